@@ -110,11 +110,11 @@ import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
 
 /*
- * The table of contents: every service of the app, in the order in which they start, and then the start itself.
- * Services reach each other through `app` when they are called, so none is needed to make another.
+ * Creates every service of the app in start order, then starts the app. Services only access each other
+ * through `app` when they are called, so creating one never requires another.
  */
 
-// Settings, events and the log: everything else needs them.
+// Settings, events and the log, which everything else needs
 app.augment('config', createConfig(readPageSettings()));
 app.augment('platform', detectPlatform(hasNativeBridge()));
 if (!hasNativeBridge()) adaptToBrowser(app.config);
@@ -145,7 +145,7 @@ app.augment('localFileStore', new LocalFileStore());
 app.augment('Orientation', Orientation);
 app.augment('deviceOrientationManager', new DeviceOrientationManager());
 
-// Records on the device
+// Offline records
 const offline = new OfflineMode({ hasDatabase: hasNativeBridge() });
 app.augment('offline', offline);
 if (hasNativeBridge()) {
@@ -154,7 +154,7 @@ if (hasNativeBridge()) {
   app.augment('callerIdSetup', new CallerIdSetup());
 }
 
-// What a server describes, and what the app knows without one
+// Metadata and labels
 app.augment('baseMetadata', createBaseMetadata(builtInLabels));
 app.augment('_app_strings', keptLabels.app_strings);
 app.augment('_app_list_strings', keptLabels.app_list_strings);
@@ -198,7 +198,7 @@ app.augment('contextMetaManager', new ContextMetaManager());
 app.augment('enumOptionsManager', new EnumOptionsManager());
 app.augment('connectorsManager', new ConnectorsManager());
 
-// What screens are built of
+// Components and templates
 app.augment('template', new TemplateRegistry());
 app.augment('componentRegistry', new ComponentRegistry());
 app.augment('customizationApi', new CustomizationApi());
@@ -214,12 +214,12 @@ registerFields();
 registerViews(app.componentRegistry);
 app.augment('areas', new AreaLoader(areas));
 
-// What can be done with records
+// Actions on records
 app.augment('builtInActions', builtInActions);
 app.augment('emailParticipants', emailParticipants);
 app.augment('multiSelectActions', multiSelectActions);
 
-// What lies over the screens
+// Overlays, alerts and menus
 app.augment('activeComponents', new ActiveComponents());
 app.augment('overlayManager', new OverlayManager());
 app.augment('dialogs', new Dialogs(hasNativeBridge() ? nativeDialogs : webDialogs));
@@ -228,20 +228,20 @@ app.augment('error', new TarvoErrorService());
 app.augment('syncAlertManager', new SyncAlertManager());
 app.augment('syncableViewsManager', new SyncableViewsManager());
 
-// What users arrange for themselves
+// Menus and lists that the user can arrange
 app.augment('mainMenuItemsStore', mainMenuItemsStore);
 app.augment('listLayouts', configurableListFields);
 app.augment('listItemDataProviders', listItemDataProviderRegistry);
 app.augment('drafts', new Drafts());
 
-// The way from one screen to the next
+// Navigation
 app.augment('stepRegistry', new StepRegistry());
 app.augment('navigation', { manager: new NavigationManager(), history: new NavigationHistory() });
 app.augment('router', new Router());
 app.augment('routing', new Routing());
 app.augment('controller', new TarvoController());
 
-// The app as a whole: its start, its life, and what is left to do after an update or a sign-in
+// Start-up, and tasks after an update or a sign-in
 app.augment('migrationManager', new MigrationManager(migrations));
 app.augment('setupBuddyManager', new SetupAssistant());
 app.augment('tarvo', createTarvo());

@@ -40,18 +40,18 @@ import { CustomizationApi } from './ui/customization-api';
 export interface TestOptions {
   /** Settings that differ from the built-in ones. */
   config?: ConfigChanges;
-  /** What the server says of the user, such as `{ acl: { Accounts: { edit: 'no' } } }`. */
+  /** The server's data about the user, such as `{ acl: { Accounts: { edit: 'no' } } }`. */
   user?: UserAttributes;
 }
 
-/** Works the same in Node.js and in a browser. */
+/** Makes tests behave the same in Node.js and in a browser. */
 const PHONE = { userAgent: 'Mozilla/5.0 (Linux; Android 14) Mobile', maxTouchPoints: 5 };
 
 const server = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB' });
 
 /**
- * Puts the real services on `app`, as for a user who has signed in to the sample server and loaded its metadata.
- * The test answers the requests:
+ * Sets up `app` with the real services, the sample server's metadata and a signed-in user. The test answers the
+ * requests:
  *
  *     const network = startApp({ user: { acl: { Accounts: { fields: { phone_office: { read: 'no' } } } } } });
  *     const account = app.data.createBean('Accounts', { id: 'a1' });
@@ -64,7 +64,7 @@ export function startApp(options?: TestOptions): FakeNetwork {
   return network;
 }
 
-/** The same before any metadata is there. */
+/** The same without any metadata. */
 export function startServices({ config, user }: TestOptions = {}): FakeNetwork {
   const network = new FakeNetwork();
   app.augment('config', createConfig(config));
@@ -106,7 +106,7 @@ export function startServices({ config, user }: TestOptions = {}): FakeNetwork {
   return network;
 }
 
-/** Fits the sample server's metadata to the types of field that the app has by now. */
+/** Loads the sample server's metadata. Call it again after registering more field types. */
 export function loadMetadata(): void {
   app.metadata.set(structuredClone({ ...server.select([]), ...server.labels('en_us') }));
   app.data.declareModels();
@@ -124,7 +124,7 @@ function createClient({ http }: FakeNetwork): RestClient {
   });
 }
 
-/** Alerts need a page; without one a test can ask what would have been shown. */
+/** Real alerts need a page. These only record what the app would show. */
 function createAlerts(): Pick<AlertManager, 'show' | 'dismiss' | 'dismissAll'> {
   return { show: vi.fn(() => null), dismiss: vi.fn(), dismissAll: vi.fn() };
 }

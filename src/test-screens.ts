@@ -53,7 +53,7 @@ const PAGE = `
   </div>`;
 
 /**
- * The same with the screens of a phone, for tests in a browser:
+ * Like `startApp`, but with the screens of a phone, for tests in a browser:
  *
  *     const network = startScreens();
  *     app.controller.navigate('Accounts/a1');

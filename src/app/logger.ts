@@ -7,27 +7,27 @@ export type LogLevelName = keyof typeof LogLevel;
 
 let level: LogLevelName = 'dev';
 
-/** Writes a line for developers. */
+/** Logs a message for developers. */
 export function logDev(...items: unknown[]): void {
   write('dev', items);
 }
 
-/** Writes a line that helps to follow what happened on a customer's device. */
+/** Logs a message that helps to trace what happened on a customer's device. */
 export function logProd(...items: unknown[]): void {
   write('prod', items);
 }
 
-/** Writes an error. */
+/** Logs an error. */
 export function logError(...items: unknown[]): void {
   write('error', items);
 }
 
-/** Sets how weighty a line must be to be written. An unknown name counts as "prod". */
+/** Sets the lowest level that is logged. An unknown name counts as "prod". */
 export function setLogLevel(name: string): void {
   level = isLevelName(name) ? name : 'prod';
 }
 
-/** The framework's log lines end up in the same place. */
+/** Sends the framework's log messages to the same log. */
 export const frameworkLogger: Logger = {
   trace: logDev,
   debug: logDev,
@@ -50,7 +50,9 @@ function write(lineLevel: LogLevelName, items: unknown[]): void {
   print(`[${toTime(new Date())}]`, ...toPrintable(items, level === 'dev'));
 }
 
-/** Such as "3:04:09 PM". The browser's own formats take many times longer than everything else about a line. */
+/**
+ * Formats the time as "3:04:09 PM". The browser's formatter is many times slower than the rest of logging.
+ */
 function toTime(date: Date): string {
   const hours = date.getHours();
   const [minutes, seconds] = [date.getMinutes(), date.getSeconds()].map((part) => `${part}`.padStart(2, '0'));

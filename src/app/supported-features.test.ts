@@ -39,7 +39,7 @@ test('follows the version of the server', () => {
   });
 });
 
-test('keeps what came with a version when metadata without one follows', () => {
+test('keeps the features of a version when later metadata has none', () => {
   detect('7.10');
   detector.updateByMetadata({ _hash: 'other' });
   expect(app.supportedFeatures).toMatchObject({ recents: true, dashboards: false });
@@ -57,7 +57,7 @@ test('follows settings and modules of the server', () => {
   expect(detect('13.0', { modules_info }, 'MIV').createRelatedRLI).toBe(false);
 });
 
-test('lays metadata of the same hash over what is stored', () => {
+test('combines metadata of the same hash with the stored metadata', () => {
   setUp(undefined, {
     _hash: 'a',
     server_info: { version: '13.0' },
@@ -69,7 +69,7 @@ test('lays metadata of the same hash over what is stored', () => {
   expect(app.supportedFeatures.activities).toBe(false);
 });
 
-test('lets documents be made only where files can be sent', () => {
+test('only allows creating documents if files can be uploaded', () => {
   const { modules } = app.config;
   detect('7.1');
   detector.patchConfig();

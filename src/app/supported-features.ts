@@ -41,30 +41,30 @@ const NO_FEATURES = {
   teamBasedAclServerSupport: false,
 };
 
-/** What the app can do with the present server, device and user. */
+/** What the app can do with the current server, device and user. */
 export type SupportedFeatures = typeof NO_FEATURES;
 
 const EDITIONS_WITH_LINE_ITEMS = ['GOLB', 'RASK'];
 const EDITION_WITH_DOCUMENT_MERGES = 'GOLB';
 
-/** Finds out what the app can do, from the device, the server's metadata and the user's rights. */
+/** Detects what the app can do, based on the device, the server's metadata and the user's rights. */
 export class SupportedFeaturesDetector {
-  /** Starts over with what the device and the configuration allow. */
+  /** Resets the features to those of the device and the configuration. */
   init(): void {
     app.supportedFeatures = { ...NO_FEATURES, ...getDeviceFeatures(), calendar: app.config.calendar.enabled };
   }
 
-  /** Adds what the server supports. Metadata that is still on its way can stand in for what is stored. */
+  /** Adds the server's features. Reads them from the given metadata if it isn't stored yet. */
   updateByMetadata(metadata?: Metadata): void {
     const stored = app.metadata.get();
     const isPart = !metadata || metadata._hash === stored._hash;
     const server = isPart ? { ...stored, ...metadata } : metadata;
-    // What came with a version stays, even when the present metadata doesn't tell the version.
+    // Keep the features of the known version, even if the new metadata doesn't include the version.
     Object.assign(app.supportedFeatures, getServerFeatures(server), pickBy(getLastingFeatures(server)));
     this.patchConfig();
   }
 
-  /** Adds what the signed-in user may do. */
+  /** Adds the features that the signed-in user may use. */
   updateByUser(): void {
     const { version, flavor } = app.metadata.getServerInfo();
     app.supportedFeatures.docMerges =
@@ -76,7 +76,7 @@ export class SupportedFeaturesDetector {
       app.acl.hasAccess('edit', 'Documents');
   }
 
-  /** Lets the configuration's lists of modules follow the features. */
+  /** Updates the module lists in the configuration to match the features. */
   patchConfig(): void {
     const { modules } = app.config;
     modules.unsupportedModules = without(modules.unsupportedModules, 'Products');

@@ -17,7 +17,7 @@ class Button extends Component {
 
 afterEach(() => vi.restoreAllMocks());
 
-test('tells what the user does, what the app tells itself and what it asks of the phone, once each', () => {
+test('logs user actions, app events and calls to the phone once each', () => {
   const exec = vi.fn();
   Object.assign(app, { controller: {}, events: new EventHub(), user: new User(), view: new ViewManager() });
   window.nativeBridge = { exec };

@@ -3,7 +3,7 @@ import { logAppEvents, logComponentEvents, logDomEvents, logPluginCalls } from '
 import { frameworkLogger, logDev, logError, logProd, setLogLevel } from './logger';
 
 export interface LoggerOptions {
-  /** "dev", "prod" or "error"; any other name counts as "prod". */
+  /** "dev", "prod" or "error". Any other name counts as "prod". */
   logLevel?: string;
   shouldLogDomEvents?: boolean;
   shouldLogCmpEvents?: boolean;
@@ -11,17 +11,17 @@ export interface LoggerOptions {
 }
 
 let isStarted = false;
-/** What the log listens to it never leaves again. */
+/** The log's listeners are never removed, so they must only be added once. */
 let isListening = false;
 
-/** The app's one log: the console, which a phone collects. */
+/** The app's log. It writes to the console, which the phone collects. */
 export const TarvoLogger = {
   dev: logDev,
   prod: logProd,
   error: logError,
   setLogLevel,
 
-  /** Also logs what the user does, what the app tells itself and what it asks of the phone. Once is enough. */
+  /** Also starts logging user actions, app events and calls to the phone. Later calls do nothing. */
   start(options: LoggerOptions = {}): void {
     if (isStarted) return;
     isStarted = true;
@@ -38,7 +38,7 @@ export const TarvoLogger = {
     if (shouldLogPlugins) logPluginCalls();
   },
 
-  /** Lets the log be started once more, with other options. */
+  /** Allows the log to be started again with other options. */
   stop(): void {
     isStarted = false;
   },
@@ -48,7 +48,10 @@ export const TarvoLogger = {
   },
 };
 
-/** Extensions that bring a logger of their own would take the app's lines out of the log that users send to support. */
+/**
+ * Prevents extensions from replacing the logger. The app's messages would be missing from the log that users
+ * send to support.
+ */
 function protectLogger(): void {
   Object.defineProperty(app, 'logger', { get: () => frameworkLogger, set() {}, configurable: true });
 }

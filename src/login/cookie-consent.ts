@@ -6,15 +6,15 @@ declare module '../framework/app' {
   }
 }
 
-/** A sign-in for which consent to cookies is given or missing. */
+/** A sign-in that may need the user's consent to cookies. */
 export interface ConsentingLogin {
   serverUrl: string;
   userName: string;
 }
 
-/** Asks users once for each server whether they agree to cookies. */
+/** Asks users once per server whether they accept cookies. */
 export class CookieConsent {
-  /** The server remembers the answer, and the device in case the server doesn't. */
+  /** The server stores the answer. The device stores it too, in case the server doesn't. */
   checkCookieConsent(login: ConsentingLogin): boolean {
     return app.user.get('cookie_consent') === true || app.cache.get(getKey(login)) === true;
   }

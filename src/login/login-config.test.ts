@@ -4,7 +4,7 @@ import { getConfigId, type LoginConfig, normalizeServerUrl } from './login-confi
 describe('the id of a configuration', () => {
   const sally = { siteUrl: 'https://crm.example', isIdm: false, isSSO: false, loginName: 'sally' };
 
-  // Configurations that are stored on devices are found by these ids again.
+  // Stored configurations are looked up by these ids, so they must never change.
   it.each<[string, Partial<LoginConfig>]>([
     ['388062830', sally],
     ['957578323', { ...sally, loginName: 'jdoe' }],

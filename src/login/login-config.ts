@@ -1,55 +1,55 @@
 import { getHashCode } from '../app/utils/plain-text';
 
-/** Where, as whom and how somebody signs in. */
+/** Server, user and method of a sign-in. */
 export interface SignIn {
   loginName: string;
-  /** The server's address as the user typed it; always empty in a browser. */
+  /** The server's address as the user typed it. Always empty in a browser. */
   loginUrl: string;
-  /** The address that requests go to. */
+  /** The address for requests. */
   siteUrl: string;
   /** The user signs in on a page of the server. */
   isSSO: boolean;
-  /** The user signs in through an identity service. Not set before the server was asked. */
+  /** The user signs in through an identity service. Undefined until the server was asked. */
   isIdm?: boolean;
   useHttps: boolean;
 }
 
-/** What the app remembers of a sign-in. */
+/** Everything that the app stores for a sign-in. */
 export interface LoginConfig extends SignIn {
   id: string;
-  /** When the configuration was last signed in with, in milliseconds. */
+  /** Time of the last sign-in with this configuration, in milliseconds. */
   loginTS?: number;
-  /** Version of the server's interface, such as "11_20". */
+  /** REST version of the server, such as "11_20". */
   restVersion?: string;
 
-  /** Key of a size in the configuration's `ui.fontSizes`. */
+  /** Key of a font size in `ui.fontSizes`. */
   fontSize?: string;
   isSecureModeEnabled?: boolean;
   /** The start screen, such as "Modules:Accounts". */
   default_view?: string;
-  /** The version of the app in which the user saw each step of the tutorial. */
+  /** For each tutorial step, the version of the app in which the user saw it. */
   tutorialPrefs?: { viewed: Record<string, string> };
-  /** Steps of the first-run assistant that the user has seen. */
+  /** Steps of the setup assistant that the user has seen. */
   setupBuddy?: { viewed?: Record<string, boolean> };
-  /** Which of the rules for asking how the user likes the app is in force, and since when, in milliseconds. */
+  /** Index of the current rule for asking for a rating, and the time when it started, in milliseconds. */
   kAttemptIndex?: number;
   kStartDate?: number;
   /** Visits since then. */
   kSessionCount?: number;
-  /** When the user last said how they like the app, in milliseconds. */
+  /** Time of the user's last rating, in milliseconds. */
   kLastFeedbackSubmitDate?: number;
   /** The user was asked whether to download records to the device. */
   'offline:bulkload:driver:setupShown'?: boolean;
-  /** The download may use a mobile connection. */
+  /** The download may use mobile data. */
   'offline:bulkload:driver:allowCellular'?: boolean;
 }
 
-/** The configuration that a sign-in starts from; its id never changes. */
+/** Id of the default configuration, on which new sign-ins are based. Never changes. */
 export const DEFAULT_ID = 'default';
 
 /**
- * Whether both are the same user at the same server. Ids can't tell: anybody can make up an address that has the id of
- * another one.
+ * Returns whether both belong to the same user on the same server. Don't compare ids for this: an attacker
+ * can construct an address with the same id.
  */
 export function isSameUser(one: Partial<SignIn>, other: Partial<SignIn>): boolean {
   return one.siteUrl === other.siteUrl && (one.loginName ?? '') === (other.loginName ?? '');
@@ -57,12 +57,15 @@ export function isSameUser(one: Partial<SignIn>, other: Partial<SignIn>): boolea
 
 const PLAIN_SCHEME = 'no-ssl://';
 
-/** The same server, way to sign in and user name always give the same id. A flag that isn't set counts too. */
+/**
+ * Returns the id for a server, sign-in method and user name. It must be stable. Unset flags are part of it
+ * too.
+ */
 export function getConfigId({ siteUrl = '', isIdm, isSSO, loginName = '' }: Partial<LoginConfig>): string {
   return String(Math.abs(getHashCode([siteUrl, isIdm, isSSO, loginName].map(String).join(':'))));
 }
 
-/** Completes an address as a user types it. "no-ssl://" in front asks for a plain connection in any case. */
+/** Completes an address that the user typed. The prefix "no-ssl://" forces a plain connection. */
 export function normalizeServerUrl(typed: string, useHttps: boolean): string {
   const text = typed.trim();
   const isPlain = text.startsWith(PLAIN_SCHEME);
@@ -71,7 +74,7 @@ export function normalizeServerUrl(typed: string, useHttps: boolean): string {
   return `${isSecure ? 'https' : 'http'}://${address}`.replace(/\/+$/, '');
 }
 
-/** Completes the values that make up a way to sign in. The rest comes from the default configuration. */
+/** Fills in the values of a sign-in. Missing ones come from the default configuration. */
 export function completeConfig(
   values: Partial<LoginConfig>,
   defaults: LoginConfig,
@@ -84,7 +87,7 @@ export function completeConfig(
   return config;
 }
 
-/** Whether an address asks for a secure connection. */
+/** Returns whether an address uses HTTPS. */
 export function isHttps(address: string): boolean {
   return /^https:\/\//i.test(address);
 }

@@ -27,8 +27,8 @@ import {
 type ConfigMap = Record<string, Partial<LoginConfig>>;
 
 /**
- * What a link or the company's profile says about signing in. What it leaves out follows the defaults of the app, or the
- * present sign-in when it names no server.
+ * Sign-in details from a link or the company's profile. Missing ones come from the app's defaults, or from
+ * the current sign-in if no server is given.
  */
 export type SignInOffer = Partial<Omit<SignIn, 'siteUrl' | 'isIdm'>>;
 
@@ -50,10 +50,10 @@ declare module '../app/stores/settings-store' {
   }
 }
 
-/** What the login screens can change; everything else comes from the default configuration. */
+/** Settings that the login screens can change. All others come from the default configuration. */
 const SIGN_IN = ['loginName', 'loginUrl', 'isIdm', 'isSSO', 'useHttps', 'siteUrl'] as const;
 
-/** What old versions have stored, which knew one server only. */
+/** Settings stored by old versions, which only supported one server. */
 const OLD_SETTINGS = [
   'loginName',
   'loginUrl',
@@ -65,16 +65,17 @@ const OLD_SETTINGS = [
 ];
 
 /**
- * The stored configurations by id: the default one, and one for each server, way to sign in and user. One of
- * them is in force. The login screens work on a temporary one, which takes its place with the next sign-in.
+ * Stores the login configurations by id: a default one, and one for each combination of server, sign-in
+ * method and user. One of them is active. The login screens edit a temporary one, which becomes active with
+ * the next sign-in.
  */
 export class LoginConfigs {
   #configs: ConfigMap = {};
   #currentId = DEFAULT_ID;
-  /** The address that came with the app; later its configuration names the server in use. */
+  /** The server address that came with the app. `app.config.siteUrl` later changes to the server in use. */
   #ownSiteUrl = '';
 
-  /** Reads what is stored. At the first start it makes the default configuration. */
+  /** Reads the stored configurations. Creates the default one at the first start. */
   read(): void {
     this.#ownSiteUrl = app.config.siteUrl;
     this.#configs = readSetting(keys.configs) ?? {};
@@ -82,11 +83,11 @@ export class LoginConfigs {
     if (currentId) this.#currentId = currentId;
     else this.#start();
     const hasMoved = this.#configs[DEFAULT_ID]?.siteUrl !== this.#ownSiteUrl;
-    // Whoever is signed in stays with the server that knows the sign-in.
+    // A signed-in user stays on their current server.
     if (hasMoved && !app.api.isAuthenticated()) this.#startOver();
   }
 
-  /** The app came with another server this time: what was remembered of the one before is of no use. */
+  /** The app now comes with another server. Deletes everything stored for the old one. */
   #startOver(): void {
     app.localSecurityManager.resetCredentials();
     removeSettings(...Object.values(keys));
@@ -112,7 +113,7 @@ export class LoginConfigs {
     removeSettings(...OLD_SETTINGS);
   }
 
-  /** The configuration in force. */
+  /** The active configuration. */
   get current(): Partial<LoginConfig> {
     return this.#configs[this.#currentId] ?? {};
   }
@@ -125,7 +126,7 @@ export class LoginConfigs {
     this.#store({ ...this.#configs, [this.#currentId]: omit(this.current, name) });
   }
 
-  /** Enters a configuration. What others keep for the same user stays. */
+  /** Adds a configuration. If the same user already has one, keeps its other settings. */
   #add(config: LoginConfig): string {
     const { id } = config;
     const known = this.#configs[id];
@@ -138,7 +139,7 @@ export class LoginConfigs {
     return id;
   }
 
-  /** Takes over the built-in values of a new version of the app, which offers its first-run steps again. */
+  /** Applies the built-in values of a new app version, and resets the setup assistant. */
   renewDefault(): void {
     this.#add(this.#getBuiltIn());
     this.#store(mapValues(this.#configs, ({ setupBuddy, ...config }) => config));
@@ -148,7 +149,7 @@ export class LoginConfigs {
     return this.#complete(pick(readSetting(keys.temp) ?? this.current, SIGN_IN));
   }
 
-  /** Changes the temporary configuration; empty values count as not set. */
+  /** Changes the temporary configuration. Empty values count as not set. */
   setTemp(changes: Partial<LoginConfig>): Partial<LoginConfig> {
     const config = this.#complete({ ...this.getTemp(), ...changes });
     const temp = omitBy(config, (value) => isNil(value) || value === '');
@@ -160,13 +161,13 @@ export class LoginConfigs {
     removeSettings(keys.temp);
   }
 
-  /** Gives a function that puts the temporary configuration back as it is now, or takes it away again. */
+  /** Returns a function that restores the temporary configuration to its current state. */
   rememberTemp(): () => void {
     const temp = readSetting(keys.temp);
     return () => (temp ? writeSettings({ [keys.temp]: temp }) : this.resetTemp());
   }
 
-  /** Brings the temporary configuration into force; false when there is none. */
+  /** Activates the temporary configuration. Returns false if it doesn't exist. */
   commitTemp(): boolean {
     const temp = readSetting(keys.temp);
     if (!temp) return false;
@@ -177,8 +178,8 @@ export class LoginConfigs {
   }
 
   /**
-   * The sign-in that an offer leads to. The present one only counts when the server stays the same: whether another one
-   * has an identity service is still to be found out.
+   * Builds the sign-in settings from a link or profile. `isIdm` is only kept if the server stays the same,
+   * because a new server must first be asked whether it has an identity service.
    */
   prepare(offer: SignInOffer): SignIn {
     const present = pick(this.getTemp(), SIGN_IN);
@@ -187,19 +188,19 @@ export class LoginConfigs {
     return signIn.siteUrl === present.siteUrl ? { ...signIn, isIdm: present.isIdm } : signIn;
   }
 
-  /** Has the login screens start with a sign-in. */
+  /** Prefills the login screens. */
   propose(signIn: SignIn): void {
-    // The stored password belongs to the user and the server that it was entered for.
+    // The stored password belongs to another user or server.
     if (!isSameUser(signIn, this.current)) app.localSecurityManager.resetCredentials();
     writeSettings({ [keys.temp]: signIn });
   }
 
-  /** Keeps a sign-in until the user signs out. Nothing changes for the present one. */
+  /** Stores a sign-in until the user signs out. Doesn't affect the current one. */
   keepForLater(signIn: SignIn): void {
     writeSettings({ [keys.offered]: signIn });
   }
 
-  /** The user has signed out: what was kept for later is next. */
+  /** Prefills the login screens after a sign-out with the sign-in that was stored for later. */
   proposeKept(): void {
     const signIn = readSetting(keys.offered);
     if (!signIn) return;
@@ -235,7 +236,9 @@ export class LoginConfigs {
   }
 }
 
-/** An iPhone keeps the keychain when the app is deleted, and gives it to the app that is installed next. */
+/**
+ * An iPhone keeps the keychain when the app is deleted. A new installation would find the old secrets there.
+ */
 function forgetSecrets(): void {
   app.api.resetAuth();
   app.localSecurityManager.resetCredentials();

@@ -29,7 +29,7 @@ describe('a sign-in', () => {
     startAgain();
     signIn('sally', 'https://crm.example/');
     expect(app.loginManager.getSetting('default_view')).toBe('Modules:Accounts');
-    // This address gives the same id.
+    // This address has the same id.
     signIn('sally', 'https://tycahuau.evil.example');
     expect(app.loginManager.getSetting('default_view')).toBeUndefined();
   });
@@ -50,7 +50,7 @@ describe('a sign-in', () => {
     expect(views).toEqual(['bob', undefined]);
   });
 
-  it('leaves nothing of the user before', async () => {
+  it('deletes everything of the previous user', async () => {
     signIn('sally');
     for (const store of Object.values(Stores)) {
       if (store === Stores.RELATED_MODULES) continue;
@@ -68,7 +68,7 @@ describe('a sign-in', () => {
     expect(app.localSecurityManager.isTouchIdForLoginSetup()).toBe(false);
   });
 
-  it('sends no token to the identity service of the server before', async () => {
+  it('sends no token to the identity service of the previous server', async () => {
     writeSettings({ 'loginManager:idmConfig': { token_endpoint: 'https://identity.example/token' } });
     signIn('sally');
     startAgain({}, network);
@@ -79,7 +79,7 @@ describe('a sign-in', () => {
   });
 });
 
-it('hands the tokens of one server to no other, and keeps them for the own one', async () => {
+it('never sends the tokens of one server to another, and keeps those of the current one', async () => {
   signIn('sally');
   await getTokens();
   startAgain();
@@ -97,7 +97,7 @@ it.each([
   [false, 'https://new.example', false],
   [true, 'https://crm.example', true],
 ])(
-  'an app that comes with another server goes there unless a user is signed in (%s)',
+  'switches to the new server that comes with the app, unless a user is signed in (%s)',
   async (isSignedIn, siteUrl, isKept) => {
     signIn('sally');
     app.localSecurityManager.storeCredentials('sally', 'secret');
@@ -136,7 +136,7 @@ it.each([
 
 describe('a link that sets up a server', () => {
   const evil = { serverUrl: 'https://evil.example', loginName: 'sally' };
-  /** Its configuration has the id of the one in force. */
+  /** Another server whose configuration has the same id as the active one. */
   const twin = { serverUrl: 'https://s19aobzr.evil.example', loginName: 'sally' };
   const own = { serverUrl: 'crm.example', loginName: 'sally' };
 
@@ -196,7 +196,7 @@ describe('a link that sets up a server', () => {
     ['Later', 1, twin],
     ['Cancel', undefined, { serverUrl: 'https://crm.example' }],
   ])(
-    'leaves a user who says "%s" (%s) at the own server until the sign-out',
+    'keeps a user who answers "%s" (%s) on the current server until the sign-out',
     async (_choice, index, next) => {
       vi.useRealTimers();
       await getTokens();
@@ -205,7 +205,7 @@ describe('a link that sets up a server', () => {
       app.loginManager.handleSyncComplete();
       app.loginManager.handleAppUpgrade();
       startAgain({}, network);
-      // Signing in again on a page of the server only tells the user's name.
+      // After another sign-in on the server's page, only the user's name is set.
       app.loginManager.setTempSetting({ loginName: 'sally' });
       app.loginManager.handleLoginSuccess();
       expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
@@ -236,14 +236,14 @@ describe("a company's profile", () => {
     await done;
   };
 
-  it('takes its server and forgets the password that was stored for another one', async () => {
+  it('applies its server and deletes the password stored for another one', async () => {
     await apply(profile);
     expect(secrets.size).toBe(0);
     expect(app.loginManager.getTempSetting().siteUrl).toBe('https://head-office.example');
     expect(app.router.login).toHaveBeenCalled();
   });
 
-  it('waits with its server for the sign-out when the user says "Later"', async () => {
+  it('applies its server after the sign-out if the user chooses "Later"', async () => {
     vi.spyOn(app.api, 'isAuthenticated').mockReturnValue(true);
     vi.mocked(app.dialogs.showActionSheet).mockResolvedValueOnce(1);
     await apply(profile);
@@ -253,13 +253,13 @@ describe("a company's profile", () => {
     expect(app.loginManager.getTempSetting().siteUrl).toBe('https://head-office.example');
   });
 
-  it('can have numbers in place of texts', async () => {
+  it('accepts numbers in place of texts', async () => {
     await apply({ ...profile, useHttps: 0, ssoOption: 1 });
     expect(app.loginManager.getTempSetting()).toMatchObject({ useHttps: false, isSSO: true });
   });
 
   it.each(['0', 0])(
-    'leaves the sign-in alone when it is only about fingers and faces (%j)',
+    'keeps the sign-in when only the biometric setting changes (%j)',
     async (loginTouchId) => {
       await apply({ loginTouchId });
       expect(secrets.has('password')).toBe(true);
@@ -293,7 +293,7 @@ describe('the check of a server', () => {
     [true, 'http://crm.example/rest/v10/ping', ['SSL_NOT_SUPPORTED']],
     [false, 'https://crm.example/rest/v10/ping', ['SSL_AVAILABLE']],
   ])(
-    'tells the user who wants encryption (%s) when the answer comes from %s',
+    'warns about a wrong connection type (HTTPS wanted: %s) when the response comes from %s',
     async (useHttps, url, problems) => {
       app.loginManager.setTempSetting({ loginUrl: 'crm.example', useHttps });
       app.api.serverUrl = url.replace('/ping', '');
@@ -308,7 +308,7 @@ describe('the check of a server', () => {
 it.each([
   ['agrees', 200],
   ['fails', 500],
-])('signing out ends on the login screen when the server %s', async (_how, status) => {
+])('signing out opens the login screen when the server %s', async (_how, status) => {
   signIn('sally');
   await getTokens();
   const done = app.loginManager.logout({ clear: '1' });

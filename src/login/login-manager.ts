@@ -16,24 +16,24 @@ declare module '../framework/app' {
   }
 }
 
-/** Knows the servers that the user signs in to, and keeps settings for each sign-in. */
+/** Manages the servers that the user signs in to, and the settings of each sign-in. */
 export class LoginManager {
   readonly #configs = new LoginConfigs();
-  /** What the server has said so far, while the login screens ask it. */
+  /** The server's response so far. Only set while the login screens check the server. */
   #answer?: ServerAnswer;
-  /** The user has asked for the server's page to sign in on. */
+  /** The user has tapped the button to sign in on the server's page. */
   #isPageWanted = false;
 
   init(): void {
     this.#configs.read();
     this.#useServer(this.getSetting());
-    // A plain page has no browser of its own over the app: there the client opens another window.
+    // Only the app has an in-app browser. On a web page, the API client opens another window.
     if (app.isNative) app.api.handleExternalLogin = this.handleExternalLoginManager;
   }
 
-  // Settings of the present sign-in
+  // Settings of the current sign-in
 
-  /** The settings of the present sign-in, or one of them. */
+  /** Returns all settings of the current sign-in, or one of them. */
   getSetting(): Partial<LoginConfig>;
   getSetting<Name extends keyof LoginConfig>(name: Name): LoginConfig[Name] | undefined;
   getSetting(name?: keyof LoginConfig): unknown {
@@ -41,7 +41,10 @@ export class LoginManager {
     return name ? current[name] : current;
   }
 
-  /** Stores a setting, or several, for this user at this server. They are kept while others use the app. */
+  /**
+   * Stores one or more settings for this user on this server. They are kept when others sign in on the
+   * device.
+   */
   setSetting<Name extends keyof LoginConfig>(name: Name, value: LoginConfig[Name]): void;
   setSetting(settings: Partial<LoginConfig>): void;
   setSetting(name: string | Partial<LoginConfig>, value?: unknown): void {
@@ -54,7 +57,7 @@ export class LoginManager {
 
   // Settings of the next sign-in
 
-  /** The settings that the login screens change; they come into force with the next sign-in. */
+  /** Returns the settings that the login screens edit. They become active with the next sign-in. */
   getTempSetting(): LoginConfig {
     return this.#configs.getTemp();
   }
@@ -67,16 +70,16 @@ export class LoginManager {
     this.#configs.resetTemp();
   }
 
-  /** Gives a function that puts the settings of the next sign-in back as they are now. */
+  /** Returns a function that restores the settings of the next sign-in to their current state. */
   rememberTempSetting(): () => void {
     return this.#configs.rememberTemp();
   }
 
   // The server
 
-  /** Sends the requests to the server of a sign-in, of the present one when none is given. */
+  /** Switches all requests to the server of a sign-in, by default the current one. */
   applyLoginSettings(config: Partial<LoginConfig> = this.getSetting()): void {
-    // No server may see the tokens of another one.
+    // Never send the tokens of one server to another.
     if ((config.siteUrl ?? '') !== app.config.siteUrl) app.api.resetAuth();
     this.#useServer(config);
   }
@@ -85,11 +88,11 @@ export class LoginManager {
     app.config.siteUrl = siteUrl;
     app.api.serverUrl = this.getServerUrl();
     app.api.setExternalLogin(Boolean(isSSO || isIdm));
-    // The tokens of any other server are none of the identity service's business.
+    // The identity service must not get the tokens of any other server.
     app.api.setIdmSettings(isIdm ? this.#configs.identityService : {});
   }
 
-  /** Base address of a server's interface. */
+  /** Returns the base address of a server's REST interface. */
   getServerUrl(siteUrl = app.config.siteUrl): string {
     return buildServerUrl(siteUrl, this.getRestVersion());
   }
@@ -98,12 +101,12 @@ export class LoginManager {
     return this.getSetting('restVersion') ?? app.config.restVersion;
   }
 
-  /** Goes back to the version of the interface that every server has. */
+  /** Returns to the REST version that every server supports. */
   resetRestVersion(): void {
     this.#useRestVersion(app.config.restVersion);
   }
 
-  /** Chooses the newest version of the interface that the server has. */
+  /** Switches to the newest REST version that the server supports. */
   updateRestVersion(): void {
     this.#useRestVersion(chooseRestVersion(app.metadata.getServerInfo().version));
   }
@@ -113,7 +116,7 @@ export class LoginManager {
     app.api.serverUrl = this.getServerUrl();
   }
 
-  /** Asks the server that the login screens name whether the user can sign in there. */
+  /** Checks whether the user can sign in on the server of the login screens. */
   async verifyLoginSettings(): Promise<ServerCheck> {
     const externalLogin = await app.areas.loadForUser('externalLogin');
     const answered = await externalLogin?.signInAtIdentityService();
@@ -126,21 +129,21 @@ export class LoginManager {
     return judgeAnswer(answer, this.getTempSetting());
   }
 
-  /** Takes a server's refusal that names a page to sign in on. */
+  /** Handles a 401 response that names a page for the sign-in. */
   handleExternalLoginManager: ExternalLoginHandler = (_request, error, report) => {
     if (this.#answer) Object.assign(this.#answer, { error, hasLoginPage: true });
     else if (this.#isPageWanted || app.api.isAuthenticated()) this.handleExternalLogin(error);
-    // A late refusal mustn't bring back whoever has signed out.
+    // After a sign-out, a late response must not open the sign-in page again.
     else report();
   };
 
-  /** Has the user sign in on the page that the server has named in its refusal. */
+  /** Opens the sign-in page that the server has named in its response. */
   async handleExternalLogin({ payload }: HttpError): Promise<void> {
     const externalLogin = await app.areas.loadForUser('externalLogin');
     await externalLogin?.signInOnPage(String(payload?.url));
   }
 
-  /** Asks the server for its page to sign in on. Settles when the server has answered. */
+  /** Asks the server for its sign-in page. Resolves when the server has responded. */
   async verifyExternalLogin(): Promise<void> {
     const answer: ServerAnswer = {};
     this.#isPageWanted = true;
@@ -148,16 +151,16 @@ export class LoginManager {
     this.#isPageWanted = false;
     const { error } = answer;
     if (!error) {
-      // The client may have got tokens already, from a window of its own.
+      // The API client may already have received tokens from its own window.
       if (app.api.isAuthenticated()) await (await app.areas.loadForUser('externalLogin'))?.enter();
     } else if (error.status !== 401) app.error.handleHttpError(error);
-    // Where there is a page, the user has closed it.
+    // If the server has a page, the user has closed it. Otherwise single sign-on isn't available.
     else if (!error.payload?.url) app.error.handleExternalLoginNotAvailable();
   }
 
-  // When settings come into force
+  // Activating settings
 
-  /** The user has signed in: what the login screens changed is in force now. */
+  /** Called after a sign-in. Activates the settings from the login screens. */
   handleLoginSuccess(): void {
     const before = this.getSetting();
     this.#commit();
@@ -172,7 +175,7 @@ export class LoginManager {
     if (app.api.isExternalLogin()) this.setSetting({ loginName: app.user.get('user_name') });
   }
 
-  /** The app was updated: reads its built-in settings anew, and offers the first-run steps again. */
+  /** Called after an update of the app. Reloads the built-in settings and resets the setup assistant. */
   handleAppUpgrade(): void {
     this.#configs.renewDefault();
     this.applyLoginSettings(this.getTempSetting());
@@ -182,24 +185,32 @@ export class LoginManager {
     if (this.#configs.commitTemp()) this.applyLoginSettings();
   }
 
-  // The way in and out
+  // Signing in and out
 
-  /** The user has signed out: the login screen starts with the sign-in that was kept for later, if there is one. */
+  /**
+   * Called after a sign-out. Prefills the login screen with the sign-in that was stored for later, if any.
+   */
   handleLogout(): void {
     this.#configs.proposeKept();
   }
 
-  /** Takes over the server and user name of a link. A signed-in user decides when; settles when that is done. */
+  /**
+   * Applies the server and user name of a link. Asks a signed-in user when to switch, and resolves when that
+   * is done.
+   */
   reconfigure(values: ReconfigureValues): Promise<void> {
     return reconfigure(values, this.#configs);
   }
 
-  /** The company has changed what it sets for its phones; without values only something beside the sign-in. */
+  /**
+   * Called when the company changes the profile of its phones. `values` is missing if the sign-in isn't
+   * affected.
+   */
   followProfile(values?: ReconfigureValues): Promise<void> {
     return followProfile(values, this.#configs);
   }
 
-  /** Signs out and shows the login screen. False when the user rather stays. */
+  /** Signs out and shows the login screen. Returns false if the user decides to stay. */
   logout(options?: LogoutOptions): Promise<boolean> {
     return logout(options);
   }

@@ -2,17 +2,17 @@ import { logError, logProd } from '../app/logger';
 import { app } from '../framework/app';
 
 export interface LogoutOptions {
-  /** The next user starts afresh; 1 and "1" count as true. */
+  /** Clears the app for the next user. 1 and "1" count as true. */
   clear?: boolean | number | string;
-  /** Forgets the screen that was on show. */
+  /** Forgets the current screen. */
   resetRoute?: boolean;
-  /** Nobody is asked. Changes that could not be sent wait on the device. */
+  /** Signs out without asking the user. Unsent changes stay on the device. */
   isForced?: boolean;
 }
 
 /**
- * Signs out and shows the login screen, whatever the server says to it. False when the user stays, because changes could
- * not be sent.
+ * Signs out and shows the login screen, even if the server doesn't respond. Returns false if the user decides
+ * to stay because of unsent changes.
  */
 export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}): Promise<boolean> {
   const isCleared = clear === true || Number(clear) === 1;
@@ -24,7 +24,7 @@ export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}
     app.overlayManager.hide('logout');
     return false;
   }
-  // A sign-in that came to nothing may have left it for a step that never came.
+  // An unfinished sign-in may have left a password for the setup assistant.
   app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
   if (app.isNative && app.api.isExternalLogin()) handleExternalLogout(pageUrl).catch(logError);
@@ -35,16 +35,16 @@ export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}
   return true;
 }
 
-/** Ends the sign-in where the user has signed in, too: nobody else gets in with it. */
+/** Also signs the user out on the external page, so that nobody else can use that session. */
 async function handleExternalLogout(pageUrl?: string): Promise<void> {
   logProd('Running external logout');
-  // The login screen may be for another server.
+  // Read it now, because the login screen may switch to another server.
   const { siteUrl } = app.config;
   const { signOutOnPage } = await app.areas.load('externalLogin');
   await signOutOnPage(siteUrl, pageUrl);
 }
 
-/** Settles with the address of the page, if there is one, on which the user has to sign out as well. */
+/** Resolves with the address of the page where the user must also sign out, if there is one. */
 function signOut(isCleared: boolean): Promise<string | undefined> {
   return new Promise((resolve) => {
     let pageUrl: string | undefined;

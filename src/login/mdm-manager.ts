@@ -17,7 +17,10 @@ declare global {
 
 const LOGIN_VALUES = ['loginName', 'serverUrl', 'ssoOption', 'showUrl', 'useHttps'] as const;
 
-/** Follows what a company sets for its phones: the server, the user name, and signing in by a finger or a face. */
+/**
+ * Applies the settings of a company's profile for its phones: server, user name, and whether users may sign
+ * in with a fingerprint or face.
+ */
 export class MdmManager {
   init(): void {
     document.addEventListener('managedConfigChange', (event) => {
@@ -26,7 +29,7 @@ export class MdmManager {
     app.deviceServices.startMobileDeviceManagement({ isMdmServiceEnabled: true });
   }
 
-  /** Leaves alone what the profile doesn't name. */
+  /** Doesn't change settings that the profile leaves out. */
   async onManagedConfigChange(values: ManagedConfig = {}): Promise<void> {
     const { loginTouchId } = values;
     if (!isNil(loginTouchId) && loginTouchId !== '') {

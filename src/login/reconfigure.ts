@@ -4,21 +4,21 @@ import { isSameUser } from './login-config';
 import type { LoginConfigs, SignInOffer } from './login-configs';
 import { logout } from './logout';
 
-/** What a link, or the company that manages the phone, says about signing in. */
+/** Sign-in details from a link, or from the company that manages the phone. */
 export interface ReconfigureValues {
   serverUrl?: unknown;
   loginName?: unknown;
-  /** 1 turns single sign-on on, 0 off. */
+  /** 1 turns single sign-on on, 0 turns it off. */
   ssoOption?: unknown;
   useHttps?: unknown;
 }
 
-/** Milliseconds that the login screen gets to itself before a link goes on to its own screen. */
+/** How long the login screen stays before a link opens its own screen, in milliseconds. */
 const LOGIN_SCREEN_TIME = 1000;
 
 /**
- * Takes over the server and user name that a link names. A user who is signed in elsewhere decides whether to go there
- * now, after the next sign-out, or not at all.
+ * Applies the server and user name of a link. If the user is signed in elsewhere, asks whether to switch now,
+ * after the next sign-out, or not at all.
  */
 export async function reconfigure(values: ReconfigureValues, configs: LoginConfigs): Promise<void> {
   const offer = readValues(values);
@@ -42,8 +42,8 @@ export async function reconfigure(values: ReconfigureValues, configs: LoginConfi
 }
 
 /**
- * Takes over the server and user name that the company has set for its phones. A user who is signed in decides whether
- * to sign in there now or after the next sign-out.
+ * Applies the server and user name that the company has set for its phones. Asks a signed-in user whether to
+ * switch now or after the next sign-out.
  */
 export async function followProfile(
   values: ReconfigureValues | undefined,
@@ -64,7 +64,7 @@ async function signInAgain(): Promise<void> {
   if (await logout({ clear: true })) await runLogin();
 }
 
-/** Reads what the values say; nothing when the app may not be set up for that server. */
+/** Reads the values. Returns nothing if the app may not use that server. */
 function readValues({
   serverUrl,
   loginName,
@@ -84,13 +84,13 @@ function readValues({
   };
 }
 
-/** A web page has no form that leads back to its own server, so there a link needs the list's consent. */
+/** A web page has no form to return to its own server. There, a link may only set servers from the list. */
 function isAllowed(loginUrl: string, patterns: string[]): boolean {
   if (!patterns.length) return app.isNative || !loginUrl;
   return patterns.some((pattern) => new RegExp(pattern).test(loginUrl));
 }
 
-/** A profile has numbers where a link has texts. */
+/** Profiles contain numbers, links contain texts. */
 function readFlag(value: unknown): boolean | undefined {
   return { 1: true, 0: false }[String(value)];
 }
@@ -102,7 +102,7 @@ async function askWhen(title: string): Promise<'now' | 'later' | undefined> {
   return index === 0 ? 'now' : 'later';
 }
 
-/** Shows the login screen afresh. */
+/** Shows the login screen, or renders it again if it is already open. */
 async function runLogin(): Promise<void> {
   const layout = app.controller.layoutManager.getRootLayout();
   const view = layout?._components.find(({ _stringType }) => _stringType === 'login');

@@ -4,7 +4,7 @@ import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
 import { saveUser } from './user-cache';
 
-/** Settings that belong to the device, whoever signs in. */
+/** Settings of the device, which stay when another user signs in. */
 const LASTING_SETTINGS = [
   'loginManager:loginConfigs',
   'loginManager:currentConfigId',
@@ -22,7 +22,7 @@ const USER_STORES = [
   Stores.TABLES_SETTINGS,
 ];
 
-/** Forgets everything that the user before has left on the device. */
+/** Deletes everything that the previous user has left on the device. */
 export async function resetUserSettings(): Promise<void> {
   const { settingsStore } = app;
   app.setupBuddyManager.resetPref();
@@ -42,7 +42,7 @@ export async function resetUserSettings(): Promise<void> {
   await Promise.all([cleanStores(), app.callerId?.reset({ isHardReset: true, isForced: true })]);
 }
 
-/** Empties what the device keeps besides the settings. */
+/** Clears the other data that the device stores besides the settings. */
 async function cleanStores(): Promise<void> {
   app.enumOptionsManager.clearCache();
   await Promise.all(Object.values(app.tarvo.stores).map((bucket) => bucket.cutAll()));

@@ -3,7 +3,7 @@ import { app } from '../framework/app';
 import { versionCompare } from '../framework/utils/versions';
 import { isHttps } from './login-config';
 
-/** The newest version of the interface that a server has, by the table of the configuration. */
+/** Returns the newest REST version that a server supports, according to the configuration. */
 export function chooseRestVersion(serverVersion: string | undefined): string {
   const { serverRestVersion, restVersion } = app.config;
   const [newest = ''] = Object.keys(serverRestVersion)
@@ -12,12 +12,12 @@ export function chooseRestVersion(serverVersion: string | undefined): string {
   return serverRestVersion[newest] ?? restVersion;
 }
 
-/** Base address of a version of a server's interface. */
+/** Returns the base address of a server's REST interface for a version. */
 export function buildServerUrl(siteUrl: string, restVersion: string): string {
   return `${getProxyPrefix()}${siteUrl}/rest/v${restVersion}`;
 }
 
-/** Whether an answer came over a secure connection. */
+/** Returns whether a response came over HTTPS. */
 export function isSecureAnswer(url: string): boolean {
   return isHttps(url.replace(getProxyPrefix(), ''));
 }

@@ -3,33 +3,33 @@ import { app } from '../framework/app';
 import type { LoginConfig } from './login-config';
 import { isSecureAnswer } from './rest-endpoint';
 
-/** What can be wrong with the server's address and the way to sign in there. */
+/** Problems with the server's address or the sign-in method. */
 export type LoginSettingsErrorCode =
-  /** Nothing answered there, or something that isn't a server of this kind. */
+  /** There was no response, or it didn't come from a CRM server. */
   | 'OTHER_HTTP_ERROR'
-  /** The user asked for a plain connection, and the server has a secure one. */
+  /** The user chose a plain connection, but the server uses HTTPS. */
   | 'SSL_AVAILABLE'
-  /** The user asked for a secure connection, and the server has none. */
+  /** The user chose HTTPS, but the server doesn't support it. */
   | 'SSL_NOT_SUPPORTED'
-  /** The user asked for single sign-on, and the server has none. */
+  /** The user chose single sign-on, but the server doesn't support it. */
   | 'SSO_NOT_SUPPORTED'
-  /** The server has an identity service, and nobody has signed in there. The user has been told. */
+  /** The user didn't complete the sign-in at the server's identity service, and has already been told. */
   | 'NOT_SIGNED_IN';
 
-/** What came of asking a server whether the user can sign in there. Without problems the user can. */
+/** Result of checking a server. The user can sign in if there are no problems. */
 export interface ServerCheck {
   problems: LoginSettingsErrorCode[];
-  /** What the server answered. Without a sign-in, a refusal is the normal answer of a server that is fine. */
+  /** The server's response. Before a sign-in, a working server normally responds with a 401 error. */
   error?: HttpError;
 }
 
-/** The server's answer to a request without a sign-in; one that offers its own page for that says so. */
+/** The server's response to a request without a sign-in. It may name a page for the sign-in. */
 export interface ServerAnswer {
   error?: HttpError;
   hasLoginPage?: boolean;
 }
 
-/** Asks the server for a sign of life, and notes what went wrong. */
+/** Pings the server and stores the error, if any, in `answer`. */
 export function askServer(answer: ServerAnswer): Promise<void> {
   return new Promise((resolve) => {
     const error = (failure: HttpError) => {
@@ -39,7 +39,7 @@ export function askServer(answer: ServerAnswer): Promise<void> {
   });
 }
 
-/** Holds the server's answer against what the user wants. */
+/** Compares the server's response with the user's settings. */
 export function judgeAnswer(
   { error, hasLoginPage = false }: ServerAnswer,
   { isSSO, useHttps }: Pick<LoginConfig, 'isSSO' | 'useHttps'>,

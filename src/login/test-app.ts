@@ -12,11 +12,11 @@ import { EventHub } from '../framework/event-hub';
 import { LocalSecurityManager } from './biometric/local-security-manager';
 import { LoginManager } from './login-manager';
 
-/** What the phone's keychain holds. */
+/** Contents of the phone's keychain. */
 export const secrets = new Map<string, unknown>();
 let tokens = createMemoryStore();
 
-/** Keeps what a device would keep, as text. */
+/** Creates a store that keeps its values as text, like a device. */
 function createStore() {
   const texts = new Map<string, string>();
   return {
@@ -36,7 +36,7 @@ const keychain = {
   fetchWithNoCache: async (key: string) => secrets.get(key),
 };
 
-/** Starts signing in and out on a new device, and gives the network that the server answers through. */
+/** Starts the login services on a new device. Returns the network through which the test answers requests. */
 export function setUpLogin(config: ConfigChanges = {}): FakeNetwork {
   const network = new FakeNetwork();
   secrets.clear();
@@ -60,7 +60,7 @@ export function setUpLogin(config: ConfigChanges = {}): FakeNetwork {
   return network;
 }
 
-/** Starts the app again with what it has stored. */
+/** Restarts the app with its stored data. */
 export function startAgain(config: ConfigChanges = {}, network = new FakeNetwork()): void {
   app.config = createConfig(config);
   app.api = new RestClient({ http: network.http, keyValueStore: tokens });
@@ -97,7 +97,7 @@ function createSurroundings() {
   };
 }
 
-/** Signs in with the settings that the login screens have. */
+/** Signs in with the settings of the login screens. */
 export function signIn(loginName: string, loginUrl = 'crm.example'): void {
   app.loginManager.setTempSetting({ loginName, loginUrl, isIdm: false });
   app.loginManager.handleLoginSuccess();

@@ -13,7 +13,7 @@ import { registerTemplates } from '../ui/template-inventory';
 import { setUpApp } from '../ui/test-app';
 import { setUpLogin } from './test-app';
 
-/** Prepares a page for the screens of a user who isn't signed in, as on a phone. */
+/** Sets up a page for screens without a signed-in user, as on a phone. */
 export function setUpScreens(config?: ConfigChanges): FakeNetwork {
   setUpApp();
   const network = setUpLogin(config);
@@ -25,7 +25,7 @@ export function setUpScreens(config?: ConfigChanges): FakeNetwork {
   return network;
 }
 
-/** Puts a screen on the page. */
+/** Shows a screen on the page. */
 export function showScreen<View extends TarvoView>(
   name: ViewClass<View>,
   module: string,

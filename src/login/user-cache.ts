@@ -10,14 +10,14 @@ declare module '../framework/app' {
 
 const CACHE_KEY = 'user';
 
-/** Keeps the signed-in user for the next start of the app. */
+/** Stores the signed-in user for the next start of the app. */
 export function saveUser(): void {
   app.cache.set(CACHE_KEY, app.user.toJSON());
   updateAuthStore();
   app.supportedFeaturesDetector.updateByUser();
 }
 
-/** Brings back the user of the last start. */
+/** Restores the user from the last start. */
 export function restoreUser(): void {
   app.user.set(membersOf(app.cache.get(CACHE_KEY)));
   app.supportedFeaturesDetector.updateByUser();

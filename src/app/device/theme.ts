@@ -48,6 +48,6 @@ function applyTheme(isDark: boolean): void {
   document.body.classList.toggle('theme-dark', isDark);
   const color = isDark ? statusBarBackgroundColorDark : statusBarBackgroundColor;
   callNative('StatusBar', 'setStyle', color, isDark ? 'light' : 'dark').catch((error) =>
-    logError('The status bar keeps its colour: ', error),
+    logError('Failed to change the color of the status bar: ', error),
   );
 }

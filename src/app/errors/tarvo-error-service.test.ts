@@ -98,7 +98,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
 });
 
 test.each<[status: number, textStatus?: Failure]>([[500], [503], [0, 'timeout']])(
-  'of each save that ends with status %i the user hears, of such reads once',
+  'reports every save that fails with status %i, but repeated reads only once',
   (status, textStatus) => {
     for (const type of ['PUT', 'GET']) fail(status, { type, textStatus });
     const uids = vi.mocked(app.alert.show).mock.calls.map(([, options]) => options?.uid);

@@ -232,7 +232,7 @@ test.each([
   ['13.1.0', 'POST', ''],
   ['9.3', 'GET', 'module=Opportunities&fields='],
 ])(
-  'a server of version %s is asked for totals when they are needed, once for each read of the record',
+  'asks a server of version %s for totals when they are needed, once per load of the record',
   async (version, method, query) => {
     app.metadata.getServerInfo().version = version;
     const deal = app.data.createBean('Opportunities', { id: '1', amount: '20.00', currency_id: '-99' });

@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
 
-/** Stands in the place of a screen whose code couldn't be fetched, and offers to try again. */
+/** Shown in place of a screen whose code failed to load. Offers to try again. */
 export function showLoadFailure(): void {
   const view = app.componentRegistry.getViewClass('error');
   if (!view) return;
@@ -11,7 +11,9 @@ export function showLoadFailure(): void {
   });
 }
 
-/** Says why a screen can't be shown. With a route, it links to the same place on the server's own pages. */
+/**
+ * Explains why a screen can't be shown. With a route, it links to the same place on the server's web pages.
+ */
 export function showErrorScreen(code: number, korvelRoute?: string): void {
   const view = app.componentRegistry.getViewClass('error');
   if (!view) return;

@@ -2,13 +2,13 @@ import { compact } from 'lodash-es';
 import { app } from '../../framework/app';
 import { parseQueryString } from '../utils/query-string';
 
-/** The roots of the server's pages under which an address can name a module. */
+/** First parts of the server's web addresses that can be followed by a module. */
 const ROOTS = ['home', 'search', 'recents', 'dashboards'];
 const OFFLINE_SCREENS = ['TxLog', 'offlineStats', 'offlineSettings'];
 
 /**
- * Turns an address of the server's own web pages, without its "#", into one of the app: empty for the default view,
- * false when the app has no such screen. An address of the app stays as it is.
+ * Converts an address of the server's web pages, without its "#", to a route of the app. Returns an empty
+ * string for the default view, and false if the app has no such screen. Routes of the app stay unchanged.
  */
 export function convertExternalRoute(route: string): string | false {
   if (route === 'activities') return 'Activities';
@@ -18,12 +18,12 @@ export function convertExternalRoute(route: string): string | false {
   return ROOTS.includes(module.toLowerCase()) ? convertBelowRoot(route, module, rest) : convert(module, rest);
 }
 
-/** Whether the address leads to a screen that takes no parameters, such as the settings. */
+/** Returns whether the address belongs to a screen without parameters, such as the settings. */
 function isFixedRoute(address: string): boolean {
   return app.stepRegistry.getRoutes().some(({ route }) => route === address && !route.includes(':'));
 }
 
-/** The server's older pages name module, action and record in a query. */
+/** Older pages of the server have module, action and record in the query string. */
 function convertLegacyRoute(page = ''): string | false {
   const query = parseQueryString(page.slice(page.indexOf('?') + 1));
   const read = (name: string) => {
@@ -49,7 +49,7 @@ function convertBelowRoot(route: string, root: string, [module = '', ...rest]: s
   return root.toLowerCase() === 'home' ? app.router.DEFAULT_ROUTE : root;
 }
 
-/** Converts an address of a module. A root stays in front of it. */
+/** Converts an address of a module. Keeps the root in front of it. */
 function convert(module: string, rest: string[], root = ''): string | false {
   const whole = root + [module, ...rest].join('/');
   const [first, second, third, fourth, fifth] = rest;
@@ -69,7 +69,7 @@ function isOfflineScreen([screen = '', ...rest]: string[]): boolean {
   return !screen || (OFFLINE_SCREENS.includes(screen) && (!rest.length || screen === 'TxLog'));
 }
 
-/** Converts an address of a record, of something to do with it, or of records related to it. */
+/** Converts the address of a record, of an action on it, or of its related records. */
 function convertRecordRoute(module: string, rest: string[], root: string, whole: string): string | false {
   const [id, part, link, relatedId, action] = rest;
   if (id === 'create') {

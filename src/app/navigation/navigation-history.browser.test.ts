@@ -4,7 +4,7 @@ import { setUpNavigation } from './test-app';
 
 afterEach(() => app.router.stop());
 
-/** Loads the page with an address, or once more with the one that it has. */
+/** Loads the page with an address. Without one, reloads the present address. */
 function load(hash?: string) {
   if (hash) history.replaceState(null, '', hash);
   const world = setUpNavigation();
@@ -12,7 +12,7 @@ function load(hash?: string) {
   return world;
 }
 
-test("the browser shows the screen, and its Back is the app's", async () => {
+test("mirrors the screen in the browser's address, and handles the browser's Back button", async () => {
   const { shown } = load('#Accounts');
   app.controller.navigate('Accounts/1');
   app.controller.navigate('Accounts/1/edit');
@@ -22,7 +22,7 @@ test("the browser shows the screen, and its Back is the app's", async () => {
     await expect.poll(() => shown.at(-1)).toBe(expected);
     expect(location.hash).toBe(expected);
   }
-  // Behind the first screen there is nothing: the user stays in the app.
+  // There is no screen before the first one. The user stays in the app.
   const { length } = shown;
   const moved = new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true }));
   history.back();
@@ -31,7 +31,7 @@ test("the browser shows the screen, and its Back is the app's", async () => {
   expect(location.hash).toBe('#Accounts');
 });
 
-test('a reload keeps the screen and the way back, and a typed address opens another screen', async () => {
+test('keeps the screen and the way back after a reload, and opens a typed address', async () => {
   load('#Accounts');
   app.controller.navigate('Contacts/2');
   app.router.stop();
@@ -44,7 +44,7 @@ test('a reload keeps the screen and the way back, and a typed address opens anot
 });
 
 test.each(['', '#%E0%A4%A', '#__proto__', `#Accounts/${'x/'.repeat(5000)}`])(
-  'the page starts with the first screen when its address says nothing (%#)',
+  'opens the start screen when the address names none (%#)',
   (hash) => {
     const { shown } = load(hash || '#');
     expect(shown).toEqual(['#Accounts']);

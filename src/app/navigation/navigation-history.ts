@@ -4,25 +4,25 @@ import { NavigationInitiator } from './navigation-initiator';
 import { readAddress } from './screen-address';
 import type { StepRecord } from './step-record';
 
-/** The number of steps that a reload of the page keeps. */
+/** Number of steps that survive a reload of the page. */
 const TRAIL_LENGTH = 20;
 
 export interface HistoryChange {
-  /** The present step gives way instead of staying behind the new one. */
+  /** Replaces the current step instead of keeping it in the history. */
   replaceCurrent?: boolean;
-  /** This step and those after it are forgotten first. */
+  /** First removes this step and all later ones. */
   cutFrom?: StepRecord;
 }
 
-/** The way of the user through the app. The browser's history only mirrors it. */
+/** The history of screens that the user has opened. The browser's history only mirrors it. */
 export class NavigationHistory {
-  /** The steps behind the present one, the oldest first. */
+  /** The steps before the current one, oldest first. */
   #steps: StepRecord[] = [];
   #current: StepRecord | null = null;
-  /** The step that was on show last, whether it was kept or not. */
+  /** The step that was shown before the current one, even if it isn't in the history. */
   #previous: StepRecord | null = null;
 
-  /** Opens the address that the page was loaded with, and listens to the browser from now on. */
+  /** Opens the address that the page was loaded with, and starts listening to the browser. */
   start(): void {
     window.addEventListener('popstate', this.#onBrowserMove);
     this.clear();
@@ -36,16 +36,16 @@ export class NavigationHistory {
     this.clear();
   }
 
-  /** Makes a step the present one and shows its screen. */
+  /** Makes a step the current one and shows its screen. */
   navigate(step: StepRecord, { replaceCurrent = false, cutFrom }: HistoryChange = {}): void {
     if (cutFrom) this.#forgetFrom(cutFrom);
     if (this.#current && !replaceCurrent) this.#steps.push(this.#current);
-    // The same screen doesn't stand twice in a row.
+    // Don't keep the same screen twice in a row.
     else if (this.#steps.at(-1)?.url === step.url) this.#steps.pop();
     this.#show(step);
   }
 
-  /** Makes an earlier step the present one again, and forgets those after it. */
+  /** Returns to an earlier step and removes all later ones. */
   goBackTo(step: StepRecord): void {
     this.#forgetFrom(step);
     this.#show(step);
@@ -59,12 +59,15 @@ export class NavigationHistory {
     return this.#current;
   }
 
-  /** The step behind the present one; with `includeSkipped` the one that was on show last, kept or not. */
+  /**
+   * Returns the previous step in the history. With `includeSkipped`, returns the step shown last, even if it
+   * isn't in the history.
+   */
   getPrevStep({ includeSkipped = false } = {}): StepRecord | undefined {
     return (includeSkipped ? this.#previous : this.#steps.at(-1)) ?? undefined;
   }
 
-  /** With its "#"; empty before the first step. */
+  /** Includes the "#". Empty before the first step. */
   getCurrentUrl(): string {
     return this.#current?.url ?? '';
   }
@@ -73,7 +76,7 @@ export class NavigationHistory {
     return this.#steps.find((step) => step.id === id);
   }
 
-  /** The number of steps, the present one included. */
+  /** Number of steps, including the current one. */
   getLength(): number {
     return this.#steps.length + 1;
   }
@@ -93,38 +96,39 @@ export class NavigationHistory {
     this.#previous = this.#current;
     this.#current = step;
     if (!step.updateUrlOnly) app.router.load(step);
-    // Some steps only lead to another one.
+    // Some steps redirect to another one, which has already updated the browser.
     if (this.#current === step) this.#mirror();
   }
 
   /**
-   * Shows the present address in the browser. Before it there is always another entry of the app, which catches the
-   * browser's Back, so that the user never leaves the page by accident.
+   * Shows the current address in the browser. Always keeps another entry of the app before it. That entry
+   * catches the browser's Back button, so that the user doesn't leave the page by accident.
    */
   #mirror(): void {
     if (!this.#current || this.#current.stepDef?.isBrowsable === false) return;
     const { url } = this.#current;
     const trail = this.#steps.slice(-TRAIL_LENGTH).map((step) => step.url);
     if (history.state) history.pushState({ trail }, '', url);
-    // An address that was typed has an entry, which the app takes over.
+    // A typed address already has an entry in the browser's history. Reuse it.
     else history.replaceState({ trail }, '', url);
   }
 
   #onBrowserMove = ({ state }: PopStateEvent): void => {
     const step = this.#current;
-    // Entries of the app carry a state. Others are addresses that were typed, or links that nobody handled.
+    // Entries of the app have a state. Others come from a typed address, or from a link that the app didn't
+    // handle.
     if (state) app.controller.handleBackButton();
     else app.controller.navigate(location.hash);
-    // The app has stayed where it was, and the browser is to show that.
+    // The app stayed on its screen, so restore the address in the browser.
     if (this.#current === step) this.#mirror();
   };
 }
 
-/** The steps behind the present one as they were before the page was loaded again. */
+/** Restores the earlier steps after a reload of the page. */
 function readTrail(): StepRecord[] {
   const { trail } = membersOf(history.state);
   const urls = Array.isArray(trail) ? trail.map(String) : [];
-  // New steps count up from 1.
+  // New steps have ids from 1 up, so these count down from 0.
   return urls.map((url, index) => ({
     ...readAddress(url),
     id: -index,

@@ -1,6 +1,6 @@
 import type { Initiator } from '../screens/navigation-target';
 
-/** What can cause a navigation. Views pass theirs on when the user taps something in them. */
+/** What can cause a navigation. Views pass theirs along when the user taps something in them. */
 export const NavigationInitiator = {
   GENERIC: { name: 'GENERIC' },
   UP: { name: 'UP' },

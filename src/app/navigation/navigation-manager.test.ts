@@ -143,7 +143,7 @@ test.each<[string, Partial<World>, string, string]>([
   ['Dashboards/d1/x9', {}, '#Accounts', '#Accounts'],
   ['Offline/TxLog', {}, '#Accounts', '#Accounts'],
   ['Calls/create', { readonlyModules: ['Calls'] }, 'error 403', 'error 403'],
-])('"%s" can not be shown: the app says so, or starts elsewhere', (address, changes, atStart, later) => {
+])('"%s" shows an error, or the start screen at launch', (address, changes, atStart, later) => {
   const { shown } = setUpNavigation(changes);
   go(address);
   expect(shown).toEqual([atStart]);
@@ -158,17 +158,14 @@ test.each<[string, Partial<World>, string]>([
   ['Dashboards:d9', {}, '#Accounts'],
   ['Modules:Calls', { hiddenModules: ['Calls'] }, '#Accounts'],
   ['Modules:Calls', { hiddenModules: ['Calls', 'Accounts'] }, '#Search'],
-])(
-  'with the start screen %s the app starts with one that can be shown',
-  (default_view, changes, expected) => {
-    const world = setUpNavigation({ ...changes, settings: { default_view } });
-    go('');
-    expect(world.shown).toEqual([expected]);
-    expect(world.settings).toEqual({ default_view });
-  },
-);
+])('with the start screen %s, opens a screen that can be shown', (default_view, changes, expected) => {
+  const world = setUpNavigation({ ...changes, settings: { default_view } });
+  go('');
+  expect(world.shown).toEqual([expected]);
+  expect(world.settings).toEqual({ default_view });
+});
 
-test('a start screen of a module that the server no longer has is forgotten', () => {
+test('forgets a start screen whose module is no longer on the server', () => {
   const { shown, settings } = setUpNavigation({ settings: { default_view: 'Modules:Gone' } });
   go('');
   expect(shown).toEqual(['#Accounts']);
@@ -177,7 +174,7 @@ test('a start screen of a module that the server no longer has is forgotten', ()
 
 const page = 'bwc/index.php?module=Accounts&action=DetailView&record=1';
 
-test('an address waits with its data until the user has signed in', () => {
+test('keeps an address and its data until the user has signed in', () => {
   const world = setUpNavigation({ isSignedIn: false });
   go(page, { data: { name: 'Acme' } });
   expect(world.shown).toEqual(['login']);
@@ -190,7 +187,7 @@ test('an address waits with its data until the user has signed in', () => {
   expect(world.place.data).toEqual({ name: 'Acme' });
 });
 
-test('a link that comes during a sync opens after it', () => {
+test('opens a link that arrives during a sync after the sync', () => {
   const world = setUpNavigation();
   app.isSynced = false;
   go('');
@@ -205,7 +202,7 @@ test('a link that comes during a sync opens after it', () => {
   expect(world.place.data).toEqual({ name: 'Ann' });
 });
 
-test("the first address can be one of the server's pages, also when a sync comes first", () => {
+test("opens an address of the server's web pages at the start, even after a sync", () => {
   const { shown } = setUpNavigation();
   app.isSynced = false;
   go(page);
@@ -215,7 +212,7 @@ test("the first address can be one of the server's pages, also when a sync comes
   expect(shown).toEqual(['sync', '#Accounts/1', `error 404 ${page}`]);
 });
 
-test('a screen that wants to stay keeps the user and the history as they are', () => {
+test('keeps the screen and the history when a screen refuses to close', () => {
   const world = setUpNavigation();
   for (const address of ['Contacts', 'Contacts/1', 'Accounts']) go(address);
   app.navigation.manager.forbidStep({ modelId: '1' });

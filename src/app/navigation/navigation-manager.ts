@@ -28,15 +28,15 @@ export interface Navigation {
   history: NavigationHistory;
 }
 
-/** A request for an address. */
+/** A request to open an address. */
 interface AddressRequest extends ContextRefs {
-  /** With or without its "#". */
+  /** With or without the "#". */
   url: string;
   initiator: Initiator;
   data?: NavigationTarget['data'];
   callback?: NavigationTarget['callback'];
   upParentId?: number;
-  /** This step and those after it are forgotten when the address is reached. */
+  /** Once the address opens, this step and all later ones are removed from the history. */
   cutFrom?: StepRecord;
 }
 
@@ -45,27 +45,27 @@ type MatchedRequest = AddressRequest & ScreenAddress;
 /** Why a screen isn't shown. */
 interface Refusal {
   errorType: LoadScreenErrorCode;
-  /** The address to go to instead; for one that only the server's own pages know, that address. */
+  /** The address to open instead. If only the server's web pages have the screen, its address there. */
   redirectUrl?: string;
 }
 
 const { GENERIC, UP, BACK, HOME, SAVE, DELETE, RELATE, LIST, CONFIGURE } = NavigationInitiator;
 
-/** Decides whether and where the app moves. */
+/** Decides which screen the app opens next. */
 export class NavigationManager {
-  /** The app's own addresses are known. */
+  /** The app's own routes are registered. */
   started = false;
   readonly canLoadModuleScreen = canLoadModuleScreen;
-  /** The next address can come from the server's own web pages. */
+  /** The next address may come from the server's web pages. */
   #isFirstStart = true;
-  /** Ids of records whose screens are passed over. */
+  /** Ids of records whose screens Back and Up skip. */
   readonly #forbiddenIds = new Set<string>();
   #contextRefs: ContextRefs = {};
   #lastId = 0;
-  /** Data of the request that waits for a sign-in or a sync. */
+  /** Data of the request that is waiting for a sign-in or a sync. */
   #waitingData?: NavigationTarget['data'];
 
-  /** What requests without an address do. */
+  /** Handlers for requests without an address. */
   readonly #actions = new Map<Initiator, (request: NavigationTarget) => void>([
     [BACK, (request) => this.#goBack(request)],
     [UP, (request) => this.#goUp(request)],
@@ -75,7 +75,7 @@ export class NavigationManager {
     [DELETE, (request) => this.#leaveDeleted(request)],
   ]);
 
-  /** What happens in place of a refused screen. */
+  /** What to do when a screen can't be shown. */
   readonly #consequences: Record<
     LoadScreenErrorCode,
     (request: MatchedRequest, redirectUrl?: string) => void
@@ -99,7 +99,7 @@ export class NavigationManager {
     this.started = true;
   }
 
-  /** Goes to an address, or where the initiator leads. */
+  /** Opens an address, or the screen that the initiator leads to. */
   navigate(request: NavigationTarget): void {
     const { url, initiator = GENERIC, data, callback } = request;
     this.#waitingData = undefined;
@@ -108,7 +108,7 @@ export class NavigationManager {
     else this.#actions.get(initiator)?.(request);
   }
 
-  /** Loads the present screen again, or the one that was asked for before a sign-in and a sync. */
+  /** Reloads the current screen, or opens the one that was requested before a sign-in or a sync. */
   refresh(): void {
     const current = app.navigation.history.getCurrentStep();
     app.controller.navigate({
@@ -117,7 +117,7 @@ export class NavigationManager {
     });
   }
 
-  /** Back and Up pass over every screen of this record from now on. */
+  /** Makes Back and Up skip all screens of this record. */
   forbidStep({ modelId }: { modelId?: string }): void {
     if (modelId) this.#forbiddenIds.add(modelId);
   }
@@ -134,7 +134,7 @@ export class NavigationManager {
     return app.navigation.history.getCurrentStep();
   }
 
-  /** Whether the screen before was another kind of step. */
+  /** Returns whether the previous screen was another kind of step. */
   hasStepChanged(): boolean {
     const previous = app.navigation.history.getPrevStep({ includeSkipped: true });
     return previous !== undefined && previous.stepDef !== this.getCurrentStep()?.stepDef;
@@ -145,7 +145,7 @@ export class NavigationManager {
     if (app.isNative) callNative('App', 'exit').catch(logError);
   }
 
-  /** Says that the app has no such screen, with a link to it on the server's own pages. */
+  /** Tells the user that the app has no such screen, and links to it on the server's web pages. */
   showBackToKorvelPage(route: string): void {
     showErrorScreen(404, route);
   }
@@ -167,7 +167,7 @@ export class NavigationManager {
     }
     if (stepDef?.loginRequired === false || app.config.unsecureRoutes?.includes(url)) return undefined;
     if (!app.api.isAuthenticated()) return { errorType: LoadScreenError.NEED_LOGIN };
-    // Without metadata no module is known, so that the next checks would lose the address.
+    // Without metadata, the checks below would reject every module and lose the address.
     if (!app.isSynced) return { errorType: LoadScreenError.NEED_APP_SYNC };
     const redirection = stepDef?.isCustomStep ? undefined : this.#convertFirstUrl(url.slice(1));
     if (redirection) return redirection;
@@ -175,7 +175,7 @@ export class NavigationManager {
     return errorType && { errorType };
   }
 
-  /** The address that the app starts with can be one of the server's own web pages. */
+  /** The app may have been started with an address of the server's web pages. */
   #convertFirstUrl(url: string): Refusal | undefined {
     if (!this.#isFirstStart) return undefined;
     this.#isFirstStart = false;
@@ -186,7 +186,7 @@ export class NavigationManager {
       : { errorType: LoadScreenError.CONVERT_ROUTE_HAPPENED, redirectUrl: converted };
   }
 
-  /** Makes the address the present step, and shows its screen unless only the address is to be seen. */
+  /** Makes the address the current step. Also shows its screen, unless `updateUrlOnly` is set. */
   #record(request: MatchedRequest, updateUrlOnly = false): void {
     const { callback, cutFrom, ...place } = request;
     const { history } = app.navigation;
@@ -206,13 +206,13 @@ export class NavigationManager {
     this.#keepForLater(request);
   }
 
-  /** A link can come while the app syncs already. */
+  /** A link can arrive while a sync is already running. */
   #waitForSync(request: MatchedRequest): void {
     this.#keepForLater(request);
     if (!app.tarvo._isSyncing) app.tarvo.syncApp();
   }
 
-  /** The address stays in view, so that its screen opens when nothing is missing any more. */
+  /** Keeps the address in the browser. Its screen opens after the sign-in and the sync. */
   #keepForLater(request: MatchedRequest): void {
     this.#waitingData = request.data;
     this.#record(request, true);
@@ -246,13 +246,13 @@ export class NavigationManager {
   }
 
   #goHome({ callback }: NavigationTarget = {}): void {
-    // Before a sign-in and a sync nothing can be chosen; the empty address leads here again after them.
+    // The start screen isn't known before a sign-in and a sync. The empty address leads back here afterwards.
     const canChoose = app.api.isAuthenticated() && app.isSynced;
     const route = canChoose ? getStartScreen() : '';
     this.#open({ url: route, initiator: GENERIC, callback });
   }
 
-  /** A new record opens below the screen that it was made from; an edited one leads back to where it was opened. */
+  /** Opens a new record below the screen where it was created. After an edit, returns to the screen above. */
   #goOnAfterSave(request: NavigationTarget): void {
     const { contextOptions = {}, data, callback } = request;
     if (contextOptions.isCreate || contextOptions.isParentRecurrence) {
@@ -267,14 +267,14 @@ export class NavigationManager {
     this.#goUp(request);
   }
 
-  /** A screen can have lost its record, its dashlet or its module since the user saw it. */
+  /** The record, dashlet or module of a screen may be gone since the user last saw it. */
   #canBeShown({ url, screenOptions }: ScreenAddress): boolean {
     const isForbidden = url.split(/[#/]/).some((segment) => this.#forbiddenIds.has(segment));
     return !isForbidden && !findScreenError(screenOptions);
   }
 }
 
-/** Goes on when every open layout lets go. */
+/** Continues once every open layout agrees to close. */
 function leaveScreens(request: NavigationTarget, goOn: () => void): void {
   const layouts = app.controller.layoutManager.getLayouts({ withCovered: true });
   askWhetherToLeave(layouts, {

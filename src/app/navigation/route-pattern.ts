@@ -1,15 +1,15 @@
 /**
- * A parameter takes a whole segment of the address. The look-ahead says so: without it, a long hostile address would
- * be tried in every way of sharing its letters out among optional parameters.
+ * A parameter matches a whole segment of the address. The lookahead prevents catastrophic backtracking:
+ * without it, a long malicious address could be split among optional parameters in countless ways.
  */
 const SEGMENT = '([^/?]+)(?![^/?])';
 
-/** Stands for a missing value while an address is built. No value contains it. */
+/** Placeholder for a missing value while an address is built. No value contains it. */
 const GAP = '\0';
 
 /**
- * Compiles the pattern of an address: ":module" stands for any segment, a part in parentheses can be missing, and
- * everything else stands for itself, "?" included.
+ * Compiles a route pattern. ":module" matches any segment, and a part in parentheses is optional. Everything
+ * else is matched literally, including "?".
  */
 export function compilePattern(pattern: string): RegExp {
   const source = pattern.replace(/:\w+|[^\w/]/g, (token) => {
@@ -20,7 +20,7 @@ export function compilePattern(pattern: string): RegExp {
   return new RegExp(`^${source}$`);
 }
 
-/** Continues an address by the pattern of a further step. */
+/** Joins the patterns of several steps into one. */
 export function joinPatterns(patterns: string[]): string {
   return patterns.reduce((whole, part) => whole + (part.startsWith('(') ? '' : '/') + part);
 }
@@ -29,7 +29,7 @@ export function getParameterNames(pattern: string): string[] {
   return Array.from(pattern.matchAll(/:(\w+)/g), ([, name = '']) => name);
 }
 
-/** Builds an address with all parts of the pattern, up to the first parameter that has no value. */
+/** Builds an address from a pattern. Stops at the first parameter without a value. */
 export function fillPattern(pattern: string, values: object): string {
   const known = new Map<string, unknown>(Object.entries(values));
   const [address = ''] = pattern
@@ -39,7 +39,7 @@ export function fillPattern(pattern: string, values: object): string {
   return address.replace(/^\/+|\/+$/g, '');
 }
 
-/** Decodes a part of an address; one that isn't properly encoded stays as it is. */
+/** Decodes a segment of an address. Returns it unchanged if it isn't encoded properly. */
 export function decodeSegment(text: string): string {
   try {
     return decodeURIComponent(text);

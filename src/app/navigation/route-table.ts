@@ -6,15 +6,18 @@ import type { RouteDefinition } from './step-registry';
 
 type Parameters = Record<string, string | undefined>;
 
-/** A route whose screen options are what its address names, on top of the given ones or made into others. */
+/**
+ * A route whose screen options are the parameters in its address, combined with the given options or
+ * converted by a function.
+ */
 interface RouteRow extends Omit<RouteDefinition, 'getScreenOptions'> {
   screen?: RouteOptions | ((parameters: Parameters) => RouteOptions);
 }
 
-/** The step is left behind when the user moves on. */
+/** The step isn't kept in the history when the user moves on. */
 const passing = { trackingEnabled: false };
 
-/** The app's screens by address, in the order in which they are tried. */
+/** The app's screens by address. The first match counts. */
 const rows: RouteRow[] = [
   {
     name: 'configure',
@@ -170,7 +173,7 @@ function getRelatedModule(module = '', link = ''): string | undefined {
   return app.data.getRelatedModule(module, link) || undefined;
 }
 
-/** A link from outside sets up the server to sign in to, and the screen to open there. */
+/** Handles a link from outside that sets up the server for the sign-in and the screen to open there. */
 function configure({ serverUrl, loginName, pageUrl, ssoOption, useHttps }: RouteOptions): void {
   app.tarvo.configure({
     serverUrl: decodeSegment(toText(serverUrl)),
@@ -181,13 +184,13 @@ function configure({ serverUrl, loginName, pageUrl, ssoOption, useHttps }: Route
   });
 }
 
-/** Who rather stays signed in stays on the screen, too. */
+/** If the user decides to stay signed in, they also stay on the screen. */
 async function signOut(clear: string): Promise<void> {
   const isSignedOut = await app.loginManager.logout({ clear, resetRoute: true });
   if (!isSignedOut) app.controller.goBack();
 }
 
-/** The phone names every value of a call; those that it doesn't know read "undefined". */
+/** The phone sends every value of a call. Unknown values arrive as the text "undefined". */
 function getCallOptions(parameters: Parameters): RouteOptions {
   const call: Parameters = omitBy(parameters, (value) => value === 'undefined');
   const { link, parentModule, parentId, parentName, logCall } = call;

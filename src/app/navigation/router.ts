@@ -12,12 +12,12 @@ declare module '../../framework/app' {
   }
 }
 
-/** Builds addresses, and opens what they stand for. */
+/** Builds addresses and opens their screens. */
 export class Router {
-  /** Where the app goes when nothing else is known. */
+  /** Where the app goes when no other address is known. */
   readonly DEFAULT_ROUTE = 'Search';
 
-  /** Opens the address that the page was loaded with, and listens to the browser's Back from now on. */
+  /** Opens the address that the page was loaded with, and starts listening to the browser's Back button. */
   start(): void {
     app.navigation.history.start();
   }
@@ -34,28 +34,28 @@ export class Router {
     app.controller.goBack();
   }
 
-  /** Loads the present screen again. */
+  /** Reloads the current screen. */
   refresh(): void {
     app.navigation.manager.refresh();
   }
 
-  /** Shows the login screen, unless it is there. */
+  /** Shows the login screen, unless it is already open. */
   login(): void {
     const view = app.componentRegistry.getViewClass('login');
     if (!view || isLoginShown()) return;
-    // The sign-in may have ended by itself, and the next user must not meet records of the last one.
+    // The session may have expired without a sign-out. The next user must not see the last user's records.
     app.offlineProvider?.stop();
     const context = new Context({ module: 'Login' }).prepare();
     app.controller.clean({ disposeAll: true });
     app.controller.loadScreen({ view, context });
   }
 
-  /** Signs out, and lets the next user start afresh. */
+  /** Signs out and resets the app for the next user. */
   logout(): void {
     if (!isLoginShown()) app.loginManager.logout({ clear: true });
   }
 
-  /** Shows the screen of a step, or does what its route does instead. */
+  /** Shows the screen of a step, or calls the route's own handler. */
   load(step: StepRecord): void {
     const { stepDef, screenOptions, data } = step;
     if (!stepDef) return;
@@ -64,13 +64,13 @@ export class Router {
     else showScreen(step, options);
   }
 
-  /** Address of a module's list, of a record, or of an action on it. */
+  /** Builds the address of a module's list, of a record, or of an action on a record. */
   buildRoute(module?: string | Bean, id?: string, action?: string): string {
     const customRoute = app.utils.customBuildRoute?.(module, id, action);
     return customRoute || joinSegments(getModuleName(module), module ? id : '', action);
   }
 
-  /** Address of the records behind a link, of one of them, or of an action on it. */
+  /** Builds the address of related records, of one of them, or of an action on it. */
   buildLinkRoute(
     module: string | Bean,
     id?: string,

@@ -15,7 +15,7 @@ export class Routing {
     app.router.start();
   }
 
-  /** Kept for extensions, which stop the router itself today. */
+  /** Kept for extensions. They now stop the router directly. */
   stop(): void {
     app.logger.warn(
       '`Core.Routing#stop` method is deprecated since 7.10. Please use `Core.Router#stop` instead.',

@@ -1,11 +1,11 @@
 import { app } from '../../framework/app';
 import type { RouteOptions, Step } from './step';
 
-/** An address with what it stands for. */
+/** An address with the step and screen that it leads to. */
 export interface ScreenAddress {
-  /** With its "#". */
+  /** Includes the "#". */
   url: string;
-  /** Missing for an address that no step matches. */
+  /** Missing if no step matches the address. */
   stepDef?: Step;
   screenOptions?: RouteOptions;
 }

@@ -6,7 +6,7 @@ import { LoadScreenError, type LoadScreenErrorCode } from './load-screen-error';
 
 type ModulePlace = Pick<ScreenPlace, 'module' | 'parentModule' | 'link'>;
 
-/** What keeps a screen from being shown, if anything. */
+/** Returns the reason why a screen can't be shown, if there is one. */
 export function findScreenError(place: ScreenPlace = {}): LoadScreenErrorCode | undefined {
   const { root, dashboardId, action } = place;
   if (dashboardId || root === 'Dashboards') return findDashboardError(place);
@@ -21,15 +21,15 @@ export function findScreenError(place: ScreenPlace = {}): LoadScreenErrorCode | 
   return isAllowed && app.acl.hasAccess('access', module) ? undefined : LoadScreenError.NO_CREATE_ACCESS;
 }
 
-/** An address can stand for a screen that this version of the app doesn't have. */
+/** The address may belong to a screen that this version of the app doesn't have. */
 function hasView(place: ScreenPlace): boolean {
   const { root, record = root } = getPanes(place);
   const views = record?.views;
-  // An extension's route can give the class itself.
+  // The route of an extension may name the view class itself.
   return isViewPlace(views) ? app.componentRegistry.hasView(views) : Boolean(views);
 }
 
-/** Whether the user sees every module that a screen is about. */
+/** Returns whether the user has access to every module of a screen. */
 export function canLoadModuleScreen(place: ModulePlace): boolean {
   const visible = [
     ...app.metadata.getModuleNames({ filter: 'visible' }),
@@ -48,7 +48,7 @@ function findDashboardError({ dashboardId = '', dashletId }: ScreenPlace): LoadS
   return undefined;
 }
 
-/** The module behind a link; empty for a link that doesn't exist. */
+/** Returns the module behind a link, or an empty string if the link doesn't exist. */
 function getLinkedModule({ parentModule, link }: ModulePlace): string | undefined {
   return parentModule && link ? app.data.getRelatedModule(parentModule, link) || '' : undefined;
 }

@@ -5,7 +5,7 @@ import type { ScreenOptions } from '../screens/screen-options';
 import { showLoadFailure } from './error-screen';
 import type { StepRecord } from './step-record';
 
-/** Shows the screen of a step, at once when its code is there. */
+/** Shows the screen of a step, immediately if its code is already loaded. */
 export function showScreen(step: StepRecord, screen: ScreenOptions): void {
   const places = getViewPlaces(screen);
   if (app.areas.hasLoaded(places)) {

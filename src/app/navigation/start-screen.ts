@@ -4,7 +4,9 @@ import { findScreenError } from './screen-checks';
 
 const SETTING = 'default_view';
 
-/** Address of the screen that Home leads to: the user's choice, else the app's, whichever can be shown. */
+/**
+ * Returns the address of the start screen: the user's choice if it can be shown, otherwise the app's default.
+ */
 export function getStartScreen(): string {
   const choices = [getChosenScreen(), toRoute(app.config.ui.defaultViewScheme)];
   return choices.find((route) => route && canBeShown(route)) || app.router.DEFAULT_ROUTE;
@@ -20,7 +22,10 @@ function getChosenScreen(): string | undefined {
   return route;
 }
 
-/** Reads "Modules:Accounts", "Dashboards:d1:x1" or "Search"; empty when the server has no such module any more. */
+/**
+ * Parses "Modules:Accounts", "Dashboards:d1:x1" or "Search". Returns an empty string if the server no longer
+ * has the module.
+ */
 function toRoute(scheme: string): string {
   const [view = '', ...place] = scheme.split(':');
   if (view !== 'Modules') return [view, ...place].join('/');

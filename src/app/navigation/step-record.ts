@@ -2,14 +2,14 @@ import type { Initiator, NavigationTarget } from '../screens/navigation-target';
 import type { ScreenAddress } from './screen-address';
 import type { ContextRefs } from './up-parent';
 
-/** A screen that the user has reached: an entry of the step history. */
+/** An entry of the navigation history: a screen that the user has opened. */
 export interface StepRecord extends ScreenAddress, ContextRefs {
   id: number;
   initiator: Initiator;
-  /** Values for the screen. */
+  /** Values passed to the screen. */
   data?: NavigationTarget['data'];
-  /** The step that Up leads to, as long as it is in the history. */
+  /** The step that Up leads to, if it is still in the history. */
   upParentId?: number;
-  /** The address is shown, but its screen was refused. */
+  /** The address is shown, but its screen couldn't open. */
   updateUrlOnly?: boolean;
 }

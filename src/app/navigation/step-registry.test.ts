@@ -90,7 +90,7 @@ test.each([
   expect(describe(address)).toEqual(expected);
 });
 
-test('a call that was made is logged with what the phone knows of it', () => {
+test("logs a finished call with the phone's data about it", () => {
   const address = (id: string, name: string, module: string, link: string) =>
     'createCall?direction/Outbound/start_date/2024-05-01/duration_hours/0/duration_minutes/5/status/Held' +
     `/log_call/true/parent_id/${id}/parent_name/${name}/parent_type/${module}/link/${link}`;
@@ -114,7 +114,7 @@ test('a call that was made is logged with what the phone knows of it', () => {
   expect(readAddress(bareNumber).screenOptions).toEqual(call);
 });
 
-test('a link sets up the sign-in, whatever it leaves out or encodes badly', () => {
+test('sets up the sign-in from a link, even if parts are missing or badly encoded', () => {
   const configure = vi.fn();
   Object.assign(app.tarvo, { configure });
   const follow = (address: string) => {
@@ -131,13 +131,13 @@ test('a link sets up the sign-in, whatever it leaves out or encodes badly', () =
 });
 
 test.each(['Configure', 'Accounts/', 'createCall?direction/'])(
-  'a very long address after "%s" is no screen, and the test has time to find that out',
+  'quickly rejects a very long address after "%s"',
   (start) => {
     expect(readAddress(`${start}${'a'.repeat(300_000)}?`).stepDef).toBeUndefined();
   },
 );
 
-test('added routes come first, and one that uses a known name changes nothing', () => {
+test('tries added routes first, and ignores a route whose name is taken', () => {
   const { stepRegistry } = app;
   const getScreenOptions = (id?: string) => ({ modelId: id });
   stepRegistry.addRoutes(

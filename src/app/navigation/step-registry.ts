@@ -13,28 +13,29 @@ declare module '../../framework/app' {
 
 export interface StepDefinition extends StepFlags {
   name: string;
-  /** Continues the address of the steps before it. */
+  /** Continues the address of the previous steps. */
   url: string;
 }
 
 /**
- * A route as it is added: one step with the route's name and flags, or several that continue each other's address.
+ * A route to register. It has either one step with the route's name and flags, or several steps that build on
+ * each other's address.
  */
 export interface RouteDefinition extends Partial<Omit<Route, 'name' | 'route'>>, StepFlags {
   name: string;
   steps: string | StepDefinition[];
 }
 
-/** Names of steps, each with the steps whose Up leads to it. */
+/** Maps the name of a step to the steps below it. Up leads from those to this step. */
 export interface UpNavigationMap {
-  /** How the options of the step above follow from those of the step that holds this member. */
+  /** How to convert the options of this step to those of the step above. */
   mappedOptions?: UpMapping;
   [step: string]: UpNavigationMap | UpMapping | undefined;
 }
 
 export interface AddRoutesOptions {
   upNavigationMap?: UpNavigationMap;
-  /** The routes are the app's own. */
+  /** The routes belong to the app, not to an extension. */
   isInternal?: boolean;
 }
 
@@ -44,21 +45,21 @@ interface UpLink {
   mappedOptions?: UpMapping;
 }
 
-/** Every address that the app knows. */
+/** All routes that the app knows. */
 export class StepRegistry {
-  /** In the order in which they are tried. */
+  /** In matching order. */
   steps: Step[] = [];
   readonly stepsHash = new Map<string, Step>();
   #isReady = false;
 
-  /** Adds the app's own routes, once. */
+  /** Registers the app's own routes. Later calls do nothing. */
   init(): void {
     if (this.#isReady) return;
     this.#isReady = true;
     this.addRoutes(builtInRoutes, { upNavigationMap: builtInUpNavigation, isInternal: true });
   }
 
-  /** Adds routes. They are tried before those that are there already. */
+  /** Registers routes. They take precedence over existing ones. */
   addRoutes(
     routes: RouteDefinition | RouteDefinition[],
     { upNavigationMap = {}, isInternal = false }: AddRoutesOptions = {},
@@ -74,7 +75,7 @@ export class StepRegistry {
     }
   }
 
-  /** The first step that an address without "#" fits. */
+  /** Returns the first step that matches an address without "#". */
   findStepByUrl(url: string): Step | undefined {
     return this.steps.find((step) => step.checkUrlMatch(url));
   }
@@ -102,7 +103,7 @@ function readUpNavigation(map: UpNavigationMap, parent?: string): UpLink[] {
   });
 }
 
-/** Only the member "mappedOptions" holds something else. */
+/** All members except "mappedOptions" are steps. */
 function isSteps(value: UpNavigationMap[string]): value is UpNavigationMap {
   return isPlainObject(value);
 }

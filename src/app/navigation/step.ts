@@ -2,32 +2,34 @@ import { app } from '../../framework/app';
 import type { ScreenOptions } from '../screens/screen-options';
 import { compilePattern, fillPattern } from './route-pattern';
 
-/** Kinds of step. They decide where Up leads. */
+/** Kinds of steps. They determine where Up leads. */
 export const StepTypes = { LIST: 'LIST', DETAIL: 'DETAIL', ACTION: 'ACTION' } as const;
 
 export type StepType = keyof typeof StepTypes;
 
-/** Screen options as a route makes them; members that the app doesn't know are for the route's own handler. */
+/** Screen options from a route. Members that the app doesn't know are for the route's own handler. */
 export type RouteOptions = ScreenOptions & Record<string, unknown>;
 
-/** How the options of the screen above follow from a screen's own: new names for them, or a function. */
+/**
+ * Converts the options of a screen to those of the screen above: either new names for them, or a function.
+ */
 export type UpMapping = Record<string, string> | ((options: RouteOptions) => RouteOptions);
 
-/** What the steps of a route share. */
+/** What all steps of a route share. */
 export interface Route {
   name: string;
-  /** The pattern of its last step. */
+  /** The pattern of the last step. */
   route: string;
-  /** Takes the parameters in the address, in their order; those missing there are undefined. */
+  /** Receives the parameters of the address in order. Missing ones are undefined. */
   getScreenOptions: (...parameters: (string | undefined)[]) => RouteOptions;
-  /** Does something else than load a screen. */
+  /** Runs instead of loading a screen. */
   handler?: (options: RouteOptions) => void;
 }
 
 export interface StepFlags {
-  /** False: the step leaves the history when the user moves on. */
+  /** False removes the step from the history when the user moves on. */
   trackingEnabled?: boolean;
-  /** False: the browser's history doesn't show the step. */
+  /** False hides the step from the browser's history. */
   isBrowsable?: boolean;
   loginRequired?: boolean;
   stepType?: StepType;
@@ -37,7 +39,7 @@ interface NamedFlags extends StepFlags {
   name: string;
 }
 
-/** One kind of address that the app knows. */
+/** A kind of address that the app knows. */
 export class Step {
   readonly name: string;
   readonly route: Route;
@@ -46,7 +48,7 @@ export class Step {
   readonly isBrowsable: boolean;
   readonly loginRequired: boolean;
   readonly stepType?: StepType;
-  /** Added by an extension. */
+  /** An extension has added the step. */
   readonly isCustomStep: boolean;
   up?: { name: string; mappedOptions?: UpMapping };
 
@@ -70,7 +72,7 @@ export class Step {
     return this.url.regexp.test(url);
   }
 
-  /** What the screen at an address of this step is loaded from. */
+  /** Reads the screen options from an address of this step. */
   readScreenOptions(url: string): RouteOptions {
     const [, ...parameters] = this.url.regexp.exec(url) ?? [];
     return this.route.getScreenOptions(...parameters);
@@ -84,12 +86,12 @@ export class Step {
     if (name) this.up = { name, mappedOptions };
   }
 
-  /** The step that Up leads to when the history doesn't tell. */
+  /** Returns the step that Up leads to when the history has none. */
   getUpStep(): Step | null {
     return (this.up && app.stepRegistry.stepsHash.get(this.up.name)) ?? null;
   }
 
-  /** The options of the screen above. */
+  /** Returns the options of the screen above. */
   getMappedUpOptions(options: RouteOptions): RouteOptions {
     const mapping = this.up?.mappedOptions;
     if (!mapping) return options;

@@ -10,26 +10,26 @@ import { StepRegistry } from './step-registry';
 
 const LINKS: Record<string, string> = { contacts: 'Contacts', calls: 'Calls', emails: 'Emails' };
 
-/** What server, user and screens answer while a test runs. */
+/** The state of server, user and screens during a test. */
 export interface World {
   modules: string[];
   hiddenModules: string[];
-  /** Modules in which the user may not make records. */
+  /** Modules in which the user may not create records. */
   readonlyModules: string[];
-  /** Kinds of screen that the app has no view for. */
+  /** Kinds of screens for which the app has no view. */
   missingViews: string[];
-  /** Dashboards with their dashlets. */
+  /** Dashboard ids, each with its dashlet ids. */
   dashboards: Record<string, string[]>;
   settings: Record<string, string>;
   isSignedIn: boolean;
   layouts: { onBeforeLeave(question: LeaveQuestion): void }[];
-  /** Every screen that was shown: its address, or the view that no address leads to. */
+  /** All screens shown so far: their addresses, or the names of views without an address. */
   shown: string[];
-  /** What the last screen was loaded from. */
+  /** The options of the last screen. */
   place: ScreenOptions;
 }
 
-/** Puts the navigation on the app, with a controller that only notes what it is to show. */
+/** Sets up the navigation with a controller that only records the screens it should show. */
 export function setUpNavigation(changes: Partial<World> = {}): World {
   const world: World = {
     modules: ['Accounts', 'Contacts', 'Calls', 'Emails', 'Users', 'zulo_Inbox'],

@@ -1,6 +1,6 @@
 import type { UpNavigationMap } from './step-registry';
 
-/** Where Up leads when the history doesn't tell: to the step that a step stands in here. */
+/** Where Up leads when the history has no parent: from each step to the step that contains it here. */
 export const upNavigationMap: UpNavigationMap = {
   offline: { 'offline-list': { 'offline-detail': {} } },
   list: {

@@ -1,7 +1,7 @@
 import { NavigationInitiator } from './navigation-initiator';
 import type { StepRecord } from './step-record';
 
-/** The screens, by step id, that the user had left last when another one was opened. */
+/** Step ids of the list and the dashboard that the user has left most recently. */
 export interface ContextRefs {
   /** A list. */
   contextList?: number;
@@ -9,23 +9,26 @@ export interface ContextRefs {
   contextRec?: number;
 }
 
-/** A move from one step to the next. */
+/** A navigation from one step to the next. */
 export interface Move {
   from: StepRecord;
-  /** The step behind the one that is left. */
+  /** The step before `from` in the history. */
   behind?: StepRecord;
   to: StepRecord;
-  /** The step that is left gives way to the new one. */
+  /** The new step replaces `from` in the history. */
   isReplacing: boolean;
 }
 
 const { UP, LIST, DASHLET_LIST, SAVE, DASHBOARD } = NavigationInitiator;
 const STEPS_WITH_DASHLET_LISTS = ['home-dashboard-dashlet', 'record-dashboard-dashlet', 'double-dashboard'];
 const DASHLET_STEPS = ['home-dashboard-dashlet', 'record-dashboard-dashlet'];
-/** A record made on one of these over a record's screen belongs to that record. */
+/**
+ * Steps that create a related record. When opened from a record, Up from the new record leads back to that
+ * record.
+ */
 const QUICK_CREATE_STEPS = ['relationships-create', 'record-createRelatedCall'];
 
-/** Notes the list or the dashboard that a move leaves behind. */
+/** Remembers the list or dashboard that the user is leaving. */
 export function updateContextRefs(refs: ContextRefs, { from, to }: Move): ContextRefs {
   if (to.initiator === UP) return restoreContextRefs(refs, to);
   if (isListStep(from, to)) return { ...refs, contextList: from.id };
@@ -35,7 +38,7 @@ export function updateContextRefs(refs: ContextRefs, { from, to }: Move): Contex
   return refs;
 }
 
-/** Takes over what a step noted when it was opened. */
+/** Restores the references that a step stored when it was opened. */
 export function restoreContextRefs(refs: ContextRefs, step: ContextRefs): ContextRefs {
   return {
     contextList: step.contextList ?? refs.contextList,
@@ -43,7 +46,7 @@ export function restoreContextRefs(refs: ContextRefs, step: ContextRefs): Contex
   };
 }
 
-/** The id of the step that Up leads to from the new one. */
+/** Returns the id of the step that Up leads to from the new step. */
 export function findUpParent({ from, behind, to, isReplacing }: Move, refs: ContextRefs): number | undefined {
   const usual = isReplacing ? from.upParentId : from.id;
   const isRecord = to.stepDef?.stepType === 'DETAIL' || to.stepDef?.stepType === 'ACTION';
@@ -63,7 +66,7 @@ export function findUpParent({ from, behind, to, isReplacing }: Move, refs: Cont
   }
 }
 
-/** On a dashboard, only what is opened from a list in it makes it a list. */
+/** A dashboard only counts as a list if the user opens something from one of its list dashlets. */
 function isListStep(from: StepRecord, to: StepRecord): boolean {
   const isDashletList = to.initiator === DASHLET_LIST && isStep(from, STEPS_WITH_DASHLET_LISTS);
   return from.stepDef?.stepType === 'LIST' || isDashletList;

@@ -3,17 +3,19 @@ import { readAddress, type ScreenAddress } from './screen-address';
 import type { RouteOptions, Step } from './step';
 import type { StepRecord } from './step-record';
 
-/** A screen above another one: a step of the history, or an address that the steps' order gives. */
+/**
+ * A screen above another one: either a step of the history, or an address derived from the order of steps.
+ */
 export type UpTarget = ScreenAddress & Partial<StepRecord>;
 
 export interface UpWay {
-  /** Missing when nothing above can be shown. */
+  /** Missing if no screen above can be shown. */
   target?: UpTarget;
-  /** The step of the history from which on nothing is left to come back to. */
+  /** The first step to remove from the history, because nothing leads back to it. */
   cutFrom?: StepRecord;
 }
 
-/** Climbs from the present step to the first screen above it that can be shown. */
+/** Finds the closest screen above the current one that can be shown. */
 export function findUpWay(canBeShown: (target: UpTarget) => boolean): UpWay {
   const { history } = app.navigation;
   const current = history.getCurrentStep();

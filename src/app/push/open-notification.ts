@@ -3,7 +3,10 @@ import { membersOf } from '../../framework/utils/members';
 
 const RECORD_TYPES = ['record_assigned', 'user_mentioned'];
 
-/** Opens the record that a notification is about. It comes from outside: only records of known modules are opened. */
+/**
+ * Opens the record of a notification. Its data comes from outside, so only records of known modules are
+ * opened.
+ */
 export function openNotification(data: unknown): void {
   const { notification_type, module_name, record_id } = membersOf(data);
   const module = String(module_name ?? '');
@@ -19,7 +22,7 @@ interface ShownView {
   getDisplayFields?(): { type?: string }[];
 }
 
-/** Users are mentioned in comments: whoever finds none on the record's screen is told why. */
+/** Users are mentioned in comments. Explains why the record's screen shows none if it has no comment log. */
 function missCommentLog(view: ShownView): Promise<boolean> | undefined {
   if (view._stringType !== 'record-summary') return undefined;
   const hasLog = view.getDisplayFields?.().some(({ type }) => type === 'commentlog');

@@ -20,7 +20,7 @@ beforeEach(() => {
   });
 });
 
-test('a phone that is registered already replaces its registration', async () => {
+test('replaces the existing registration of a phone', async () => {
   app.cache.set('push_notifications', JSON.stringify({ userId: 'sally', token: 'old-token' }));
   const push = new PushNotifications();
   const registering = push.registerForNotifications();
@@ -31,7 +31,7 @@ test('a phone that is registered already replaces its registration', async () =>
   expect(push.readTokenFromCache()).toBe('new-token');
 });
 
-test('without the permission nothing is sent', async () => {
+test("sends nothing without the user's permission", async () => {
   answers.getUserPermission = false;
   expect(await new PushNotifications().registerForNotifications()).toBe(PushStatus.BLOCKED_BY_USER);
 });

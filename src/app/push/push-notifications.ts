@@ -13,7 +13,7 @@ declare module '../../framework/app' {
   }
 }
 
-/** How the phone's registration with the server stands. */
+/** States of the phone's registration with the server. */
 export const PushStatus = {
   NOT_INITIALIZED: -1,
   OK: 0,
@@ -26,7 +26,7 @@ export const PushStatus = {
 
 type Status = (typeof PushStatus)[keyof typeof PushStatus];
 
-/** The user's preferences for what the server tells of. */
+/** The user's choice of notifications. */
 export const NotificationSettings = {
   USER_MENTIONED: 'mobile_notification_on_mention',
   RECORD_ASSIGNED: 'mobile_notification_on_assignment',
@@ -34,7 +34,7 @@ export const NotificationSettings = {
 
 const CACHE_KEY = 'push_notifications';
 
-/** Fails a registration with the status that it ends in. */
+/** Ends a failed registration with a status. */
 class RegistrationError extends Error {
   readonly status: Status;
 
@@ -44,7 +44,7 @@ class RegistrationError extends Error {
   }
 }
 
-/** Registers the phone with the server, which then tells it of what concerns the user. */
+/** Registers the phone with the server, so that it receives the user's notifications. */
 export class PushNotifications {
   readonly Status = PushStatus;
   #status: Status = PushStatus.NOT_INITIALIZED;
@@ -60,7 +60,7 @@ export class PushNotifications {
     return this.#status;
   }
 
-  /** Registers the phone at every start; it goes on without notifications when that fails. */
+  /** Registers the phone at every start. If that fails, the app continues without notifications. */
   async initialize(): Promise<Status> {
     if (!this.isSupported()) return this.uninitialize();
     if (!this.#isStarted) await this.#start();
@@ -73,7 +73,7 @@ export class PushNotifications {
     return this.#status;
   }
 
-  /** The phone calls back for as long as the app runs. */
+  /** The plugin keeps calling back while the app runs. */
   #start(): Promise<void> {
     return new Promise((resolve, reject) => {
       const onEvent = (event: PushEvent) => {
@@ -119,7 +119,7 @@ export class PushNotifications {
     const token = await callNative('PushNotification', 'getDeviceToken').catch((error) => {
       throw new RegistrationError(PushStatus.INTERNAL_ERROR, error);
     });
-    // What another user has registered is theirs.
+    // Ignore the registration of another user.
     if (this.#readCache().userId !== app.user.id) app.cache.cut(CACHE_KEY);
     try {
       await this.#replaceRegistration(token);
@@ -144,13 +144,13 @@ export class PushNotifications {
     return registration?.id ? String(registration.id) : undefined;
   }
 
-  /** The service that reaches this phone. */
+  /** Returns the push service for this phone. */
   getServiceProviderName(): 'android' | 'ios' | 'ios_sandbox' {
     if (!app.platform.ios) return 'android';
     return app.config.pushNotificationLocal.isDebug ? 'ios_sandbox' : 'ios';
   }
 
-  /** What the server knows this phone by. */
+  /** Returns the token that identifies this phone on the server. */
   readTokenFromCache(): string | undefined {
     const { token } = this.#readCache();
     return token === undefined ? undefined : String(token);
@@ -168,15 +168,15 @@ export class PushNotifications {
     }
   }
 
-  // What the user gets
+  // Notification preferences
 
-  /** The preferences that the server has for this user, who can set them. */
+  /** Returns the preferences that the server offers this user. */
   getSupportedNotificationsTypes(): string[] {
     if (!this.isSupported()) return [];
     return Object.values(NotificationSettings).filter((name) => !isNil(app.user.getPreference(name)));
   }
 
-  /** Stores the user's choice on the server. */
+  /** Saves the user's preferences on the server. */
   async saveKorvelSettings(preferences: Record<string, boolean>): Promise<void> {
     await new Promise<void>((resolve, reject) => {
       app.user.updatePreferences(preferences, (error) => (error ? reject(error) : resolve()));

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { Analytics } from './analytics';
 
-test('describes the user and the server, and counts only what it may', () => {
+test('describes the user and the server, and reports only the allowed events', () => {
   startApp({ user: { site_user_id: 'u7', roles: [], licenses: ['SELL', 'SERVE'] } });
   app.augment('clientInfo', {
     app: { name: 'app', rebrandName: 'tarvo', version: '61.0', sdkVersion: '61.0.1-1-2', isNative: true },

@@ -7,7 +7,10 @@ declare module '../../framework/app' {
   }
 }
 
-/** A service that counts how the app is used. Whoever has one puts its client here; without it nothing is sent. */
+/**
+ * A service that counts how the app is used. A deployment with such a service sets its client here. Without
+ * one, the app sends nothing.
+ */
 export interface AnalyticsClient {
   initialize(description: { visitor: Description; account: Description }): void;
   track(event: string, data?: object): void;
@@ -17,7 +20,7 @@ type Description = Record<string, unknown>;
 
 const NO_CLIENT: AnalyticsClient = { initialize() {}, track() {} };
 
-/** Facts about the server that its vendor may have noted. */
+/** Defaults for details about the server that its vendor may not have filled in. */
 const SERVER_INFO_DEFAULTS = {
   ...nameUnknown(
     'si_id si_name si_type si_tier si_customer_since si_sic_code si_employees_no si_managing_team si_partner_name ' +
@@ -33,7 +36,7 @@ const SERVER_INFO_DEFAULTS = {
   portal_active: 'unknown_portal_activated',
 };
 
-/** Describes the user and the server to the analytics service, and tells it of a few events. */
+/** Describes the user and the server to the analytics service, and reports a few events. */
 export class Analytics {
   readonly serverInfoDefaults: Readonly<Description> = SERVER_INFO_DEFAULTS;
   client = NO_CLIENT;

@@ -18,12 +18,12 @@ type Client = typeof import('@sentry/browser');
 const CATEGORY = 'KorvelMobile Log';
 
 /**
- * Parts of the client that are left out: its own trail would hold what users type and look at, and nobody reads its
- * messages about sessions.
+ * Disabled parts of the client. Its breadcrumbs would record what users type and see, and its session
+ * messages aren't used.
  */
 const UNWANTED = ['Breadcrumbs', 'BrowserSession'];
 
-/** What goes out of a report as the client makes it. Everything else may speak of a customer. */
+/** Members of a report that are sent unchanged. All others may contain customer data. */
 const PLAIN_MEMBERS = [
   'event_id',
   'timestamp',
@@ -38,8 +38,8 @@ const PLAIN_MEMBERS = [
 ] as const;
 
 /**
- * Sends crashes to the service that the settings name, with what the app did last. Reports hold the version, the
- * phone and the user's id; no secret, and nothing of a customer.
+ * Sends crashes, with the app's latest actions, to the configured service. Reports contain the version, the
+ * phone and the user's id, but no secrets and no customer data.
  */
 export class CrashReports {
   #client?: Client;
@@ -61,7 +61,7 @@ export class CrashReports {
       });
   }
 
-  /** Leaves no more trail. Crashes are reported without one. */
+  /** Stops recording breadcrumbs. Crashes are still reported. */
   dispose(): void {
     followBreadcrumbs();
   }
@@ -73,7 +73,7 @@ export class CrashReports {
       environment: 'production',
       release: `${appVersion}.${appBuild}`,
       maxBreadcrumbs: sentry.maxBreadcrumbs,
-      // Otherwise the service notes the address that the user's phone has in the network.
+      // Otherwise the service stores the user's IP address.
       dataCollection: { userInfo: false },
       integrations: (defaults) => defaults.filter(({ name }) => !UNWANTED.includes(name)),
       beforeBreadcrumb: keepOwnBreadcrumb,
@@ -95,7 +95,7 @@ export class CrashReports {
   }
 
   #setUser = (): void => {
-    // The client may be there before the app is.
+    // The client may be ready before the app is.
     this.#describeUser(app.api?.isAuthenticated() ? app.user.id : undefined);
   };
 
@@ -108,7 +108,7 @@ export function keepOwnBreadcrumb(crumb: ClientBreadcrumb): ClientBreadcrumb | n
   return crumb.category === CATEGORY ? { ...crumb, data: maskSecrets(crumb.data) } : null;
 }
 
-/** Says what the app runs on, and leaves out what is nobody else's business. */
+/** Adds details about the device and the server, and drops everything that may be private. */
 export function completeReport(event: CrashReport): CrashReport {
   const { device, app: product } = app.clientInfo ?? createClientInfo();
   const { organizationSlug } = app.config.sentry;
@@ -141,8 +141,9 @@ export function completeReport(event: CrashReport): CrashReport {
 type Exception = NonNullable<NonNullable<CrashReport['exception']>['values']>[number];
 
 /**
- * Addresses lose what follows the path: filters and search texts. Scripts are named as in every other installation. Of
- * how the error was caught nothing is told: that holds the arguments of timers.
+ * Removes query and hash from addresses, because they contain filters and search texts. Shortens script names
+ * so that they match between installations. Drops the details of how the error was caught, which include the
+ * arguments of timers.
  */
 function maskException({ type, value, stacktrace }: Exception): Exception {
   const frames = stacktrace?.frames?.map((frame) => ({

@@ -6,18 +6,18 @@ declare module '../../framework/app' {
   }
 }
 
-/** A menu, an action sheet or another component that lies open over the screen. */
+/** A menu, an action sheet or another component that is open on top of the screen. */
 export interface ActiveComponent {
   onClose(): void;
 }
 
-/** The components that lie open over the screen, and close when it changes. */
+/** The components that are open on top of the screen. They close when the screen changes. */
 export class ActiveComponents {
   /** In the order in which they were opened. */
   readonly _components: ActiveComponent[] = [];
 
   add(component: ActiveComponent): void {
-    // Extensions are not checked by the compiler.
+    // The compiler doesn't check extensions.
     if (typeof component.onClose !== 'function') {
       throw new Error(`Unable to register ${component}. Component \`onClose\` method is missed.`);
     }

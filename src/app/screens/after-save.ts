@@ -4,21 +4,21 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 import type { ChangedItem, Invalidation } from './layout-invalidation';
 
-/** A record that an edit screen has saved, and what decides where the app goes then. */
+/** A record that an edit screen has saved, and the details that decide where the app goes next. */
 export interface SavedRecord {
   model: TarvoBean;
-  /** The record that it was created from. */
+  /** The record from which it was created. */
   parentModel?: { id: string; module: string };
   isCreate?: boolean;
-  /** The whole series of a recurring meeting or call was changed. */
+  /** The user changed the whole series of a recurring meeting or call. */
   isParentRecurrence?: boolean;
   skipNavigation?: boolean;
-  /** The process whose task the save has done. */
+  /** The process whose task is completed by the save. */
   processFlowId?: string;
   processActionName?: string;
 }
 
-/** Has the kept screens follow a saved record, and goes on to the next screen. */
+/** Updates the cached screens after a save and opens the next screen. */
 export function goOnAfterSave(saved: SavedRecord): void {
   const { model, parentModel, isCreate, isParentRecurrence, skipNavigation } = saved;
   const { controller, navigation } = app;
@@ -40,7 +40,7 @@ export function goOnAfterSave(saved: SavedRecord): void {
   }
 }
 
-/** Which screens show the saved record. */
+/** Returns which screens show the saved record. */
 export function getChangesOfSave({
   model: { module, id = '' },
   isCreate,
@@ -54,13 +54,13 @@ export function getChangesOfSave({
   if (isCreate) return { list: { modules: [module, 'Recents', 'Search'] } };
   return {
     dashboard,
-    // A changed series has other events than before.
+    // A changed series has different events than before.
     list: isParentRecurrence ? { modules: ['Search', module], isObsolete: true } : { modules: ['Search'] },
     detail: { items: [{ module, modelId: id }], loadParams: { partialLoad: true } },
   };
 }
 
-/** The records whose screens show the saved one among what belongs to them. */
+/** Returns the parent records, whose screens also show the saved one. */
 function getParents({ model, parentModel }: SavedRecord): ChangedItem[] {
   return compact([model.link?.bean, parentModel]).map(({ module, id }) => ({ module, modelId: id }));
 }

@@ -8,14 +8,14 @@ interface CallEditView extends ScreenComponent {
   setCallData(values: Record<string, string | undefined>): void;
 }
 
-/** Opens a create screen with what the phone knows of a call. */
+/** Opens a create screen with the phone's data about a call. */
 export function loadCallScreen(
   layoutManager: LayoutManager,
   screen: ScreenOptions,
   callData: CallData,
 ): ScreenLayout[] {
   const layouts = layoutManager._loadScreen(screen);
-  // The screen of such an address is always the one for calls.
+  // This address always opens the create screen for calls.
   const view = layoutManager.getRecordLayout()?.getComponent('edit') as CallEditView | undefined;
   view?.setCallData({
     name: getRelationshipTitle('Calls', screen.parentModelName),
@@ -27,7 +27,7 @@ export function loadCallScreen(
   return layouts;
 }
 
-/** A phone can tell of 60 minutes. */
+/** The phone may report 60 minutes. */
 export function getDuration({ durationHours, durationMinutes }: Partial<CallData>) {
   const hours = Number(durationHours ?? 0);
   const minutes = Number(durationMinutes ?? 0);

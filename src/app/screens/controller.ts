@@ -23,7 +23,7 @@ import type { ScreenComponent, ScreenHeader, ScreenLayout } from './screen-layou
 import type { ScreenOptions, ScreenRequest } from './screen-options';
 import { toScreenOptions } from './screen-request';
 
-/** What is on show now: the options of the screen, or only the context of a dynamic one. */
+/** What is currently shown: the options of the screen, or only the context of a dynamic screen. */
 export interface ScreenChange extends ScreenOptions {
   context?: Context;
 }
@@ -42,9 +42,9 @@ declare module '../../framework/app' {
 
 const { UP, BACK, BACK_BUTTON, HOME, SAVE } = NavigationInitiator;
 
-/** The one object through which the screens of the app change. */
+/** The central object that changes the app's screens. */
 export class TarvoController extends ElementOwner {
-  /** Serves components that are made without a context. */
+  /** Default context for components created without one. */
   context = new Context();
   readonly layoutManager = new LayoutManager();
   _screenContext: ScreenOptions = {};
@@ -60,7 +60,7 @@ export class TarvoController extends ElementOwner {
 
   // Opening screens
 
-  /** Opens a screen that no address describes, and gives the main view of each of its layouts. */
+  /** Opens a screen that has no address. Returns the main view of each of its layouts. */
   loadScreen(request: ScreenRequest): ScreenComponent[] {
     const screen = toScreenOptions(request);
     const isLogin = screen.layouts.some(({ context }) => context?.get('module') === 'Login');
@@ -69,7 +69,7 @@ export class TarvoController extends ElementOwner {
     return this._loadScreen(screen).flatMap((layout) => layout.getMainView() ?? []);
   }
 
-  /** Opens the screen that an address stands for. */
+  /** Opens the screen of an address. */
   _loadScreen(screen: ScreenOptions): ScreenLayout[] {
     const { action, callData, isDynamic, isInitialLoadEnabled = true } = screen;
     const propagatingData = isDynamic ? undefined : this.#enterScreen(screen);
@@ -86,7 +86,10 @@ export class TarvoController extends ElementOwner {
     return layouts;
   }
 
-  /** Remembers where the user is now. Gives what the screens before know of the record to be shown. */
+  /**
+   * Remembers where the user is now. Returns the data that the previous screens have of the record about to
+   * be shown.
+   */
   #enterScreen({ layouts, data, ...place }: ScreenOptions): Attributes | undefined {
     this._screenContext = { ...deepCopy(place), ...(data && { data: { ...data } }) };
     const { initiator } = app.navigation.history.getCurrentStep() ?? {};
@@ -96,9 +99,9 @@ export class TarvoController extends ElementOwner {
     return compact(known).at(-1);
   }
 
-  // Moving
+  // Navigation
 
-  /** Goes to an address, such as "Accounts/4f1c", or where the initiator leads. */
+  /** Opens an address, such as "Accounts/4f1c", or the screen that the initiator leads to. */
   navigate(target: string | Handlebars.SafeString | NavigationTarget, extra?: NavigationTarget): void {
     const isAddress = typeof target === 'string' || target instanceof Handlebars.SafeString;
     const request: NavigationTarget = isAddress ? { url: String(target), ...extra } : target;
@@ -111,7 +114,7 @@ export class TarvoController extends ElementOwner {
     );
   }
 
-  /** Menus and dynamic screens go before the screen does, which follows unless they were all there was to close. */
+  /** Closes menus and dynamic screens first. Up and Back end there if they have uncovered another screen. */
   #closeWhatLiesOver(request: NavigationTarget, goOn: () => void): void {
     const { activeComponents } = app;
     const { initiator } = request;
@@ -124,7 +127,7 @@ export class TarvoController extends ElementOwner {
       this.#leaveDynamicScreen(request, goOn);
       return;
     }
-    // Any other dynamic screen stays until the next screen is there: the navigation can still be refused.
+    // Keep other dynamic screens until the next screen opens, because the navigation may still be refused.
     if (initiator !== UP) activeComponents.closeAll();
     goOn();
   }
@@ -139,12 +142,12 @@ export class TarvoController extends ElementOwner {
     });
   }
 
-  /** True when there is a screen below. */
+  /** Returns true if there is a screen below. */
   #closeDynamicScreen(): boolean {
     const { manager } = app.navigation;
     this.disposeDynamic();
     const [layout] = this.layoutManager.getLayouts();
-    // The user has signed in and doesn't go on: there is nothing to go back to.
+    // The user has signed in but doesn't continue. There is no screen to return to.
     const isAtStart = layout?.module === 'Login' && app.api.isAuthenticated();
     if (isAtStart && manager.getHistoryLength() === 1) manager.exitApp();
     return layout !== undefined;
@@ -159,7 +162,9 @@ export class TarvoController extends ElementOwner {
     this.navigate({ ...params, initiator: BACK });
   }
 
-  /** Answers the device's Back button: a view undoes a state of its own, else the app goes back. */
+  /**
+   * Handles the device's Back button. A view can use it to undo its own state; otherwise the app goes back.
+   */
   handleBackButton(params: NavigationTarget = {}): void {
     const views = this.layoutManager.getLayouts().flatMap((layout) => layout._components);
     if (!views.some((view) => view.handleBackButtonAction())) {
@@ -171,9 +176,9 @@ export class TarvoController extends ElementOwner {
     this.navigate({ initiator: HOME });
   }
 
-  // Around the screen
+  // Other parts of the screen
 
-  /** Closes whatever lies over the screen and frees the layouts that are not on show, or all of them. */
+  /** Closes everything on top of the screen and disposes the hidden layouts, or all of them. */
   clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
     addCrashReportBreadcrumb('controller.clean');
     this.disposeDynamic({ disposeAll: true, skipAttachPrevious: disposeAll });
@@ -189,29 +194,32 @@ export class TarvoController extends ElementOwner {
     this.setMaskOnContentElement();
   }
 
-  /** Covers the list beside a record on a tablet while it must not be used. */
+  /** On a tablet, covers the list beside a record while the user must not use it. */
   setMaskOnContentElement(screen?: ScreenOptions): void {
     updateListMask(this.layoutManager, screen);
   }
 
-  /** Lets a view change the header of its own screen, on show or not: directly, or by giving settings for it. */
+  /**
+   * Lets a view change the header of its own screen, even a hidden one: either directly, or by returning
+   * settings.
+   */
   updateHeader(
     { disposed, layout }: ScreenComponent,
     configure: (header: ScreenHeader) => HeaderConfig | undefined,
     options?: { isMerge?: boolean },
   ): void {
-    // Every layout class stands on the app's own.
+    // Every layout class extends the app's own.
     const header = disposed ? undefined : (layout as ScreenLayout | undefined)?._header;
     const config = header && configure(header);
     if (config) header.setConfig(config, options);
   }
 
-  /** What the screen on show was opened with; dynamic screens over it change nothing. */
+  /** Returns the options of the current screen. Dynamic screens on top of it don't change them. */
   getScreenContext(): ScreenOptions {
     return this._screenContext;
   }
 
-  /** The part of the address that says from where the screen was opened. */
+  /** Returns the part of the address that tells from where the screen was opened. */
   getScreenContextRoot(): string {
     const { root = '', parentDashboardId, parentDashletId, dashboardId, dashletId } = this._screenContext;
     if (root !== 'Dashboards') return root;
@@ -219,7 +227,7 @@ export class TarvoController extends ElementOwner {
     return compact([root, ...place]).join('/');
   }
 
-  // Actions of views that no other view has done
+  // Actions that no view has handled
 
   onHeaderMenuClick(): void {
     app.tarvo.mainMenu?.toggleMenu();
@@ -233,7 +241,7 @@ export class TarvoController extends ElementOwner {
     app.tarvo.mainMenu?._loadUserPicture(options.pictureId);
   }
 
-  /** The edit screen first finishes what it does itself after a save. */
+  /** Waits until the edit screen has finished its own work after the save. */
   onEditViewSave({ options }: { options: SavedRecord }): void {
     setTimeout(() => goOnAfterSave(options));
   }

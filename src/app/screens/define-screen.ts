@@ -1,6 +1,6 @@
 import type { LayoutDefinition } from './screen-options';
 
-/** A layout with the view that is registered for its kind, for the module when it has one of its own. */
+/** Defines a layout with the view registered for a kind of screen. A module's own view takes precedence. */
 export function defineScreen(
   baseType: string,
   module?: string,

@@ -1,9 +1,9 @@
-/** The buttons that a header can be asked for by name. */
+/** Buttons that a header can show, by name. */
 export type HeaderButton = 'back' | 'rightMenu' | 'search' | 'mainMenu' | 'cancel' | 'save';
 
 /** What the header of a screen shows. */
 export interface HeaderConfig {
-  /** False: the screen has no header. */
+  /** False hides the header. */
   enabled?: boolean | (() => boolean);
   title?: string;
   subtitle?: string;
@@ -17,14 +17,17 @@ export interface HeaderConfig {
   saveLabel?: string;
   cancelLabel?: string;
   cancelCss?: string;
-  /** The button appears when the record has been read. */
+  /** The save button appears once the record has loaded. */
   saveHidden?: boolean;
-  /** Shows how the records on the device are doing. */
+  /** Shows the status of the offline records. */
   offlineEnabled?: boolean;
-  /** Another way to ask for buttons; one with a label shows that. */
+  /** Another way to request buttons. A button with a label shows it. */
   buttons?: { [Name in HeaderButton]?: boolean | { label?: string } };
   [member: string]: unknown;
 }
 
-/** What a view wants of its screen's header: settings to add, or a function that changes those so far. */
+/**
+ * Changes that a view makes to its screen's header: settings to add, or a function that changes the existing
+ * ones.
+ */
 export type ComponentHeaderConfig = HeaderConfig | ((config: HeaderConfig) => HeaderConfig);

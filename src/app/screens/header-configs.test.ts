@@ -83,6 +83,6 @@ test.each<[string, HeaderSubject, string, buttons: string]>([
   ).toBe(buttons);
 });
 
-test('other screens say themselves what their header shows', () => {
+test("leaves the header to screens that aren't in the table", () => {
   expect(getHeaderConfig({ baseType: 'map', module: 'Accounts' })).toEqual({});
 });

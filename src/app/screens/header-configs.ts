@@ -3,7 +3,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { HeaderConfig } from './header-config';
 import type { LayoutDefinition } from './screen-options';
 
-/** What a header is about: a kind of screen for a module, and the record that the screen shows. */
+/** What a header depends on: the kind of screen, its module and its record. */
 export interface HeaderSubject
   extends Pick<
     LayoutDefinition,
@@ -14,7 +14,7 @@ export interface HeaderSubject
 
 type Row = (subject: HeaderSubject, module: string) => HeaderConfig;
 
-/** The headers by kind of screen. */
+/** Header settings by kind of screen. */
 const ROWS: Record<string, Row> = {
   errorEmulation: () => ({ title: 'Error Emulation', save: false, back: true }),
   offlineSettings: () => ({ title: getText('LBL_OFFLINE_DEBUG_SETTINGS'), mainMenu: true, back: true }),
@@ -54,7 +54,7 @@ const ROWS: Record<string, Row> = {
   }),
 };
 
-/** The lists that differ from the others, by module. */
+/** Header settings of lists that differ from the others, by module. */
 const LISTS: Record<string, Row> = {
   Activities: () => ({ title: getText('LBL_ACTIVITY_STREAM'), mainMenu: true }),
   Search: () => ({
@@ -95,7 +95,7 @@ function getTextWithName(label: string, module: string): string {
   return app.lang.get(label, module, [app.lang.getModuleName(module)]);
 }
 
-/** The settings that a screen's header starts with; none for a kind of screen that isn't in the table. */
+/** Returns the initial header settings of a screen. Empty for a kind of screen that isn't in the table. */
 export function getHeaderConfig(subject: HeaderSubject): HeaderConfig {
   const module = subject.module ?? subject.parentModule ?? '';
   return ROWS[subject.baseType ?? '']?.(subject, module) ?? {};

@@ -1,9 +1,9 @@
-/** Items in the order in which they came, each under a key. */
+/** A list of items with keys, in the order in which they were added. */
 export class KeyedStack<Item> {
-  // A map keeps its entries in the order in which they were put in.
+  // A `Map` keeps its entries in insertion order.
   readonly #items = new Map<string, Item>();
 
-  /** Puts an item in as the newest; an item with a known key takes its predecessor's place. */
+  /** Adds an item as the newest. An item with a known key replaces the old one in its position. */
   push(key: string, item: Item): void {
     this.#items.set(key, item);
   }
@@ -24,14 +24,14 @@ export class KeyedStack<Item> {
     this.#items.delete(key);
   }
 
-  /** Removes the oldest item and gives it. */
+  /** Removes and returns the oldest item. */
   shift(): Item | undefined {
     const [oldest] = this.#items;
     if (oldest) this.#items.delete(oldest[0]);
     return oldest?.[1];
   }
 
-  /** The keys and their items, the oldest first, as they are now. */
+  /** Returns a copy of the entries, oldest first. */
   entries(): [key: string, item: Item][] {
     return [...this.#items];
   }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { canKeepLayout, getLayoutCacheId } from './layout-cache-id';
 import type { LayoutDefinition, PlacedDefinition } from './screen-options';
 
-// Which pane it is doesn't matter.
+// The test doesn't depend on the pane.
 const pane = { layoutRef: null } as PlacedDefinition['appendTo'];
 const place = (definition: LayoutDefinition): PlacedDefinition => ({ ...definition, appendTo: pane });
 
@@ -14,7 +14,7 @@ test.each<[string, LayoutDefinition, LayoutDefinition, boolean]>([
   ['for another module', list, { ...list, module: 'Contacts' }, false],
   ['in the other pane', list, { ...list, isRootScreen: undefined, isRecordScreen: true }, false],
   ['that a caller has chosen', { layoutClass: class {} as never }, { layoutClass: class {} as never }, false],
-])('one layout serves twice %s: %s', (_case, first, second, isSame) => {
+])('reuses a layout %s: %s', (_case, first, second, isSame) => {
   expect(getLayoutCacheId(place(first)) === getLayoutCacheId(place(second))).toBe(isSame);
 });
 
@@ -24,6 +24,6 @@ test.each<[LayoutDefinition, boolean]>([
   [{ ...list, isDynamic: true }, false],
   [{ ...list, cacheDisabled: true }, false],
   [{ ...list, subType: 'pickerlist' }, false],
-])('whether %j is kept: %s', (definition, isKept) => {
+])('caches the layout %j: %s', (definition, isKept) => {
   expect(canKeepLayout(place(definition))).toBe(isKept);
 });

@@ -2,7 +2,7 @@ import { omit, sortBy } from 'lodash-es';
 import { generateUUID } from '../../framework/utils/uuid';
 import type { PlacedDefinition } from './screen-options';
 
-/** What differs between two visits of the same screen. */
+/** Members that may differ between two visits of the same screen. */
 const VISIT_MEMBERS = [
   'animateRender',
   'appendTo',
@@ -16,9 +16,9 @@ const VISIT_MEMBERS = [
   'views',
 ];
 
-/** The text under which a layout is kept: definitions that can share a layout have the same. */
+/** Returns the cache key of a layout. Definitions that can share a layout have the same key. */
 export function getLayoutCacheId({ layoutClass, ...definition }: PlacedDefinition): string {
-  // A layout that was asked for by its class is never asked for again, unless the class says so.
+  // A layout requested by its class is only reused if the class allows it.
   if (layoutClass) return (layoutClass.config?.enableCache && layoutClass._layoutId) || generateUUID();
   const members = sortBy(Object.entries(omit(definition, VISIT_MEMBERS)), ([name]) => name);
   return JSON.stringify(Object.fromEntries(members));
@@ -26,7 +26,7 @@ export function getLayoutCacheId({ layoutClass, ...definition }: PlacedDefinitio
 
 const KINDS_NOT_KEPT = ['associate', 'pickerlist'];
 
-/** Whether a layout can serve again when its screen is opened the next time. */
+/** Returns whether a layout can be reused when its screen opens again. */
 export function canKeepLayout({
   cacheDisabled,
   isDynamic,

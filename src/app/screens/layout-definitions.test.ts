@@ -100,15 +100,12 @@ test.each<[string, ScreenOptions, root?: string, record?: string]>([
     'dashboard of Dashboards',
     'dashboard of Dashboards',
   ],
-])(
-  'a tablet shows the panes of %s, a phone the one that was opened last',
-  (_address, screen, root, record) => {
-    Object.assign(app, { isTablet: true });
-    expect(describePanes(screen)).toEqual([root, record]);
-    Object.assign(app, { isTablet: false });
-    expect(compact(describePanes(screen))).toEqual([record ?? root]);
-  },
-);
+])('for %s, shows both panes on a tablet and the latest one on a phone', (_address, screen, root, record) => {
+  Object.assign(app, { isTablet: true });
+  expect(describePanes(screen)).toEqual([root, record]);
+  Object.assign(app, { isTablet: false });
+  expect(compact(describePanes(screen))).toEqual([record ?? root]);
+});
 
 const view = 'picker';
 

@@ -4,7 +4,7 @@ import { Context } from '../../framework/records/context';
 import { defineScreen } from './define-screen';
 import type { LayoutDefinition, Panes, ScreenLayoutClass, ScreenOptions, ViewPlace } from './screen-options';
 
-/** What the panes of this device show for an address, or the layouts that a caller has chosen for them. */
+/** Returns what each pane shows for an address, or the layouts that the caller has chosen. */
 export function getPanes(request: ScreenOptions): Panes {
   const screen = request.action === 'createCall' ? toCreateScreen(request) : request;
   const { layouts = screen.views && { views: screen.views }, data } = screen;
@@ -12,7 +12,7 @@ export function getPanes(request: ScreenOptions): Panes {
     ? getChosenPanes([layouts].flat(), screen)
     : { root: getRootPane(screen), record: getRecordPane(screen) };
   const { record } = panes;
-  // A phone has room for one of them.
+  // A phone only has room for one pane.
   const root = app.isTablet || !record ? panes.root : undefined;
   return {
     root: root && defaults({ isRootScreen: true, isRecordVisible: Boolean(record) }, root, { data }),
@@ -20,18 +20,18 @@ export function getPanes(request: ScreenOptions): Panes {
   };
 }
 
-/** A call that took place is noted on the screen for new ones. */
+/** A finished call is logged on the create screen. */
 function toCreateScreen(screen: ScreenOptions): ScreenOptions {
   return { ...screen, action: 'create', isLoggingCall: screen.callData?.logCall };
 }
 
-/** The names of the views that are about to be shown. */
+/** Returns the names of the views that are about to be shown. */
 export function getViewPlaces(screen: ScreenOptions): ViewPlace[] {
   const { root, record } = getPanes(screen);
   return [root?.views, record?.views].flat().filter(isViewPlace);
 }
 
-/** Whether a view is given by its name. */
+/** Returns whether a view is given by name. */
 export function isViewPlace(view: unknown): view is ViewPlace {
   return isPlainObject(view);
 }
@@ -46,7 +46,7 @@ function getChosenPanes(layouts: (LayoutDefinition | ScreenLayoutClass)[], scree
   };
 }
 
-/** Adds what a caller may leave out. */
+/** Fills in what the caller may leave out. */
 function completeLayout(
   layout: LayoutDefinition | ScreenLayoutClass,
   { isDynamic }: ScreenOptions,
@@ -65,11 +65,11 @@ type Define = (screen: ScreenOptions) => LayoutDefinition | undefined;
 
 const defineSearch: Define = () => defineScreen('list', 'Search', { module: 'Search', mixed: true });
 
-/** The app's own screens hold no records of a server's module. */
+/** Screens of the app itself. They show no records from the server. */
 const defineAppScreen: Define = ({ root = '' }) =>
   defineScreen(root.toLowerCase(), root, { module: root, create: true, cacheDisabled: true });
 
-/** The screens that an address names by its first part. */
+/** Screens by the first part of their address. */
 const SCREENS_BY_ROOT: Record<string, Define> = {
   Search: defineSearch,
   Recents: defineSearch,
@@ -86,7 +86,7 @@ const SCREENS_BY_ROOT: Record<string, Define> = {
   NotificationSettings: () => defineScreen('notification-settings', undefined, { cacheDisabled: true }),
 };
 
-/** Where the user is: in a list, on a dashboard or on a screen of the app. */
+/** Defines the pane for the user's place: a list, a dashboard or a screen of the app. */
 function getRootPane(screen: ScreenOptions): LayoutDefinition | undefined {
   const { root = '', module, dashboardId, link, parentModule = '', parentModelId, action } = screen;
   const define = SCREENS_BY_ROOT[root];
@@ -104,7 +104,10 @@ function getRootPane(screen: ScreenOptions): LayoutDefinition | undefined {
   return defineScreen('list', module, { module });
 }
 
-/** A record's dashboard stands beside the list or the dashboard from which it was opened, any other in its place. */
+/**
+ * A record's dashboard opens beside the list or dashboard that it was opened from. Other dashboards replace
+ * it.
+ */
 function getDashboardRootPane(screen: ScreenOptions): LayoutDefinition {
   const { parentDashboardId, parentDashletId, parentModule, linkParentModule } = screen;
   if (screen.modelId || !isRecordDashboard(screen)) return defineDashboard(screen);
@@ -129,7 +132,7 @@ function defineDashboard(screen: ScreenOptions): LayoutDefinition {
   return defineScreen('dashboard', 'Dashboards', { module: 'Dashboards', ...place });
 }
 
-/** What the user has opened there: a record, a form, or a record's dashboard. */
+/** Defines the pane for what the user has opened: a record, a form or a record's dashboard. */
 function getRecordPane(screen: ScreenOptions): LayoutDefinition | undefined {
   const { module, modelId, flowId, dashboardId, link, action, isLoggingCall } = screen;
   if (module === 'Dashboards') return undefined;
@@ -141,7 +144,7 @@ function getRecordPane(screen: ScreenOptions): LayoutDefinition | undefined {
   return dashboardId ? { ...record, animateRender: false } : record;
 }
 
-/** The context of such a screen finds out the module by the link. */
+/** Sets no module on these screens. Their context derives it from the link. */
 function getRelatedRecordPane(screen: ScreenOptions, link: string): LayoutDefinition {
   const { parentModule = '', parentModelId, modelId, action, isLoggingCall } = screen;
   const module = app.data.getRelatedModule(parentModule, link) || undefined;

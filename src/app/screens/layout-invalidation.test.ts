@@ -23,7 +23,7 @@ test.each<[string, Invalidation, ReturnType<typeof judgeLayout>]>([
     { detail: [{ module: 'Contacts' }], loadParams: partial },
     partial,
   ],
-  ['it has to be built anew', { detail: { modules: ['Contacts'], isObsolete: true } }, 'obsolete'],
+  ['it must be rebuilt', { detail: { modules: ['Contacts'], isObsolete: true } }, 'obsolete'],
 ])('the screen of a contact when %s', (_case, change, expected) => {
   const layout = { options: { baseType: 'detail' }, module: 'Contacts', model: { id: '9' } };
   expect(judgeLayout(layout as ScreenLayout, change)).toEqual(expected);
@@ -39,6 +39,6 @@ test.each<[string, ReloadParams | undefined, ReloadParams, ReloadParams]>([
     { partialLoad: true, modules: ['Tasks'] },
     { partialLoad: true, modules: ['Calls', 'Tasks'] },
   ],
-])('several changes ask for one load: %s', (_case, first, second, expected) => {
+])('merges several changes into one reload: %s', (_case, first, second, expected) => {
   expect(joinReloads(first, second)).toEqual(expected);
 });

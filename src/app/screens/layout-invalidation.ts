@@ -2,15 +2,15 @@ import { union } from 'lodash-es';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { ScreenLayout } from './screen-layout';
 
-/** How a kept layout loads again. */
+/** How a cached layout reloads. */
 export interface ReloadOptions extends LoadOptions {
-  /** The views themselves choose what to load. */
+  /** The views decide what to load. */
   partialLoad?: boolean;
   /** Modules whose records have changed. */
   modules?: string[];
 }
 
-/** The same; true stands for a load of everything. */
+/** Reload options, or true to reload everything. */
 export type ReloadParams = ReloadOptions | true;
 
 /** One record, or all records of a module. */
@@ -19,26 +19,26 @@ export interface ChangedItem {
   modelId?: string;
 }
 
-/** Which layouts of one kind show what has changed: all of them unless it says more. */
+/** Selects the layouts of one kind that a change affects. Without any criteria it selects all. */
 export interface InvalidationRule {
   modules?: string[];
   modelIds?: string[];
   items?: ChangedItem[];
-  /** The layouts are built anew. Others load their data again. */
+  /** Layouts are rebuilt instead of reloading their data. */
   isObsolete?: boolean;
   loadParams?: ReloadOptions;
 }
 
-/** Kinds of screen, with what has changed in them. */
+/** The affected layouts by kind of screen. */
 export interface Invalidation {
   list?: InvalidationRule | ChangedItem[];
   detail?: InvalidationRule | ChangedItem[];
   dashboard?: InvalidationRule | ChangedItem[];
-  /** How the layouts load, where the rule doesn't say it. */
+  /** Default for rules without `loadParams`. */
   loadParams?: ReloadOptions;
 }
 
-/** What a change elsewhere means for a layout: nothing, an end, or a load with these parameters. */
+/** Decides what a change means for a layout: nothing, a rebuild, or a reload with the returned options. */
 export function judgeLayout(
   { options, model, module }: Pick<ScreenLayout, 'options' | 'model' | 'module'>,
   { loadParams, ...rules }: Invalidation,
@@ -60,7 +60,7 @@ function matches({ modules, modelIds, items }: InvalidationRule, module?: string
   );
 }
 
-/** What two changes mean together for a layout that hasn't been shown in between. */
+/** Merges two pending reloads of a layout that wasn't shown in between. */
 export function joinReloads(first: ReloadParams | undefined, second: ReloadParams): ReloadParams {
   if (!first || !isPartial(second)) return second;
   if (!isPartial(first)) return first;

@@ -6,28 +6,28 @@ import type { ScreenLayout } from './screen-layout';
 
 const RECORD_SCREENS = ['detail', 'edit'];
 
-/** Loads the data of layouts that have just been shown, where it is missing or can have changed. */
+/** Loads missing or outdated data of layouts that have just been shown. */
 export function loadLayouts(layouts: ScreenLayout[]): void {
   for (const layout of layouts) {
-    // A view can lead on to another screen as soon as it appears.
+    // A view can navigate to another screen as soon as it appears.
     if (layout.disposed) continue;
     const options = getLoadOptions(layout, isReturning());
     if (options) loadLayout(layout, options);
   }
 }
 
-/** The user comes back to a screen that was open before. */
+/** The user returns to a screen that was already open. */
 function isReturning(): boolean {
   const initiator = app.navigation.history.getCurrentStep()?.initiator;
   return initiator === NavigationInitiator.UP || initiator === NavigationInitiator.BACK;
 }
 
-/** How a layout is to load its data; nothing when it can stay as it is. */
+/** Returns how a layout must load its data, or nothing if its data is still current. */
 export function getLoadOptions(layout: ScreenLayout, isReturning: boolean): ReloadOptions | undefined {
   const { context, needLoadParams } = layout;
   const { isDynamic, baseType = '' } = layout.getDefinition();
   if (isDynamic || !context.isDataFetched()) return {};
-  // What has changed elsewhere comes in without a word to the user.
+  // Load changes from elsewhere in the background, without an alert.
   if (needLoadParams) return { backgroundSync: true, ...membersOf(needLoadParams) };
   const isOutdated = RECORD_SCREENS.includes(baseType)
     ? !isReturning

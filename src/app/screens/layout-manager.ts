@@ -14,24 +14,24 @@ import type { PaneHolder, PlacedDefinition, ScreenOptions } from './screen-optio
 
 export interface DisposeDynamicOptions {
   disposeAll?: boolean;
-  /** Leaves what was covered hidden, because another screen follows. */
+  /** Keeps the covered layouts hidden because another screen follows. */
   skipAttachPrevious?: boolean;
   layoutsToDispose?: number;
 }
 
-/** How the cover of a pane goes when a kept layout is back. Times are in milliseconds. */
+/** How the cover of a pane fades when a cached layout returns. Times are in milliseconds. */
 const FADE = { preAnimationDelay: 0, animationLength: 200 };
 
-/** Shows the layouts of a screen in the panes of the page, and keeps those shown last for their next time. */
+/** Shows the layouts of a screen in the panes of the page, and caches the latest ones. */
 export class LayoutManager {
   readonly layoutCacheSize = 10;
-  /** The kept layouts; the one that was shown last is the newest. */
+  /** Cached layouts, the latest one last. */
   readonly layoutCache = new KeyedStack<ScreenLayout>();
-  /** The list side of a tablet, and all there is on a phone. */
+  /** The list pane of a tablet, or the only pane of a phone. */
   declare rootLayout: PaneHolder;
-  /** The record side of a tablet. */
+  /** The record pane of a tablet. */
   declare recordLayout: PaneHolder;
-  /** The dynamic layouts, each over those before it, with the layout whose place it has taken. */
+  /** Open dynamic layouts from bottom to top, each with the layout that it covers. */
   readonly #dynamicLayouts: { layout: ScreenLayout; covered: ScreenLayout | null }[] = [];
 
   init({ rootHolder, recordHolder }: { rootHolder: HTMLElement; recordHolder: HTMLElement }): this {
@@ -40,9 +40,11 @@ export class LayoutManager {
     return this;
   }
 
-  // What is on show
+  // Visible layouts
 
-  /** The layouts on show, the root pane's first; when asked, also those that dynamic ones cover. */
+  /**
+   * Returns the visible layouts, starting with the root pane. `withCovered` adds those below dynamic layouts.
+   */
   getLayouts({ withCovered = false } = {}): ScreenLayout[] {
     const covered = withCovered ? this.#dynamicLayouts.map((each) => each.covered) : [];
     return compact([this.rootLayout.layoutRef, this.recordLayout.layoutRef, ...covered]);
@@ -52,7 +54,7 @@ export class LayoutManager {
     return this.rootLayout.layoutRef;
   }
 
-  /** On a phone this is the one layout on show. */
+  /** On a phone, this is the only visible layout. */
   getRecordLayout(): ScreenLayout | null {
     return this.#recordPane.layoutRef;
   }
@@ -65,7 +67,7 @@ export class LayoutManager {
     return this.#dynamicLayouts.length > 0;
   }
 
-  /** Whether a dynamic layout covers both panes of a tablet. */
+  /** Returns whether a dynamic layout covers both panes of a tablet. */
   isDynamicFullScreenLayoutLoaded(): boolean {
     const { fullScreen } = this.#dynamicLayouts.at(-1)?.layout.getDefinition() ?? {};
     return Boolean(fullScreen && this.recordLayout.layoutRef);
@@ -73,7 +75,7 @@ export class LayoutManager {
 
   // Showing a screen
 
-  /** Shows a screen and gives its layouts, the root pane's first. */
+  /** Shows a screen and returns its layouts, starting with the root pane. */
   _loadScreen(screen: ScreenOptions): ScreenLayout[] {
     addCrashReportBreadcrumb('_loadScreen', pick(screen, 'module', 'modelId', 'root', 'action', 'isDynamic'));
     const definitions = this.#placeDefinitions(screen);
@@ -86,7 +88,7 @@ export class LayoutManager {
     this.#arrangePanes(definitions, definitions[0]?.fullScreen);
     app.tarvo.mainMenu?.$el.toggleClass('hide', !app.api.isAuthenticated());
     const layouts = definitions.map((definition) => this.#open(definition, screen));
-    // On a tablet the user has opened the record, not the list beside it.
+    // On a tablet, the user has opened the record and not the list beside it.
     layouts.at(-1)?.takeFocus();
     countScreenForAlerts();
     return layouts;
@@ -100,7 +102,7 @@ export class LayoutManager {
     ]);
   }
 
-  /** Makes room for what is about to be shown, so that it is drawn at its final width. */
+  /** Arranges the panes before the layouts are rendered, so that they render at their final width. */
   #arrangePanes(coming: PlacedDefinition[], isFullScreen = false): void {
     const isNeeded = coming.some(({ appendTo }) => appendTo === this.recordLayout);
     const hasRecord = isNeeded || this.recordLayout.layoutRef !== null;
@@ -126,18 +128,18 @@ export class LayoutManager {
       context: options.context ?? prepareContext(definition, this.#findParent(definition)),
       def: definition,
     });
-    // Every layout class stands on the app's own, which serves all others.
+    // Every layout class extends the app's own, which handles all others.
     return layout as ScreenLayout;
   }
 
-  /** The parent record as the screen shown last has it. */
+  /** Returns the parent record from the latest screen that shows it. */
   #findParent({ parentModelId }: PlacedDefinition): TarvoBean | undefined {
     if (!parentModelId) return undefined;
     const records = this.layoutCache.entries().map(([, { model }]) => model);
     return records.findLast((record) => record?.id === parentModelId);
   }
 
-  /** Puts a layout into its pane, in place of the one that is there. */
+  /** Puts a layout into its pane and removes the previous one. */
   #show(layout: ScreenLayout): void {
     const { appendTo: pane, animateRender } = layout.getDefinition();
     if (pane.layoutRef !== layout) {
@@ -159,7 +161,7 @@ export class LayoutManager {
     this.#disposeUnlessNeeded(layout);
   }
 
-  // Keeping layouts, and letting them go
+  // Caching and disposing layouts
 
   #keep(cacheId: string, layout: ScreenLayout): void {
     this.layoutCache.remove(cacheId);
@@ -168,7 +170,7 @@ export class LayoutManager {
     if (oldest) this.#disposeUnlessNeeded(oldest);
   }
 
-  /** Ends a layout that nothing can bring back: neither on show, nor covered by a dynamic one, nor kept. */
+  /** Disposes a layout that can't appear again: it is neither visible, nor covered, nor cached. */
   #disposeUnlessNeeded(layout: ScreenLayout): void {
     if (!this.#isInUse(layout) && !this.layoutCache.has(layout)) layout.dispose();
   }
@@ -178,7 +180,7 @@ export class LayoutManager {
     return isOnShow || this.#dynamicLayouts.some((each) => each.layout === layout || each.covered === layout);
   }
 
-  /** Closes dynamic layouts and shows what they covered. */
+  /** Closes dynamic layouts and shows the ones below. */
   disposeDynamicLayout({
     disposeAll = false,
     skipAttachPrevious = false,
@@ -204,7 +206,7 @@ export class LayoutManager {
     }
   }
 
-  /** Has kept layouts load again, or be built anew, because what they show has changed. */
+  /** Marks cached layouts to be reloaded or rebuilt because their data has changed. */
   invalidateLayouts(invalidation: Invalidation): void {
     for (const [cacheId, layout] of this.layoutCache.entries()) {
       const verdict = judgeLayout(layout, invalidation);
@@ -217,7 +219,7 @@ export class LayoutManager {
     }
   }
 
-  /** Frees the layouts that are not on show, or all of them. */
+  /** Disposes the hidden layouts, or all of them. */
   _clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
     if (disposeAll) {
       this.disposeDynamicLayout({ disposeAll, skipAttachPrevious: true });
@@ -234,14 +236,14 @@ export class LayoutManager {
     }
   }
 
-  // Pause and resume of the app
+  // Pause and resume
 
   onAppPause(): void {
     app.activeComponents.closeAll();
     for (const layout of this.getLayouts()) layout.onAppPause();
   }
 
-  /** After a longer pause the data on show is loaded again, except what the user is changing. */
+  /** After a longer pause, reloads the visible data, except where the user is editing. */
   onAppResume(): void {
     const isOutdated = Date.now() - app.tarvo.timePaused > app.config.ui.refreshOnResumeTimeout;
     for (const layout of this.getLayouts()) {
@@ -260,12 +262,12 @@ function isBeingEdited(layout: ScreenLayout): boolean {
 
 function draw(layout: ScreenLayout): void {
   layout.render();
-  // The views that the drawing has made have a say in the header.
+  // The header depends on the views, which only exist after rendering.
   addHeader(layout);
   layout.isDrawn = true;
 }
 
-/** Lays values that another screen has loaded over the record, as if the server had sent them. */
+/** Adds values that another screen has loaded to the record, as if they came from the server. */
 function fillRecord({ model, options }: ScreenLayout, { id, ...values }: Attributes): void {
   const isRecordScreen = ['detail', 'edit'].includes(options.baseType ?? '');
   if (!model || !isRecordScreen || model.id !== id) return;
@@ -274,7 +276,7 @@ function fillRecord({ model, options }: ScreenLayout, { id, ...values }: Attribu
   model.inSync = false;
 }
 
-/** An alert lives for a few screens: each new one counts. */
+/** Closes alerts after a few screen changes. Counts each new screen. */
 function countScreenForAlerts(): void {
   for (const alert of app.alert.getAll().values()) {
     alert.viewCounter += 1;

@@ -15,7 +15,7 @@ function ask(count: number) {
   return { heard, reply };
 }
 
-test('a screen is left when every part has let go', () => {
+test('leaves a screen once all its parts agree', () => {
   expect(ask(0).heard).toEqual([undefined]);
   const { heard, reply } = ask(2);
   reply(1);
@@ -25,7 +25,7 @@ test('a screen is left when every part has let go', () => {
   expect(heard).toEqual([false]);
 });
 
-test('the first refusal answers for all, also while others are still thinking', () => {
+test("stays after the first refusal, even if other parts haven't answered yet", () => {
   const { heard, reply } = ask(3);
   reply(1);
   reply(2, true);

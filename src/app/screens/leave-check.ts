@@ -1,21 +1,21 @@
 export interface LeaveAnswer {
-  /** The screen stays. */
+  /** Truthy if the screen must stay open. */
   cancel?: unknown;
 }
 
-/** Asks whether a screen can be left. The answer comes through the callback, now or later. */
+/** Asks a part of the screen whether it can close. It answers through the callback, now or later. */
 export interface LeaveQuestion {
-  /** The navigation that would leave the screen. */
+  /** The navigation that would close the screen. */
   params?: unknown;
   callback: (answer?: LeaveAnswer) => void;
 }
 
-/** A screen, or a part of one, that has a say in whether it is left. */
+/** A screen, or a part of one, that can refuse to close. */
 export interface Leavable {
   onBeforeLeave(question: LeaveQuestion): void;
 }
 
-/** Asks all of them at once. The first refusal answers for all; without one the answer comes with the last. */
+/** Asks all parts at once. Calls back after the first refusal, or once all have agreed. */
 export function askWhetherToLeave(parts: object[], { params, callback }: LeaveQuestion): void {
   const asked = parts.filter(isLeavable);
   const open = new Set(asked);
@@ -24,7 +24,7 @@ export function askWhetherToLeave(parts: object[], { params, callback }: LeaveQu
     part.onBeforeLeave({
       params,
       callback: (answer) => {
-        // Whoever answers twice, or after a refusal, is not heard.
+        // Ignore a second answer, and any answer after a refusal.
         if (!open.delete(part)) return;
         if (answer?.cancel) open.clear();
         if (!open.size) callback({ cancel: answer?.cancel });

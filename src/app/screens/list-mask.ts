@@ -5,7 +5,9 @@ import type { ScreenOptions } from './screen-options';
 
 const MASK = 'hide-content-column';
 
-/** Covers the list beside a record on a tablet while it must not be used, and uncovers it afterwards. */
+/**
+ * Covers the list beside a record on a tablet while the user must not use it. Removes the cover afterwards.
+ */
 export function updateListMask(layoutManager: LayoutManager, screen: ScreenOptions = {}): void {
   if (!app.isTablet) return;
   if (!needsMask(layoutManager, screen)) {
@@ -25,7 +27,7 @@ function needsMask(
   layoutManager: LayoutManager,
   { applyMaskToList, isDynamic, fullScreen }: ScreenOptions,
 ): boolean {
-  // The list's pane shows the full screen itself.
+  // The full-screen layout is in the list's own pane.
   if (layoutManager.isDynamicFullScreenLayoutLoaded()) return false;
   if (applyMaskToList !== undefined) return applyMaskToList;
   const layout = layoutManager.getRecordLayout();

@@ -1,28 +1,28 @@
-/** Why the app moves: a tap on a link, Up, Back ... Compared by identity. */
+/** Why the app navigates: a tap on a link, Up, Back and so on. Compared by identity. */
 export interface Initiator {
   readonly name: string;
 }
 
-/** A record that was saved or deleted, and the one that it was made for. */
+/** A saved or deleted record, and the parent record that it was created for. */
 export interface ChangedRecord {
   module?: string;
   modelId?: string;
   parentModule?: string;
   parentModelId?: string;
   isCreate?: boolean;
-  /** The whole series of a recurring event was edited. */
+  /** The user edited the whole series of a recurring event. */
   isParentRecurrence?: boolean;
 }
 
-/** Where to go: to an address, or where the initiator leads. */
+/** Where to navigate: to an address, or where the initiator leads. */
 export interface NavigationTarget {
   url?: string;
   initiator?: Initiator;
-  /** Values for the screen that opens. */
+  /** Values for the next screen. */
   data?: Record<string, unknown>;
-  /** What was saved or deleted. */
+  /** The saved or deleted record. */
   contextOptions?: ChangedRecord;
-  /** Hears whether the navigation took place. */
+  /** Called with the result. `cancel` is set if the navigation didn't take place. */
   callback?: (answer: { cancel?: unknown }) => void;
   [member: string]: unknown;
 }

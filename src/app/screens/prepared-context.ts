@@ -3,7 +3,7 @@ import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { LayoutDefinition, PlacedDefinition } from './screen-options';
 
-/** Members of a definition that say how a layout is built, not what it is about. */
+/** Members of a definition that describe how to build a layout, not what it shows. */
 const LAYOUT_MEMBERS = [
   'animateRender',
   'appendTo',
@@ -18,7 +18,10 @@ const LAYOUT_MEMBERS = [
   'views',
 ] satisfies (keyof LayoutDefinition)[];
 
-/** The data of a screen: a record, or a list of records. A parent record that is loaded already comes along. */
+/**
+ * Creates the context of a screen, with its record or list of records. Reuses a parent record that is already
+ * loaded.
+ */
 export function prepareContext(definition: PlacedDefinition, parentModel?: TarvoBean): Context {
   const { module, parentModule, mixed } = definition;
   const context = new Context(omit(definition, LAYOUT_MEMBERS)).prepare();

@@ -7,37 +7,39 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import { listIds } from '../../offline/sql/log-row';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
-/** What the records on the device tell of a change that came from the server or was made without a connection. */
+/** A change in the offline database. It comes from the server, or was made while offline. */
 export interface OfflineChange {
   action?: string;
   /** Missing for a list of several modules. */
   module?: string;
   isCollection?: boolean;
-  /** The link behind which the list is. */
+  /** The link of a list of related records. */
   relationsData?: { module: string; id: string; link: string };
   /** The list has records of several modules. */
   mixedCollection?: boolean;
-  /** What was asked for: a collection field, or the record that is gone. */
+  /** What was requested: a collection field, or the record that is gone. */
   data?: { id: string; field?: string; link?: string; relatedId?: string };
-  /** The list that was read, its request, and where the server's next page starts. */
+  /** The list that was read, its request, and the offset of the server's next page. */
   cid?: string;
   requestParams?: QueryParams;
   serverNextOffset?: Offset;
-  /** The record, when it is a single one. */
+  /** Set for a single record. */
   id?: string;
   date_modified?: string;
-  /** Why the record is gone: the status of the server's answer. */
+  /** Status of the server's response, which tells why the record is gone. */
   status?: number;
 }
 
-/** A read of a list, or of a part of one, goes on after the device has answered. Lists show that it does. */
+/**
+ * The device has answered the read of a list, and the server's response is still loading. Lists show this.
+ */
 export interface CollectionRead {
   status: 'start' | 'finish';
   apiOptions: RequestOptions;
   isSearchRequest?: boolean;
-  /** At the end. */
+  /** Only set at the end. */
   server?: ServerPart;
-  /** The server had something new: who shows the list reads it again from the device. */
+  /** The server had newer data. Views of the list must read it from the device again. */
   isDataUpdated?: boolean;
 }
 
@@ -50,7 +52,7 @@ declare module '../../framework/event-hub' {
 
 const RECENTS = 'Recents';
 
-/** Keeps the screens current with what happens to records, wherever it happens. */
+/** Updates the screens when records change, wherever the change comes from. */
 export function listenToRecords(): void {
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
@@ -66,11 +68,11 @@ export function listenToRecords(): void {
   app.events.on('offline:data:updated', ({ action, module, isCollection }) => {
     if (action === 'delete') invalidate([module, RECENTS]);
     const root = app.controller.layoutManager.getRootLayout();
-    // That list reads itself again.
+    // The visible list reloads by itself.
     const isOnShow = root?.getDefinition().baseType === 'list' && root.module === module;
     if (isCollection && !isOnShow) invalidate([module]);
   });
-  // The server counts what belongs to a record, and knows of a change only now.
+  // The server calculates some values from related records, and only knows about the change now.
   app.events.on('offline:tx:success', ({ tx }) => {
     const detail = { modelIds: listIds(tx), loadParams: { partialLoad: true } };
     app.controller.layoutManager.invalidateLayouts({ detail });
@@ -81,11 +83,11 @@ function invalidate(modules: (string | undefined)[]): void {
   app.controller.layoutManager.invalidateLayouts({ list: { modules: compact(modules) } });
 }
 
-/** Also hears of a record that was only unlinked from another one. */
+/** Also called when a record was only unlinked from another one. */
 function onDelete(record: Bean, { relate, skipNavigation }: SyncSettings): void {
   const { layoutManager } = app.controller;
   const { id: modelId, module } = record;
-  // A record that was only unlinked still stands in other lists.
+  // An unlinked record still exists and stays in other lists.
   if (!relate) {
     app.syncableViewsManager.triggerViewSync(undefined, record.toJSON(), undefined, { method: 'delete' });
   }

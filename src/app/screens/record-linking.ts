@@ -4,15 +4,15 @@ import { NavigationInitiator } from '../navigation/navigation-initiator';
 import type { ScreenComponent, ScreenLayout } from './screen-layout';
 import type { ScreenPlace } from './screen-options';
 
-/** A list in which the user chooses records. */
+/** A list from which the user picks records. */
 interface RecordPicker extends ScreenComponent {
   getSelectedModels(): TarvoBean[];
   onHeaderSaveClick(): unknown;
 }
 
-/** Links to the parent record what the user chooses on a screen: with its Done button, or with the first tap. */
+/** Links the picked records to the parent record, either when the user taps Done or on the first tap. */
 export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): void {
-  // Such a screen always shows a picker.
+  // This screen always contains a picker.
   const picker = layout.getMainView() as RecordPicker | undefined;
   if (!picker) return;
   if (layout.getDefinition().multiselect) {
@@ -25,7 +25,7 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
   }
 }
 
-/** Links the records one after the other. Whatever fails keeps the user on the screen. */
+/** Links the records one by one. If one fails, the screen stays open. */
 export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Promise<void> {
   const { parentModule = '', parentModelId, link = '' } = place;
   const [first] = records;

@@ -4,7 +4,7 @@ import type { HeaderButton, HeaderConfig } from './header-config';
 import { getHeaderConfig } from './header-configs';
 import type { ScreenLayout } from './screen-layout';
 
-/** Gives a screen its header, unless the screen wants none. */
+/** Adds a header to a screen, unless the screen disables it. */
 export function addHeader(layout: ScreenLayout): void {
   const { module, model, context } = layout;
   const { baseType, subType: viewSubType } = layout.getDefinition();
@@ -27,11 +27,14 @@ export function addHeader(layout: ScreenLayout): void {
   layout.addHeader(header);
   header.render();
   layout.listenTo(app.events, 'app:locale:change', () => updateTitle(layout));
-  // The record can have another name now.
+  // The record may have been renamed.
   if (model) layout.listenTo(model, 'data:sync:complete', () => updateTitle(layout));
 }
 
-/** What the header shows: the settings for this kind of screen, changed by its views, then by its definition. */
+/**
+ * Builds the header settings. The kind of screen provides the defaults, which its views and then its
+ * definition can change.
+ */
 export function buildHeaderConfig(layout: ScreenLayout, buttonNames: HeaderButton[] = []): HeaderConfig {
   const { module, model } = layout;
   const definition = layout.getDefinition();
@@ -52,7 +55,7 @@ export function buildHeaderConfig(layout: ScreenLayout, buttonNames: HeaderButto
 
 const getLabel = (button?: boolean | { label?: string }) => (isObject(button) ? button.label : undefined);
 
-/** The settings that stand for the other way to ask for buttons. */
+/** Converts the alternative `buttons` setting to the usual settings. */
 function readButtons(buttons: NonNullable<HeaderConfig['buttons']>, names: HeaderButton[]): HeaderConfig {
   const settings = {
     ...mapValues(pick(omitBy(buttons, isUndefined), names), Boolean),

@@ -7,23 +7,23 @@ import type { ReloadParams } from './layout-invalidation';
 import type { Leavable } from './leave-check';
 import type { PlacedDefinition } from './screen-options';
 
-/** How the cover of a pane goes. Times are in milliseconds. */
+/** How the cover of a pane fades. Times are in milliseconds. */
 export interface FadeTiming {
   preAnimationDelay: number;
   animationLength: number;
 }
 
-/** How a kept layout appears: under a cover that fades away, or at once. */
+/** How a cached layout appears: under a cover that fades away, or at once. */
 export interface RenderOptions {
   animation?: FadeTiming & { enabled?: boolean };
 }
 
-/** A view of a screen, as the layout manager and the controller see it. */
+/** A view of a screen, with the members that the layout manager and the controller use. */
 export interface ScreenComponent extends View {
   _stringType: string;
   headerConfig?: ComponentHeaderConfig;
   isEditView(): boolean;
-  /** True when the view did something with the device's Back button. */
+  /** Returns true if the view has handled the device's Back button. */
   handleBackButtonAction(): boolean;
 }
 
@@ -40,7 +40,7 @@ export interface ScreenHeader extends ScreenComponent {
 
 /** The members of the screen's definition, and the definition itself. */
 export interface ScreenLayoutOptions extends LayoutOptions {
-  /** The definition with which the layout was shown last. */
+  /** The latest definition with which the layout was shown. */
   def: PlacedDefinition;
   baseType?: string;
   subType?: string;
@@ -50,33 +50,33 @@ export interface ScreenLayoutOptions extends LayoutOptions {
   data?: PlacedDefinition['data'];
 }
 
-/** The layout of one pane, with what the layout manager and the controller remember of it. */
+/** The layout of one pane, with the state that the layout manager and the controller need. */
 export interface ScreenLayout extends Layout, Leavable {
   options: ScreenLayoutOptions;
   model?: TarvoBean;
   _components: ScreenComponent[];
   _header?: ScreenHeader;
-  /** The layout has been on show; from then on it keeps its markup. */
+  /** The layout has been rendered. It keeps its markup from then on. */
   isDrawn: boolean;
-  /** What it shows has changed elsewhere. */
+  /** Set if the data of the layout has changed elsewhere. */
   needLoadParams?: ReloadParams;
-  /** Covers the list beside it, also when it is shown again. */
+  /** Covers the list beside it, even when it is shown again. */
   _applyMaskToList: boolean;
   addHeader(header: ScreenHeader): void;
-  /** The first view that isn't the header. */
+  /** Returns the first view that isn't the header. */
   getMainView(): ScreenComponent | undefined;
   renderFromCache(options: RenderOptions): void;
   onAfterShow(): void;
-  /** Keyboards and screen readers go on here. */
+  /** Moves the focus here, for keyboards and screen readers. */
   takeFocus(): void;
   onDetachFromDom(): void;
   onAppPause(): void;
   onAppResume(): void;
   getDefinition(): PlacedDefinition;
-  /** Takes the definition and the shared data of another visit. */
+  /** Applies the definition and the shared data of a new visit. */
   setDefinition(definition: PlacedDefinition): void;
-  /** What the layout knows of a record. */
+  /** Returns the data that the layout has of a record. */
   getDataById(id: string): Attributes | null;
-  /** Frees memory while the layout stays. */
+  /** Frees memory but keeps the layout. */
   clean?(): void;
 }

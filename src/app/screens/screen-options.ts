@@ -5,27 +5,27 @@ import type { ScreenLayout } from './screen-layout';
 
 type Many<Item> = Item | Item[];
 
-/** Values that a screen is opened with and that all its components share, one-shot handlers for example. */
+/** Values passed to a screen and shared by all its components, for example one-time callbacks. */
 export type ScreenData = Record<string, unknown>;
 
-/** What happened in a phone call that is to be logged. */
+/** Details of a phone call to log. */
 export interface CallData {
   direction?: string;
   startDate?: string;
   durationHours?: string;
   durationMinutes?: string;
   status?: string;
-  /** The call took place; otherwise one is planned. */
+  /** True if the call took place, false if it is planned. */
   logCall: boolean;
 }
 
-/** The part of the screen options that an address stands for. */
+/** The part of the screen options that comes from the address. */
 export interface ScreenPlace {
-  /** From where the screen was opened, "Search" for example; empty at the top. */
+  /** From where the screen was opened, for example "Search". Empty at the top level. */
   root?: string;
   module?: string;
   modelId?: string;
-  /** "create", "edit", "associate", "createCall", "related-maps" ... */
+  /** "create", "edit", "associate", "createCall", "related-maps" and so on. */
   action?: string;
   link?: string;
   parentModule?: string;
@@ -42,24 +42,27 @@ export interface ScreenPlace {
   flowId?: string;
 }
 
-/** What a screen is loaded from: made of an address by its route, or of a request by the controller. */
+/**
+ * Everything needed to load a screen. Comes from the route of an address, or from a request to the
+ * controller.
+ */
 export interface ScreenOptions extends ScreenPlace {
   data?: ScreenData;
   callData?: CallData;
-  /** Lies over the present screen, which comes back when it is closed; no address leads to it. */
+  /** Opens on top of the current screen, which returns when this one closes. It has no address. */
   isDynamic?: boolean;
   /** Covers both panes of a tablet. */
   fullScreen?: boolean;
   /** Covers the list beside the screen on a tablet. */
   applyMaskToList?: boolean;
-  /** False: the screen loads its data itself. */
+  /** False if the screen loads its data itself. */
   isInitialLoadEnabled?: boolean;
-  /** The panes' layouts, where they don't follow from the place. */
+  /** The layouts of the panes, if they can't be derived from the place. */
   layouts?: Many<LayoutDefinition | ScreenLayoutClass>;
   views?: Many<ViewClass>;
-  /** The create screen is for a call that took place. */
+  /** The create screen logs a finished call. */
   isLoggingCall?: boolean;
-  /** Values of the record that the screens before show already. */
+  /** Values of the record that the previous screens already show. */
   propagatingData?: Record<string, unknown>;
 }
 
@@ -71,24 +74,27 @@ export interface PaneHolder {
 
 export type PaneName = 'root' | 'record';
 
-/** A layout class can say that one layout of it serves every time, and whether its header has a save button. */
+/**
+ * A layout class. It can declare that a single layout is always reused, and whether its header has a save
+ * button.
+ */
 export type ScreenLayoutClass = LayoutClass & {
   config?: { enableCache?: boolean; header?: { buttons?: { save?: boolean } } };
   _layoutId?: string;
 };
 
-/** A view by its name, with the module whose own view comes first. */
+/** A view by name. The view of the given module takes precedence. */
 export interface ViewPlace {
   baseType: string;
   module?: string;
 }
 
-/** What a layout shows. The members reach the layout and its views as their options. */
+/** What a layout shows. The layout and its views receive these members as options. */
 interface LayoutMembers {
   /** Name of the layout's class and metadata. */
   name?: string;
   type?: string | LayoutClass;
-  /** The layout's class, where a caller chose the layout instead of leaving it to the place. */
+  /** Set if the caller chose the layout class directly. */
   layoutClass?: ScreenLayoutClass;
   module?: string;
   modelId?: string;
@@ -100,21 +106,21 @@ interface LayoutMembers {
   create?: boolean;
   /** Shows records of several modules. */
   mixed?: boolean;
-  /** Several records can be chosen. */
+  /** The user can choose several records. */
   multiselect?: boolean;
-  /** Kind of screen: "list", "detail", "edit" ... */
+  /** Kind of screen: "list", "detail", "edit" and so on. */
   baseType?: string;
-  /** Variant of it, "relationships" for example. */
+  /** Variant of the kind, for example "relationships". */
   subType?: string;
   views?: Many<ViewClass | string | ViewPlace>;
   initOptions?: Record<string, unknown>;
-  /** Used in place of a context made for the screen. */
+  /** Replaces the context that the screen would create. */
   context?: Context;
   data?: ScreenData;
   headerConfig?: HeaderConfig;
-  /** Built anew each time. */
+  /** Rebuilds the layout each time. */
   cacheDisabled?: boolean;
-  /** A cover fades away while the screen appears. */
+  /** Shows the screen under a cover that fades away. */
   animateRender?: boolean;
   fullScreen?: boolean;
   isDynamic?: boolean;
@@ -127,22 +133,22 @@ interface LayoutMembers {
 
 /** What one pane of a screen shows. */
 export interface LayoutDefinition extends LayoutMembers {
-  /** The pane, where it doesn't follow from the screen. */
+  /** The pane, if it can't be derived from the screen. */
   appendTo?: PaneName;
 }
 
-/** What the panes show. On a phone only one of them is there. */
+/** What each pane shows. A phone has only one of them. */
 export interface Panes {
   root?: LayoutDefinition;
   record?: LayoutDefinition;
 }
 
-/** A layout definition that has its place on the page. */
+/** A layout definition with its pane on the page. */
 export interface PlacedDefinition extends LayoutMembers {
   appendTo: PaneHolder;
 }
 
-/** A view to show, with what it needs. */
+/** A view to show, with its options. */
 export interface ViewRequest {
   view: ViewClass;
   initOptions?: Record<string, unknown>;
@@ -159,9 +165,9 @@ interface CommonRequest {
   action?: string;
 }
 
-/** A screen to open that no address describes. */
+/** A request to open a screen without an address. */
 export type ScreenRequest =
   | ViewClass
   | (ViewRequest & CommonRequest & { baseType?: string; module?: string })
-  /** The second view stands in the list pane of a tablet. */
+  /** On a tablet, the second view goes to the list pane. */
   | ({ primary: ViewRequest; secondary?: ViewRequest; view?: undefined } & CommonRequest);

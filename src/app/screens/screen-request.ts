@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { LayoutDefinition, ScreenOptions, ScreenRequest, ViewRequest } from './screen-options';
 
-/** The screen options that a request for a view stands for. */
+/** Converts a request for a view to screen options. */
 export function toScreenOptions(request: ScreenRequest): ScreenOptions & { layouts: LayoutDefinition[] } {
   if (typeof request === 'function') return { layouts: [{ views: request }] };
   const { isDynamic, fullScreen, applyMaskToList, isInitialLoadEnabled, action } = request;

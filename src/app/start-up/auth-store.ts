@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
 
-/** Requests find the hashes of metadata and preferences where a phone keeps the tokens. */
+/** Stores the hashes of metadata and preferences next to a phone's tokens, where requests read them. */
 export function updateAuthStore(): void {
   if (!app.isNative || !app.keychain) return;
   Object.assign(app.keychain.oauth, {

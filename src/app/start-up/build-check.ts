@@ -2,8 +2,8 @@ import { app } from '../../framework/app';
 import { deepCopy } from '../../framework/utils';
 
 /**
- * Decides whether the metadata of the last run still serves. Another build of the app starts afresh with the
- * metadata that it ships, and syncs. So does an app whose metadata got lost.
+ * Checks whether the stored metadata is still usable. If the app has a new build, or the metadata is missing,
+ * resets to the metadata that ships with the app and requires a sync.
  */
 export function checkAppBuild({ isLoggedOut = false } = {}): void {
   const { appBuild, cacheMeta } = app.config;
@@ -17,7 +17,7 @@ export function checkAppBuild({ isLoggedOut = false } = {}): void {
 function rebuildMetadata(isOtherBuild: boolean): void {
   const hash = app.metadata.getHash();
   const metadata = deepCopy(app.baseMetadata);
-  // The server knows by the old hash whether anything has changed since.
+  // With the old hash, the server can tell whether the metadata has changed.
   if (!isOtherBuild && hash) metadata._hash = hash;
   app.metadata.clearCache();
   app.cache.cut('user');

@@ -18,7 +18,10 @@ export interface ClientInfo {
     productBuild?: string;
     bundleId?: string;
   };
-  /** A phone describes itself; of a browser the operating system is known. Empty until the app has asked. */
+  /**
+   * A phone describes itself. For a browser, only the operating system is known. Empty until the app has
+   * asked.
+   */
   device: Partial<Omit<DeviceInformation, 'appVersion' | 'appBuild' | 'bundleId'> & Platform>;
   browser: Partial<Platform> & { userAgent: string };
 }
@@ -29,7 +32,7 @@ declare module '../../framework/app' {
   }
 }
 
-/** What is known before the device was asked. */
+/** Creates the information that is available before the device is asked. */
 export function createClientInfo(): ClientInfo {
   const { appId, appName, sdkVersion } = app.config;
   return {
@@ -48,7 +51,7 @@ export function createClientInfo(): ClientInfo {
   };
 }
 
-/** Adds what the phone says of itself. Where it says nothing, the browser does. */
+/** Adds the details that the phone reports, or those of the browser if the phone doesn't answer. */
 export async function completeClientInfo(info: ClientInfo): Promise<void> {
   const details = app.isNative && (await askPhone().catch(logError));
   if (details) {

@@ -1,17 +1,20 @@
 import { app } from '../../framework/app';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
-/** What a link can set up: a server to sign in to and a screen to open there. Missing values are empty. */
+/**
+ * Settings of a link: the server to sign in to and the screen to open there. Missing values are empty
+ * strings.
+ */
 export interface DeepLinkSettings {
   serverUrl: string;
   loginName: string;
-  /** The screen's address with "#", which alone stands for none. */
+  /** The screen's address, starting with "#". A single "#" means no screen. */
   pageUrl: string;
   ssoOption: string;
   useHttps: string;
 }
 
-/** Opens the screen of a link. A link to another server leads to the sign-in there first. */
+/** Opens the screen of a link. If the link names another server, the user signs in there first. */
 export async function configure(settings: DeepLinkSettings): Promise<void> {
   const { serverUrl, pageUrl } = settings;
   const url = pageUrl.replace('#', '');

@@ -4,11 +4,11 @@ import { EventHub } from '../../framework/event-hub';
 import { createConfig } from '../config/config';
 import { createTarvo } from './tarvo';
 
-/** A service that does nothing. */
+/** A service method that does nothing. */
 const idle = () => vi.fn();
 const opened = { open: async () => {}, initBucket: async () => ({}) };
 
-/** Services that start without trouble; the app has no sign-in and no metadata yet. */
+/** Sets up services that start without errors. There is no sign-in and no metadata yet. */
 function setUpApp(): void {
   Object.assign(app, {
     baseMetadata: { app_strings: { ERR_INTERNAL_ERR_MSG: 'Internal error', LBL_TRY_AGAIN: 'Try again' } },
@@ -46,7 +46,7 @@ const openElsewhere = async () => {
   throw new Error("Can't open the database", { cause: { message: 'The app is open in another tab.' } });
 };
 
-test('without trouble the navigation finds the first screen', async () => {
+test('lets the navigation choose the first screen if nothing fails', async () => {
   await app.tarvo.deviceReady();
   expect(app.routing.start).toHaveBeenCalledOnce();
   expect(document.querySelector('#tarvo')?.textContent).toBe('');
@@ -58,7 +58,7 @@ test.each([
   ['the navigation', { navigation: { manager: { init: fail } } }, 'Internal error'],
   ['the start of the services', { cache: { init: fail } }, 'Internal error'],
   ['the first screen', { routing: { start: fail } }, 'Internal error'],
-])('when %s fails the page says so and offers another try', async (_what, services, message) => {
+])('shows an error and a retry button when %s fails', async (_what, services, message) => {
   Object.assign(app, services);
   await app.tarvo.deviceReady();
   const notice = document.querySelector('#tarvo [role=alert]');
@@ -66,7 +66,7 @@ test.each([
   expect(notice?.querySelector('button')?.textContent).toBe('Try again');
 });
 
-test("the first screen comes also when the device can't look as the user wants", async () => {
+test("shows the first screen even if the device settings can't be applied", async () => {
   app.loginManager.getSetting = fail;
   const clearCallLog = vi.fn();
   Object.assign(app, { telephony: { clearCallLog } });
@@ -76,7 +76,7 @@ test("the first screen comes also when the device can't look as the user wants",
   expect(app.routing.start).toHaveBeenCalledOnce();
 });
 
-test('the progress panel goes and the user hears of it when metadata of the last run is of no use', async () => {
+test('hides the progress panel and tells the user when the stored metadata is unusable', async () => {
   vi.useFakeTimers();
   Object.assign(app, {
     isSynced: true,

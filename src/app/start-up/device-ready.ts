@@ -8,7 +8,7 @@ import { startApp } from './start-app';
 import { showStartFailure } from './start-failure';
 import { appInit, postInit, preInit } from './start-up-steps';
 
-/** The device is ready: starts the services, then shows the first screen. */
+/** Called when the device is ready. Starts the services and shows the first screen. */
 export async function deviceReady(): Promise<void> {
   logProd('Device is ready.');
   app.isNative = hasNativeBridge();
@@ -17,7 +17,7 @@ export async function deviceReady(): Promise<void> {
   try {
     await preInit();
     await appInit();
-    // The app works also when it doesn't look or behave in all as the user has set it up.
+    // If the user's device settings can't be applied, the app still works.
     await postInit().catch(reportInternalError);
     await showFirstScreen();
   } catch (error) {
@@ -26,7 +26,7 @@ export async function deviceReady(): Promise<void> {
   }
 }
 
-/** With metadata from the last run the app can be used at once; else the navigation finds out what is missing. */
+/** With stored metadata, the app can be used at once. Otherwise the navigation finds out what is missing. */
 async function showFirstScreen(): Promise<void> {
   if (!app.isSynced) {
     app.start();

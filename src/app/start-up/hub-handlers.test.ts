@@ -22,7 +22,7 @@ beforeEach(() => {
   });
 });
 
-test('who listens under "event.suffix" hears the event after the others, and can leave alone', () => {
+test('calls a listener for "event.suffix" after the others, and removes it separately', () => {
   const heard: unknown[] = [];
   const hub: Emitter = app.events;
   hub.on('app:locale:changed.menu', (...args: unknown[]) => heard.push('menu', ...args));
@@ -37,12 +37,12 @@ test.each<[NativeMessage, string[]]>([
   [{ target: 'redirect', path: 'Accounts' }, ['Accounts']],
   [{ target: 'redirect', path: '' }, []],
   [{ target: 'darkModeState', value: 2 }, []],
-])('the message %o of the phone leads to %j', (message, addresses) => {
+])("handles the phone's message %o with %j", (message, addresses) => {
   app.trigger('nativeMessage', message);
   expect(vi.mocked(app.controller.navigate).mock.calls.flat()).toEqual(addresses);
 });
 
-test('changed dashboards are no matter of users who are not signed in', () => {
+test('ignores changed dashboards while no user is signed in', () => {
   app.events.trigger('app:dashboards:changed');
   expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
 });
@@ -52,7 +52,7 @@ test.each([
   ['out_of_space', { alerts: 0, dialogs: 0, cleanUps: 1 }],
   ['storage_unavailable', { alerts: 0, dialogs: 1, cleanUps: 0 }],
   ['synchronization_error', { alerts: 1, dialogs: 0, cleanUps: 0 }],
-])('the offline failure "%s" ends in %o', (code, expected) => {
+])('handles the offline failure "%s" with %o', (code, expected) => {
   app.events.trigger('offline:failure', { code, localizedMessage: () => 'Why' });
   expect({
     alerts: vi.mocked(app.alert.show).mock.calls.length,

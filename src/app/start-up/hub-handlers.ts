@@ -17,20 +17,20 @@ import { onSyncComplete, onSyncError, onSyncStart } from './sync-events';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** The app runs in a new build for the first time. */
+    /** A new build of the app runs for the first time. */
     'app:upgraded': [];
     'app:dashboards:changed': [];
-    /** Filters were saved or deleted. The one with this id is to be used from now on. */
+    /** Filters were saved or deleted. The filter with this id becomes the active one. */
     'app:filters:changed': [id?: string];
     'app:list:fields:changed': [];
-    /** The phone tells that its browser over the app can't show a page. */
+    /** The in-app browser can't show a page. */
     'childbrowser:error': [error?: unknown];
   }
 }
 
 type HubHandlers = { [Name in keyof AppEvents]?: (...args: AppEvents[Name]) => void };
 
-/** What the app itself does when something has happened in it. */
+/** The app's own event listeners. */
 export const hubHandlers: HubHandlers = {
   'app:init': onInit,
   'app:start': onStart,
@@ -48,7 +48,7 @@ export const hubHandlers: HubHandlers = {
   'offline:failure': onOfflineFailure,
 };
 
-/** Events that can be triggered on the application object as well as on the hub. */
+/** Events that can also be triggered on the application object. */
 export const globalEvents = [
   'app:orientation:changed',
   'nativeMessage',
@@ -62,18 +62,18 @@ export const globalEvents = [
 export function listenToHub(): void {
   for (const name of globalEvents) app.events.register(name, app);
   const hub: Emitter = app.events;
-  // The table is also the handlers' context: whoever replaces them takes them off by it.
+  // The table is also the listeners' context, so that extensions can remove them with it.
   hub.on(hubHandlers, hubHandlers);
   hub.on('all', callNamespacedListeners);
 }
 
-/** The services run: brings back what the app knows of the user, and decides whether it has to sync. */
+/** Called once the services run. Restores the user's data and decides whether the app must sync. */
 function onInit(): void {
   app.serverInfo = app.metadata.getServerInfo();
   checkAppBuild();
   app.userCache.restoreUser();
   app.lang.setCurrentLanguage(app.lang.getLanguage() ?? app.user.getLanguage() ?? 'en_us');
-  // The metadata is stored as the server sent it.
+  // The metadata is stored exactly as the server sent it.
   if (app.isSynced) app.hacks.hackModuleList();
   app.offlineProvider?.updateOfflineUserSetting();
   app.subpanelUtils.initSubpanels();
@@ -93,7 +93,7 @@ function onLoginSuccess(): void {
   syncApp();
 }
 
-/** Nothing of the user who leaves may show through for the next one. */
+/** Removes everything that the next user must not see. */
 function onLogout(): void {
   app.alert.dismiss('logout');
   checkAppBuild({ isLoggedOut: true });
@@ -105,7 +105,10 @@ function onLogout(): void {
   if (app.offlineEnabled) app.offlineProvider?.stop();
 }
 
-/** The server's administration can send a user to a screen of the app; a phone tells how a call is doing. */
+/**
+ * Handles messages from the native side. The server's administration can open a screen of the app, and the
+ * phone reports the state of calls.
+ */
 function onNativeMessage(message: NativeMessage): void {
   logProd(`Received native message: ${JSON.stringify(message)}`);
   if (message.target === 'redirect' && message.path) app.controller.navigate(message.path);

@@ -9,14 +9,14 @@ export interface ImportedFileInfo {
   filename?: string;
 }
 
-/** A file has arrived from another app. Before the user can work with it, it waits. */
+/** Called when another app shares a file. Keeps it until the user can work with it. */
 export function onFileImportEvent(file: ImportedFileInfo): void {
   if (!file.fileUrl) return;
   if (app.isSynced && app.api.isAuthenticated()) navigateFileImport(file);
   else app.tarvo.nativeFileImportInfo = file;
 }
 
-/** Opens the file that waits, or asks the device whether the app was opened with one. */
+/** Opens the waiting file, or asks the device whether the app was started with one. */
 export function openPendingFile(): void {
   const { nativeFileImportInfo: file } = app.tarvo;
   app.tarvo.nativeFileImportInfo = undefined;
@@ -28,7 +28,7 @@ export function openPendingFile(): void {
 export function navigateFileImport(file: ImportedFileInfo): void {
   if (app.metadata.getModule('Notes') && app.acl.hasAccess('create', 'Notes')) {
     const url = app.router.buildRoute('Notes', 'create');
-    // The description may stand on an event, which has members of its own.
+    // The object may be an event, which has other members too.
     const data = pick(file, 'fileUrl', 'fileMimeType', 'filename');
     app.controller.navigate({ url, data, initiator: NavigationInitiator.LIST });
     return;

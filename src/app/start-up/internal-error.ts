@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { logError } from '../logger';
 
-/** Tells the user that something went wrong that the app can go on without. */
+/** Tells the user about an error that doesn't stop the app. */
 export function reportInternalError(error: unknown): void {
   logError('Failed to init the app: ', error);
   const title = app.lang.get('ERR_GENERIC_TITLE');

@@ -5,7 +5,7 @@ import { LayoutManager } from '../screens/layout-manager';
 import { openPendingFile } from './imported-files';
 import { listenToDevice } from './lifecycle';
 
-/** A screen that counts how often it loads its data. */
+/** Creates a screen that counts how often it loads its data. */
 function createLayout(baseType: string) {
   return {
     context: { resetLoadFlag() {} },
@@ -49,7 +49,7 @@ afterEach(() => {
 test.each([
   { seconds: 29, loads: 0 },
   { seconds: 31, loads: 1 },
-])('after $seconds seconds in the background a list loads $loads times, a form never', async (row) => {
+])('reloads a list $loads times after $seconds seconds in the background, but never a form', async (row) => {
   const [list, form] = [createLayout('list'), createLayout('edit')];
   app.controller.layoutManager.getLayouts = vi.fn().mockReturnValue([list, form]);
   tell('pause');
@@ -59,7 +59,7 @@ test.each([
   expect([list.loadData.mock.calls.length, form.loadData.mock.calls.length]).toEqual([row.loads, 0]);
 });
 
-test('the Back button of the device closes the keyboard, and does nothing while the whole app is covered', () => {
+test("closes the keyboard on the device's Back button, which does nothing while the whole app is covered", () => {
   const input = document.body.appendChild(document.createElement('input'));
   input.focus();
   tell('backbutton');
@@ -72,7 +72,7 @@ test('the Back button of the device closes the keyboard, and does nothing while 
   input.remove();
 });
 
-test('a file from another app waits until the user can work with it', () => {
+test('keeps a file from another app until the user can work with it', () => {
   const file = { fileUrl: 'file:///offer.pdf', filename: 'offer.pdf' };
   app.isSynced = false;
   tell('onFileImportEvent', file);

@@ -6,13 +6,13 @@ import { logProd } from '../logger';
 import { type ImportedFileInfo, onFileImportEvent } from './imported-files';
 import { startApp } from './start-app';
 
-/** Events of the document by which the device tells the app what happens around it. */
+/** Listeners for the device's events, which arrive on the document. */
 const deviceEvents: Record<string, (event: Event & ImportedFileInfo) => void> = {
   pause: onPause,
   resume: onResume,
   memoryWarning: onMemoryWarning,
   backbutton: onBackButtonClicked,
-  // The file's description stands on the event itself.
+  // The event itself has the members that describe the file.
   onFileImportEvent,
 };
 
@@ -20,7 +20,7 @@ export function listenToDevice(): void {
   for (const [name, handler] of Object.entries(deviceEvents)) document.addEventListener(name, handler);
 }
 
-/** The app goes to the background. */
+/** The app moves to the background. */
 export function onPause(event?: Event): void {
   logProd('App was paused', event);
   addCrashReportBreadcrumb('onPause');
@@ -29,7 +29,9 @@ export function onPause(event?: Event): void {
   app.controller.layoutManager.onAppPause();
 }
 
-/** The app comes back. The screens hear of it last, when everything that they ask is up to date. */
+/**
+ * The app returns to the foreground. Notifies the screens last, when the services they use are up to date.
+ */
 export async function onResume(event?: Event): Promise<void> {
   logProd('App resumed: ', (Date.now() - app.tarvo.timePaused) / 1000, event);
   addCrashReportBreadcrumb('onResume');
@@ -39,14 +41,14 @@ export async function onResume(event?: Event): Promise<void> {
   app.controller.layoutManager.onAppResume();
 }
 
-/** Only what nobody sees goes: a form that lies over the screen may be half filled in. */
+/** Only disposes hidden layouts. A form on top of the screen may contain unsaved input. */
 export function onMemoryWarning(): void {
   logProd('App received memory warning');
   addCrashReportBreadcrumb('onMemoryWarning');
   app.controller.layoutManager._clean();
 }
 
-/** The device's own Back button. What covers the whole app must not be disturbed. */
+/** Handles the device's Back button. Ignores it while an overlay covers the whole app. */
 export function onBackButtonClicked(): void {
   if (app.overlayManager.isActiveGlobal()) return;
   app.alert.dismissAlerts();

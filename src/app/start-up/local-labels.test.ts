@@ -11,11 +11,11 @@ test.each([
   ['de_AT', '_de'],
   ['it_IT', ''],
   ['', ''],
-])('the language "%s" has the label file "tarvo%s"', (language, suffix) => {
+])('uses the label file "tarvo%s" for the language "%s"', (language, suffix) => {
   app.config = createConfig({ transMap: { fr_ca: 'fr_CA', de: 'de' } });
   expect(getLanguageSuffix(language)).toBe(suffix);
 });
 
-test('every label file has the same labels', () => {
+test('has the same labels in every label file', () => {
   expect(Object.keys(frenchCanadian.app_strings)).toEqual(Object.keys(english.app_strings));
 });

@@ -8,8 +8,8 @@ import { membersOf } from '../../framework/utils/members';
 import { logError } from '../logger';
 
 /**
- * Loads the app's own labels in the language of the user, or else of the device, for the time before the first
- * sync. Without them the built-in English ones stay.
+ * Loads the app's own labels for the time before the first sync, in the language of the user or the device.
+ * If that fails, the built-in English labels stay.
  */
 export async function loadLocalLabels(path: string): Promise<void> {
   const url = `${path}${getLanguageSuffix(getDeviceLanguage())}.json`;
@@ -23,7 +23,7 @@ export async function loadLocalLabels(path: string): Promise<void> {
   } catch (error) {
     logError(`Failed to load the labels ${url}: `, error);
   }
-  // What a server has sent stays in force.
+  // Don't replace labels from a server.
   if (app.metadata.get()._hash === BASE_HASH) app.metadata.set(deepCopy(app.baseMetadata));
 }
 
@@ -31,7 +31,10 @@ function getDeviceLanguage(): string {
   return app.lang.getLanguage() || navigator.language || app.clientInfo.device.locale || '';
 }
 
-/** The end of the label file's name: "_fr_CA" for "fr_ca_quebec" when the configuration maps "fr_ca" to "fr_CA". */
+/**
+ * Returns the suffix of the label file: "_fr_CA" for "fr_ca_quebec" if the configuration maps "fr_ca" to
+ * "fr_CA".
+ */
 export function getLanguageSuffix(language: string): string {
   const { transMap } = app.config;
   let code = language.toLowerCase().replaceAll('-', '_');

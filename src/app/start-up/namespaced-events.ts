@@ -2,8 +2,8 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
 /**
- * Also calls those who listen under "app:sync.something" when "app:sync" fires. They can leave the hub by that
- * name without touching anybody else.
+ * When "app:sync" fires, also calls the listeners for "app:sync.something". These can be removed by that name
+ * without affecting other listeners.
  */
 export function callNamespacedListeners(name: string, ...args: unknown[]): void {
   for (const listenedName of getListenedNames()) {
@@ -12,7 +12,7 @@ export function callNamespacedListeners(name: string, ...args: unknown[]): void 
   }
 }
 
-/** The event library keeps its listeners by name there. */
+/** The event library stores its listeners by name in `_events`. */
 function getListenedNames(): string[] {
   return Object.keys(membersOf(Reflect.get(app.events, '_events')));
 }

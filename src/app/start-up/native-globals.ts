@@ -11,7 +11,7 @@ import { DorvaneExpressionContext } from '../field-rules/dorvane-expression-cont
 import { korvelLogicPlugin } from '../field-rules/korvel-logic-plugin';
 import { hubHandlers } from './hub-handlers';
 
-/** The client for the server, with its classes. */
+/** The REST client and its classes. */
 const api = {
   getInstance: () => app.api,
   createInstance(options?: ConstructorParameters<typeof RestClient>[0]): RestClient {
@@ -22,7 +22,7 @@ const api = {
   HttpRequest,
 };
 
-/** The language of the server's formulas, and the rules that are written in it. */
+/** The parser for the server's formulas, and the rules that use it. */
 const expressions = {
   DorvaneExpressionContext,
   ExpressionContext,
@@ -31,7 +31,7 @@ const expressions = {
   plugin: korvelLogicPlugin,
 };
 
-/** Dates as formulas write them, month first. */
+/** Date helpers for formulas, which put the month first. */
 const util = {
   DateUtils: {
     parse: (value: unknown, format?: string) =>
@@ -43,12 +43,12 @@ const util = {
   },
 };
 
-/** Values that rules set appear without a flash and without a mark. */
+/** Does nothing: the app doesn't highlight values that rules set. */
 const forms = { FlashField() {}, markField() {}, unmarkField() {} };
 
 declare global {
   interface Window {
-    /** What the app shares with scripts of others. Whoever adds a member leaves the present ones. */
+    /** The object that the app shares with other scripts. Add members, but keep the existing ones. */
     KORVEL?: {
       App?: App;
       Api?: typeof api;
@@ -59,7 +59,7 @@ declare global {
   }
 }
 
-/** What the native side of the app, and extensions, reach by name. */
+/** Publishes what the native side of the app and extensions access by name. */
 export function publishGlobals(): void {
   Object.assign(window, {
     app,
@@ -73,7 +73,7 @@ export function publishGlobals(): void {
   });
 }
 
-/** The app turns with the device, but not upside down. */
+/** The app rotates with the device, but never upside down. */
 export function shouldRotateToOrientation(angle: number): boolean {
   return angle !== 180;
 }

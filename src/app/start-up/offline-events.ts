@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { logProd } from '../logger';
 
-/** An error of the records on the device, as far as the user has to know of it. */
+/** An error of the offline database, with the details for the user. */
 export interface ToldError {
   code: string;
   localizedMessage(): string;
@@ -17,7 +17,7 @@ declare module '../../framework/event-hub' {
 
 const ENCRYPTION = 'offline_encryption';
 
-/** The records on the device can't be used while they are encrypted. */
+/** The offline records can't be used while they are being encrypted. */
 export function onEncryptionStart(): void {
   app.overlayManager.show(ENCRYPTION);
   const messages = app.lang.get('LBL_OFFLINE_ENCRYPTION_IN_PROGRESS');
@@ -35,7 +35,7 @@ export function onEncryptionComplete(error?: ToldError): void {
   app.overlayManager.hide(ENCRYPTION);
 }
 
-/** What the user can do about a failure of the records on the device, by its code. Of the others an alert tells. */
+/** Handlers by error code, for failures that the user can act on. All others show an alert. */
 const reactions: Record<string, (error: ToldError) => void> = {
   storage_unavailable: (error) =>
     app.dialogs.showAlert(`${error.localizedMessage()}\n${app.lang.get('LBL_OFFLINE_DISABLED')}`),
@@ -43,7 +43,7 @@ const reactions: Record<string, (error: ToldError) => void> = {
 };
 
 export function onOfflineFailure(error: ToldError): void {
-  // Nobody misses what is switched off.
+  // The user doesn't miss a feature that is switched off.
   if (error.code === 'offline_disabled') return;
   const react = reactions[error.code] ?? showOfflineError;
   react(error);

@@ -6,12 +6,12 @@ import { logError } from '../logger';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** The native side of the app has something to say. */
+    /** A message from the native side of the app. */
     nativeMessage: [message: NativeMessage];
   }
 }
 
-/** On Android the native side sends messages; an iPhone shows in its status bar that the app talks to a server. */
+/** Listens to native messages on Android. On an iPhone, shows network activity in the status bar. */
 export function listenToPhone(): void {
   if (!app.isNative) return;
   if (app.platform.android) listenToMessages();

@@ -3,12 +3,12 @@ import { setHTMLDirection } from '../device/text-direction';
 import { logError, logProd } from '../logger';
 import { reportInternalError } from './internal-error';
 
-/** The progress panel stays this long after the work is done, so that the first screen is there when it goes. */
+/** Delay before the progress panel closes, so that the first screen is ready behind it. */
 const PANEL_DELAY = 300;
 
 /**
- * Brings everything that stands on the metadata up to date: after each sync, and at a start that needs none.
- * A failure doesn't keep the user from the app; the next start does all of it again.
+ * Updates everything that depends on the metadata. Runs after each sync, and at starts that need no sync. If
+ * it fails, the user can still use the app, and the next start tries again.
  */
 export async function onAppSyncComplete(): Promise<void> {
   logProd('Starting app synced');
@@ -18,7 +18,7 @@ export async function onAppSyncComplete(): Promise<void> {
     app.analyticsPendo.initialize();
     app.callerId?.start().catch(logError);
     await startOfflineMode();
-    // The user has gone back to the sign-in, for the sake of somebody else's changes.
+    // The user has chosen to return to the login screen because of another user's unsent changes.
     if (!app.isSynced) return;
     app.cache.set('app:synced', '1');
     setHTMLDirection();
@@ -32,12 +32,12 @@ export async function onAppSyncComplete(): Promise<void> {
   }
 }
 
-/** The app works without its offline mode. */
+/** If offline mode fails to start, the app works without it. */
 async function startOfflineMode(): Promise<void> {
   await app.offlineProvider?.start().catch(logError);
 }
 
-/** Metadata of the last run also serves while nobody is signed in, and then there is nothing to fetch. */
+/** Stored metadata can be used without a sign-in, but then the server returns no dashboards. */
 function startDashboards(): void {
   const { dashboards } = app.tarvo;
   const canFetch = app.supportedFeatures.dashboards && app.api.isAuthenticated();

@@ -22,7 +22,7 @@ beforeEach(() => {
   });
 });
 
-test('a part of a bulk request names the version of the interface, not the server', () => {
+test('addresses the parts of a bulk request by REST version, without the server', () => {
   const request = buildBulkRequest({ module: 'Accounts', attributes: { id: 'a1', link: 'calls' }, limit: 5 });
   expect(request).toMatchObject({
     url: '/v11_20/Accounts/a1/link/calls?max_num=5&platform=mobile',
@@ -30,7 +30,7 @@ test('a part of a bulk request names the version of the interface, not the serve
   });
 });
 
-test('the published PDF templates are kept by module, for the modules asked for', async () => {
+test('stores the published PDF templates of the requested modules', async () => {
   const loading = preloadPdfTemplates(['Quotes', 'Leads']);
   const quote = { id: 't1', base_module: 'Quotes' };
   await network.last('PdfManager').answer({ records: [quote, { id: 't2', base_module: 'Accounts' }] });
@@ -38,7 +38,7 @@ test('the published PDF templates are kept by module, for the modules asked for'
   expect(cache.get('modulePdfTemplates')).toEqual({ Quotes: [quote] });
 });
 
-test('PDF templates go when the server has none, or does not tell', async () => {
+test("removes the PDF templates if the server has none or doesn't respond", async () => {
   cache.set('modulePdfTemplates', {});
   app.supportedFeatures.pdfDownload = false;
   await preloadPdfTemplates(['Quotes']);

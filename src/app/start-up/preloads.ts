@@ -6,7 +6,7 @@ import { logError } from '../logger';
 
 const TEMPLATES_KEY = 'modulePdfTemplates';
 
-/** Loads the user's dashboards, so that they are there when the first one is opened. */
+/** Loads the user's dashboards in advance, so that the first one opens quickly. */
 export async function preloadDashboards(): Promise<void> {
   const { dashboards } = app.tarvo;
   if (!app.supportedFeatures.dashboards) return;
@@ -20,7 +20,10 @@ export async function preloadDashboards(): Promise<void> {
   }
 }
 
-/** Keeps which PDF templates the server has published for the modules; for every module when none is given. */
+/**
+ * Stores which PDF templates the server has published for the given modules, or for all modules if none are
+ * given.
+ */
 export async function preloadPdfTemplates(modules: string[] = []): Promise<void> {
   const known = Object.keys(app.metadata.getModules());
   const candidates = modules.length ? modules.filter((module) => known.includes(module)) : known;

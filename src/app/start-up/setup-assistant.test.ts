@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { EventHub } from '../../framework/event-hub';
 import { SetupAssistant } from './setup-assistant';
 
-/** The screens on show, the latest last, each with what its last button does. */
+/** The open screens, latest last, each with the callback of its last button. */
 let screens: { name: string; finish: () => void }[];
 let isExtensionEnabled: boolean;
 let holdsPassword: boolean;
@@ -12,7 +12,7 @@ let isLoaded: boolean;
 const show = (name: string) => (finish: () => void) => screens.push({ name, finish });
 const getShown = () => screens.map(({ name }) => name);
 
-/** Closes the screen on show and lets the assistant go on. */
+/** Closes the current screen and lets the assistant continue. */
 async function finishScreen(): Promise<void> {
   screens.at(-1)?.finish();
   await Promise.resolve();
@@ -48,7 +48,7 @@ beforeEach(() => {
   });
 });
 
-test('a new user sees each step once for a sign-in', async () => {
+test('shows each step once per sign-in', async () => {
   const assistant = new SetupAssistant();
   const done = vi.fn();
   assistant.show(done);
@@ -70,7 +70,7 @@ test('a new user sees each step once for a sign-in', async () => {
   expect(screens).toHaveLength(3);
 });
 
-test('a step that is not possible now is offered at another time, one that is not needed never again', async () => {
+test("repeats a step that isn't possible yet, but never one that isn't needed", async () => {
   const assistant = new SetupAssistant();
   const done = vi.fn();
   isExtensionEnabled = true;
@@ -82,7 +82,7 @@ test('a step that is not possible now is offered at another time, one that is no
   expect(app.loginManager.getSetting('setupBuddy')).toEqual({ viewed: { callerId: true } });
 });
 
-test('a user who follows a link away from a step can go on there, and is offered the step again', async () => {
+test('lets the user leave a step through a link, and offers the step again later', async () => {
   const assistant = new SetupAssistant();
   const done = vi.fn();
   assistant.show(done);
@@ -96,7 +96,7 @@ test('a user who follows a link away from a step can go on there, and is offered
   expect(getShown()).toEqual(['caller id']);
 });
 
-test('who comes back to the app stays at the step, unless it was done elsewhere', async () => {
+test('stays at the same step when the app resumes, unless the user has completed it elsewhere', async () => {
   const assistant = new SetupAssistant();
   const [first, second, third] = [vi.fn(), vi.fn(), vi.fn()];
   assistant.show(first);
@@ -115,7 +115,7 @@ test('who comes back to the app stays at the step, unless it was done elsewhere'
   expect([first.mock.calls.length, second.mock.calls.length]).toEqual([0, 0]);
 });
 
-test('without the assistant the app goes on at once', () => {
+test('continues at once when the assistant is disabled', () => {
   app.config.setupBuddyEnabled = false;
   const assistant = new SetupAssistant();
   const done = vi.fn();

@@ -7,12 +7,12 @@ declare module '../../framework/app' {
   }
 }
 
-/** A one-time step with a screen of its own. */
+/** A one-time setup step with its own screen. */
 export interface SetupStep {
-  /** Finds out how things are, before anybody asks whether the step is needed. */
+  /** Refreshes the step's state. Called before `isStepNeeded`. */
   update?(): Promise<void>;
   isStepNeeded(): boolean;
-  /** False leaves the step for another time. */
+  /** Returns false to postpone the step. */
   canPerformStep?(): boolean;
   /** Calls back when the user has left the step's screen. */
   showSetupView(done: () => void): void;
@@ -21,13 +21,13 @@ export interface SetupStep {
 
 interface SetupItem {
   id: string;
-  /** Gives nothing when the app has no such feature. */
+  /** Returns nothing if the app doesn't have the feature. */
   getStep(): SetupStep | undefined;
-  /** The step itself knows whether it is done; others are done when the user has seen them. */
+  /** The step itself knows whether it is done. Other steps are done once the user has seen them. */
   isSelfTracking?: boolean;
 }
 
-/** What new users are offered, in this order. */
+/** The steps for new users, in order. */
 const ITEMS: SetupItem[] = [
   { id: 'callerId', getStep: getCallerIdStep },
   { id: 'localSecurity', getStep: () => app.localSecurityManager },
@@ -52,9 +52,9 @@ function getBulkLoadStep(): SetupStep | undefined {
   return { isStepNeeded: () => loader.isRequired(), showSetupView: (done) => loader.setupBulkLoad(done) };
 }
 
-/** Leads a user who is new to the app through its set-up, once for each sign-in. */
+/** Guides new users through the setup, once per sign-in. */
 export class SetupAssistant {
-  /** The item whose turn it is; none before the first walk. */
+  /** Index of the current step. Not set before the first run. */
   #index?: number;
   #walk = 0;
   #done = () => {};
@@ -67,14 +67,17 @@ export class SetupAssistant {
     return this.#getItem() !== undefined;
   }
 
-  /** Offers every step that is due, one after the other. */
+  /** Shows all pending steps, one after the other. */
   show(done: () => void): void {
     this.#index = this.isSetupBuddySupported() ? 0 : ITEMS.length;
     this.#done = done;
     this.#goOn();
   }
 
-  /** The user comes back to the app, and may have set up elsewhere what the screen on show is for. */
+  /**
+   * Called when the app resumes. The user may have completed the current step elsewhere, for example in the
+   * phone's settings.
+   */
   async resume(done: () => void): Promise<void> {
     this.#done = done;
     const item = this.#getItem();
@@ -90,7 +93,7 @@ export class SetupAssistant {
     return item?.isSelfTracking ? !item.getStep()?.isStepNeeded() : Boolean(getViewed()[id]);
   }
 
-  /** Offers everything again. */
+  /** Resets the assistant, so that it offers all steps again. */
   resetPref(): void {
     app.loginManager.removeSetting('setupBuddy');
     this.#index = undefined;
@@ -101,13 +104,13 @@ export class SetupAssistant {
   }
 
   async #goOn(): Promise<void> {
-    // Whatever an earlier walk still waits for, this one has taken its place.
+    // This run replaces an earlier one that may still be waiting.
     this.#walk += 1;
     const walk = this.#walk;
     for (let item = this.#getItem(); item; item = this.#getItem()) {
       const isLeft = (await this.#offer(item)) === 'left';
       if (walk !== this.#walk || this.#index === undefined) return;
-      // Another step would cover the screen that the user has gone to.
+      // Stop here. Another step would cover the screen that the user has opened.
       this.#index = isLeft ? ITEMS.length : this.#index + 1;
     }
     this.#done();
@@ -127,7 +130,7 @@ export class SetupAssistant {
   }
 }
 
-/** Waits until the user has answered the step's screen, or left it for another one, by a link for example. */
+/** Waits until the user has completed the step's screen or left it, for example through a link. */
 function showStep(step: SetupStep): Promise<'done' | 'left'> {
   return new Promise((resolve) => {
     const onViewChange = ({ isDynamic }: ScreenChange) => isDynamic || end('left');
@@ -140,7 +143,7 @@ function showStep(step: SetupStep): Promise<'done' | 'left'> {
   });
 }
 
-/** The steps that the user has seen with this sign-in. */
+/** Returns the steps that the user has already seen with this sign-in. */
 function getViewed(): Record<string, boolean> {
   return app.loginManager.getSetting('setupBuddy')?.viewed ?? {};
 }

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import type { ViewClass } from '../../framework/components/view-manager';
 import { Context } from '../../framework/records/context';
 
-/** Covers the app with a screen that asks a new user something. Calls back with the answer. */
+/** Covers the app with a screen that asks a new user a question. Calls back with the answer. */
 export function openSetupScreen(view: ViewClass, onAnswer: (isWanted: boolean) => void): void {
   app.controller.loadScreen({
     view,
@@ -13,7 +13,7 @@ export function openSetupScreen(view: ViewClass, onAnswer: (isWanted: boolean) =
   });
 }
 
-/** Tells whoever opened the screen what the user has answered, once. */
+/** Passes the user's answer to the caller of `openSetupScreen`, once. */
 export function answerSetupScreen(context: Context, isWanted = false): void {
   const { callback } = context.attributes;
   context.unset('callback');

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { logError, logProd } from '../logger';
 import { openPendingFile } from './imported-files';
 
-/** Shows the main menu and the first screen, or the one that the address names. */
+/** Shows the main menu and the screen of the current address, or the start screen. */
 export function startApp(): void {
   logProd('Starting app');
   initMainMenu();
@@ -16,7 +16,7 @@ export function startApp(): void {
   if (app.isSynced) openPendingFile();
 }
 
-/** Starts the main menu for the user who has just come; the menu itself is made once. */
+/** Starts the main menu for the user who has just signed in. The menu itself is only created once. */
 export function initMainMenu(): void {
   const { tarvo } = app;
   const menuClass = app.componentRegistry.getViewClass('main-menu');
@@ -26,7 +26,7 @@ export function initMainMenu(): void {
   tarvo.mainMenu?.start();
 }
 
-/** Nobody is signed in: the main menu hears nothing more. */
+/** Stops the main menu's listeners while no user is signed in. */
 export function deactivateMainMenu(): void {
   app.tarvo.mainMenu?.unbindGlobalEvents();
 }

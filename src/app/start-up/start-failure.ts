@@ -5,8 +5,8 @@ import { hideSplashScreen } from '../device/splash-screen';
 import template from './start-failure.hbs';
 
 /**
- * Says on the page itself that the app can't start, with another try as the way out. Services may be missing, so
- * this needs none but the texts that the app ships.
+ * Tells the user that the app can't start, and offers to try again. Services may be missing at this point, so
+ * this only uses the built-in texts.
  */
 export function showStartFailure(error: unknown): void {
   const page = document.querySelector('#tarvo') ?? document.body;
@@ -17,7 +17,7 @@ export function showStartFailure(error: unknown): void {
   hideSplashScreen();
 }
 
-/** A store that can't be opened says why in words for the user. */
+/** Returns the reason if the error has a text for the user, as when a store can't be opened. */
 function getReason(error: unknown): string | undefined {
   const { message } = membersOf(membersOf(error).cause);
   return typeof message === 'string' ? message : undefined;

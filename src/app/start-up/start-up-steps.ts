@@ -13,17 +13,17 @@ import { loadLocalLabels } from './local-labels';
 import { listenToPhone } from './phone-events';
 import { initStores } from './stores';
 
-/** One thing to be done before the first screen. */
+/** A task that runs before the first screen. */
 interface StartUpStep {
   name: string;
   run(): unknown;
 }
 
-/** What the services need before they start. */
+/** Tasks that must finish before the services start. */
 const preInitSteps: StartUpStep[] = [
   { name: 'open the store', run: initStores },
-  { name: 'find out what the device can do', run: () => app.supportedFeaturesDetector.init() },
-  { name: 'know every address', run: () => app.navigation.manager.init() },
+  { name: 'detect the features of the device', run: () => app.supportedFeaturesDetector.init() },
+  { name: 'register the routes', run: () => app.navigation.manager.init() },
   { name: 'listen to the phone', run: listenToPhone },
   { name: 'read the tokens', run: readTokens },
   { name: 'describe the device', run: () => completeClientInfo(app.clientInfo) },
@@ -31,34 +31,34 @@ const preInitSteps: StartUpStep[] = [
 ];
 
 const appInitSteps: StartUpStep[] = [
-  { name: 'make the client of the server', run: () => app.augment('api', createRestClient()) },
+  { name: 'create the API client', run: () => app.augment('api', createRestClient()) },
   { name: 'start the services', run: () => app.init({ el: '#tarvo' }) },
-  { name: 'load offline mode ahead', run: () => app.offlineProvider?.loadAhead() },
+  { name: 'preload offline mode', run: () => app.offlineProvider?.loadAhead() },
 ];
 
-/** How the device looks and behaves. */
+/** Tasks that set up the device's look and behavior. */
 const postInitSteps: StartUpStep[] = [
   { name: 'listen to the device', run: listenToDevice },
   { name: 'apply the theme', run: initTheme },
   { name: 'apply the secure mode', run: () => setSecureModeState().catch(logError) },
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
-  { name: 'follow the sign-in', run: followSignIn },
-  { name: 'forget the calls of the last run', run: () => app.telephony.clearCallLog() },
-  { name: 'forget the documents of the last run', run: () => app.deviceServices.removeCachedDoc() },
-  { name: 'make errors for testers', run: loadErrorEmulator },
+  { name: 'watch the single sign-on session', run: followSignIn },
+  { name: 'clear the call log', run: () => app.telephony.clearCallLog() },
+  { name: 'delete cached documents', run: () => app.deviceServices.removeCachedDoc() },
+  { name: 'load the error emulator', run: loadErrorEmulator },
 ];
 
 export const preInit = () => runSteps(preInitSteps);
 export const appInit = () => runSteps(appInitSteps);
 
-/** None of these steps needs another one: all are tried before it fails. */
+/** These steps are independent. Runs all of them, then throws if any has failed. */
 export async function postInit(): Promise<void> {
   const failures: unknown[] = [];
   for (const step of postInitSteps) await runSteps([step]).catch((error) => failures.push(error));
-  if (failures.length) throw new AggregateError(failures, 'The device is not as the user has set it up');
+  if (failures.length) throw new AggregateError(failures, 'Failed to apply the device settings');
 }
 
-/** A failure ends the list. */
+/** Stops at the first failure. */
 async function runSteps(steps: StartUpStep[]): Promise<void> {
   for (const { name, run } of steps) {
     logDev(`Start: ${name}`);
@@ -66,7 +66,7 @@ async function runSteps(steps: StartUpStep[]): Promise<void> {
   }
 }
 
-/** A phone keeps the tokens in its keychain. In a browser they end with the page. */
+/** A phone stores the tokens in its keychain. In a browser they are lost when the page closes. */
 async function readTokens(): Promise<void> {
   const { keychain } = app;
   if (!app.isNative || !keychain) return;
@@ -82,7 +82,10 @@ async function readLabels(): Promise<void> {
   if (app.isNative && app.config.transMap) await loadLocalLabels('strings/tarvo');
 }
 
-/** A single sign-on that has ended must start afresh, not with what its pages have stored. */
+/**
+ * When a single sign-on session has expired, clears the browser's storage so that the next sign-in starts
+ * fresh.
+ */
 function followSignIn(): void {
   app.api.setRefreshTokenErrorCallback(() => {
     if (app.loginManager.getSetting('isSSO')) callNative('InAppBrowser', 'clearStorage').catch(() => {});

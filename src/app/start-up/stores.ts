@@ -3,7 +3,7 @@ import { askForSync } from '../errors/stale-metadata';
 import { logError } from '../logger';
 import type { AsyncBucket, SyncBucket } from '../stores/bucket';
 
-/** Buckets of the device's store beside the app's cache. */
+/** Buckets of the device's store, besides the app's cache. */
 export interface AppStores {
   /** Data of dashlets. */
   dashlets?: AsyncBucket;
@@ -11,7 +11,9 @@ export interface AppStores {
   filters?: SyncBucket;
 }
 
-/** Opens the device's store: the phone's database, or the browser's storage. The cache lives in it from now on. */
+/**
+ * Opens the device's store: the phone's database or the browser's storage. The cache uses it from then on.
+ */
 export async function initStores(): Promise<void> {
   const { appId, env } = app.config;
   app.tarvo.stores = {};
@@ -37,7 +39,10 @@ async function openCache(): Promise<void> {
   }
 }
 
-/** Another tab has stored something. Whoever has yet to sign in gets newer metadata then. */
+/**
+ * Called when another tab has changed the stored data. Asks a signed-in user to sync if the metadata is
+ * outdated. Others load the new metadata when they sign in.
+ */
 function noticeNews(): void {
   if (app.api.isAuthenticated() && app.metadata.isOutdated()) askForSync();
 }

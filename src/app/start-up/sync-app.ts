@@ -5,8 +5,8 @@ import { preloadDashboards, preloadPdfTemplates } from './preloads';
 import { startApp } from './start-app';
 
 /**
- * Brings everything that the server describes up to date, then shows the first screen. Whoever listens to the
- * sync's own events shows how it goes and reports its failure.
+ * Updates everything that the server describes, then shows the first screen. Listeners of the sync events
+ * show the progress and report failures.
  */
 export async function syncApp(): Promise<void> {
   const { classList } = document.documentElement;

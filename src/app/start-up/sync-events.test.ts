@@ -25,20 +25,20 @@ function failWith(status: number, code?: string): HttpError {
   return Object.assign(new HttpError({}), { status, code });
 }
 
-test('a user who refuses cookies is signed out without a word', () => {
+test('signs out a user who refuses cookies, without a message', () => {
   onSyncError({ code: 'cookie_error' });
   expect(app.loginManager.logout).toHaveBeenCalledWith({ clear: true, isForced: true });
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
   expect(app.tarvo).toMatchObject({ _isSyncing: false, _hasAskedForSync: false });
 });
 
-test('a session that has ended leads back to the sign-in', () => {
+test('opens the login screen when the session has expired', () => {
   const error = failWith(400, 'invalid_grant');
   onSyncError(error);
   expect(app.error.handleInvalidGrantError).toHaveBeenCalledWith(error);
 });
 
-test('nothing else starts a sync while the user is asked whether to try again', async () => {
+test('blocks other syncs while the user is asked whether to try again', async () => {
   let answer = (_isRetryWanted: boolean) => {};
   const question = new Promise<boolean>((resolve) => {
     answer = resolve;
@@ -53,7 +53,7 @@ test('nothing else starts a sync while the user is asked whether to try again', 
 test.each([
   { answer: true, syncs: 1, logouts: 0 },
   { answer: false, syncs: 0, logouts: 1 },
-])('after another failed request "try again: $answer" does just that', async (row) => {
+])('after another failed request, "try again: $answer" does what it says', async (row) => {
   vi.mocked(app.dialogs.showConfirm).mockResolvedValue(row.answer);
   onSyncError(failWith(500));
   await expect.poll(() => app.alert.dismissAlerts).toHaveBeenCalled();
@@ -72,7 +72,7 @@ test.each([
   ],
   ['Out of order', 'Out of order'],
   [new TypeError('x is undefined'), 'Unable to sync with server.'],
-])('the user reads why %o ended the sync, and then signs in elsewhere', (error, message) => {
+])('explains why %o ended the sync, then opens the login screen', (error, message) => {
   onSyncError(error);
   const [text, options] = vi.mocked(app.dialogs.showAlert).mock.lastCall ?? [];
   expect([text, options?.title]).toEqual([message, 'Error']);

@@ -12,7 +12,7 @@ export function onSyncStart(): void {
   app.overlayManager.show(PANEL, { template: 'preloader-panel' });
 }
 
-/** Everything that the server describes is new: brings what stands on it up to date. */
+/** Updates everything that depends on the new metadata. */
 export function onSyncComplete(): void {
   endSync();
   app.serverInfo = app.metadata.getServerInfo();
@@ -27,7 +27,7 @@ export function onSyncComplete(): void {
   logProd('Tarvo app sync complete');
 }
 
-/** The app can't go on without the sync, so each answer leads to another try or back to the sign-in. */
+/** The app can't continue without the sync. The user can only try again or return to the login screen. */
 export function onSyncError(error: unknown): void {
   const { code } = membersOf(error);
   if (error instanceof HttpError && code !== 'invalid_grant') {
@@ -50,7 +50,10 @@ function signInAgain(error: HttpError): void {
   app.error.handleInvalidGrantError(error);
 }
 
-/** The sync isn't over before the answer: nothing else may start one, which would leave the question pointless. */
+/**
+ * The sync stays active until the user answers. Otherwise another one could start and make the question
+ * pointless.
+ */
 async function offerRetry(): Promise<void> {
   const question = app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
     title: app.lang.get('ERR_GENERIC_TITLE'),
@@ -77,7 +80,7 @@ function leave(): void {
   app.loginManager.logout({ isForced: true });
 }
 
-/** What the user is told: why the app doesn't work with the server, or whatever text there is. */
+/** Returns the message for the user: why the app can't work with the server, or the error's own text. */
 function describe(error: unknown): string {
   const { label, server_info } = membersOf(error);
   const { minServerVersion, supportedServerFlavors } = app.config;

@@ -41,21 +41,21 @@ import { appInit, postInit, preInit } from './start-up-steps';
 import { type AppStores, initStores } from './stores';
 import { syncApp } from './sync-app';
 
-/** What the app remembers while it runs. */
+/** State that the app keeps while it runs. */
 interface TarvoState {
   stores: AppStores;
   screen: DeviceScreen;
-  /** Time of the last pause in milliseconds; 0 before the first. */
+  /** Time of the last pause in milliseconds. 0 before the first one. */
   timePaused: number;
   /** A file that arrived before the user could work with it. */
   nativeFileImportInfo?: ImportedFileInfo;
   _isSyncing: boolean;
-  /** The user was asked whether to sync and hasn't got the new metadata yet. */
+  /** The user was asked to sync, and the new metadata hasn't arrived yet. */
   _hasAskedForSync: boolean;
 }
 
 const functions = {
-  // Start
+  // Start-up
   deviceReady,
   preInit,
   appInit,
@@ -71,7 +71,7 @@ const functions = {
   manageDashboardsPreload: preloadDashboards,
   managePdfTemplatesPreload: preloadPdfTemplates,
 
-  // Life
+  // Lifecycle
   onPause,
   onResume,
   onMemoryWarning,
@@ -106,7 +106,7 @@ const functions = {
   _errorCodeMap: errorCodeMap,
   _onNativeError: onNativeError,
 
-  // The registry of views and fields, as extensions reach it
+  // The registry of views and fields, for extensions
   getViewClass: (...lookup: Parameters<Registry['getViewClass']>) =>
     app.componentRegistry.getViewClass(...lookup),
   getFieldClass: (...lookup: Parameters<Registry['getFieldClass']>) =>
@@ -118,14 +118,14 @@ const functions = {
 type Registry = App['componentRegistry'];
 type Functions = typeof functions;
 
-/** The app's own top object. Who adds a member to it declares that here by merging. */
+/** The app's top-level object. Other modules add members through declaration merging. */
 export interface Tarvo extends TarvoState, Functions {
   utils: typeof utils;
   ColorTheme: typeof ColorTheme;
   globalEvents: typeof globalEvents;
 }
 
-/** Puts together the start of the app, its life, and what other parts and extensions ask it. */
+/** Combines the app's start-up and lifecycle functions with those that other parts and extensions call. */
 export function createTarvo(): Tarvo {
   const state: TarvoState = {
     stores: {},
@@ -147,9 +147,9 @@ export function createTarvo(): Tarvo {
 
 declare module '../../framework/app' {
   interface Services {
-    /** The app runs on a phone, with its plugins. */
+    /** The app runs on a phone and has access to its plugins. */
     isNative: boolean;
-    /** A first screen was shown in this run. */
+    /** The first screen has been shown since the app was started. */
     started: boolean;
     serverInfo: ServerInfo;
     tarvo: Tarvo;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { MemoryBucket } from './bucket';
 
-test('a value is stored again only when it is another one, or when it was not stored', async () => {
+test("only writes a value again if it has changed or wasn't stored", async () => {
   const write = vi.fn(async () => {});
   const rows = { write, read: vi.fn(), readAll: vi.fn(), remove: vi.fn(), clear: vi.fn() };
   const bucket = new MemoryBucket(rows, [['theme', '"dark"']]);

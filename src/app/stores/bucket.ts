@@ -1,17 +1,20 @@
 import { logError } from '../logger';
 
-/** The stored rows of one bucket, key to JSON text, wherever a back-end keeps them. */
+/** The stored rows of a bucket: key to JSON text. Implemented by each type of storage. */
 export interface BucketRows {
   read(key: string): Promise<string | undefined>;
   readAll(): Promise<[key: string, text: string][]>;
   write(key: string, text: string): Promise<void>;
   remove(key: string): Promise<void>;
   clear(): Promise<void>;
-  /** Calls back when another tab has stored the value of a key, or cleared the bucket. A phone has no other tabs. */
+  /**
+   * Calls back when another tab has changed a key or cleared the bucket. Missing on phones, which have no
+   * tabs.
+   */
   follow?(onChange: (key?: string) => void): void;
 }
 
-/** A group of stored values that answers at once. */
+/** A group of stored values that can be read synchronously. */
 export interface SyncBucket {
   readonly version: number;
   get(key: string): unknown;
@@ -22,7 +25,7 @@ export interface SyncBucket {
   cutAll(): void;
 }
 
-/** A group of stored values that is read from the store each time. */
+/** A group of stored values that is read from the store on every call. */
 export interface AsyncBucket {
   readonly version: number;
   get(key: string): Promise<unknown>;
@@ -36,16 +39,16 @@ export interface AsyncBucket {
 const VERSION = 1;
 
 /**
- * Answers from a copy in memory, which is loaded when the bucket is opened; the stored rows follow it. The copy
- * holds the texts that are stored, so whoever changes a value that it got changes nothing here.
+ * Reads from a copy in memory, which is loaded when the bucket opens, and writes changes to the store in the
+ * background. The copy holds JSON texts, so callers can change the values they get without affecting it.
  */
 export class MemoryBucket implements SyncBucket {
   readonly version = VERSION;
   readonly #rows: BucketRows;
   readonly #texts: Map<string, string>;
-  /** What is only here, because the store has refused it. */
+  /** Keys that the store failed to write, and that only exist in memory. */
   readonly #unstored = new Set<string>();
-  /** How many changes were made here. */
+  /** Number of local changes. */
   #changes = 0;
 
   constructor(rows: BucketRows, texts: [key: string, text: string][], onFollow = () => {}) {
@@ -54,7 +57,10 @@ export class MemoryBucket implements SyncBucket {
     rows.follow?.((key) => this.#reread(key).then(onFollow).catch(logError));
   }
 
-  /** Takes over what another tab has stored. A change made here while the rows are read is stored behind them. */
+  /**
+   * Loads the changes of another tab. Reads again if a local change happened in the meantime, because that
+   * one is newer.
+   */
   async #reread(key?: string): Promise<void> {
     let changes: number;
     let stored: [key: string, text: string | undefined][];
@@ -83,7 +89,7 @@ export class MemoryBucket implements SyncBucket {
 
   set(key: string, value: unknown): void {
     const text = serialize(value);
-    // Every start sets much of what is there already.
+    // Each start sets many unchanged values again.
     if (this.#texts.get(key) === text && !this.#unstored.has(key)) return;
     this.#texts.set(key, text);
     this.#unstored.delete(key);
@@ -100,7 +106,10 @@ export class MemoryBucket implements SyncBucket {
     this.#follow(this.#rows.clear(), 'all');
   }
 
-  /** The caller has gone on: what isn't stored lasts until the app ends, and the log says so. */
+  /**
+   * The caller doesn't wait for the store. If writing fails, the value lasts until the app closes, and the
+   * error is logged.
+   */
   #follow(written: Promise<void>, key: string): void {
     this.#changes += 1;
     written.catch((error) => {
@@ -110,7 +119,7 @@ export class MemoryBucket implements SyncBucket {
   }
 }
 
-/** Reads and writes the stored rows on every call. */
+/** Reads and writes the store on every call. */
 export class StoredBucket implements AsyncBucket {
   readonly version = VERSION;
   readonly #rows: BucketRows;
@@ -148,7 +157,7 @@ function serialize(value: unknown): string {
   return JSON.stringify(value) ?? 'undefined';
 }
 
-/** A text that is no JSON, such as "undefined", is no value. */
+/** Returns undefined for a text that isn't JSON, such as "undefined". */
 function parse(text: string | undefined): unknown {
   if (text === undefined) return undefined;
   try {

@@ -14,7 +14,7 @@ let name: string;
 const signIn = (id: string) => Object.assign(app, { user: { id } });
 beforeEach(() => signIn('ann'));
 
-/** What a new page has: nothing but what is stored. */
+/** Simulates a new page, which only has the stored data. */
 async function restart(Store: new () => KeyValueStore): Promise<void> {
   worker?.terminate();
   const startWorker = () => {
@@ -26,7 +26,7 @@ async function restart(Store: new () => KeyValueStore): Promise<void> {
   await store.open({ name });
 }
 
-/** Changes are stored in order: when a later one is, all are. */
+/** Waits until all earlier changes are written. The store writes in order. */
 async function written(): Promise<void> {
   const bucket = await store.initBucket({ name: 'dashlet_data', async: true });
   await bucket.cut('none');
@@ -35,14 +35,14 @@ async function written(): Promise<void> {
 const setFreeSpace = (quotaSize?: number) =>
   cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin, quotaSize });
 
-/** The browser asks for the free space too seldom to notice in time that it has shrunk. */
+/** Simulates a full disk. Shrinking the quota isn't enough, because the browser checks it too rarely. */
 function refuseWrites(): void {
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('No space', 'QuotaExceededError');
   });
 }
 
-test('a tab takes over what the same user has stored in another, and nothing of anybody else', async () => {
+test('loads changes of the same user from another tab, but not those of other users', async () => {
   name = `test-${crypto.randomUUID()}`;
   const tabs = [new LocalStorageKeyValueStore(), new LocalStorageKeyValueStore()];
   await Promise.all(tabs.map((tab) => tab.open({ name })));
@@ -75,7 +75,7 @@ describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
     worker = undefined;
   });
 
-  test('values of a bucket are there at once and after a restart', async () => {
+  test('returns bucket values at once and after a restart', async () => {
     const filters = await store.initBucket({ name: 'filters' });
     const filter = { name: "Robert'); DROP TABLE filters", ids: ['1'] };
     filters.set('007', filter);
@@ -97,7 +97,7 @@ describe.each(backEnds)('$Store.name', ({ Store, fill }) => {
     expect(stored.get('old')).toBeUndefined();
   });
 
-  test('a full store says so and keeps what it has', async () => {
+  test('reports a full store and keeps its data', async () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {});
     const [settings, dashlets] = await Promise.all([
       store.initBucket({ name: 'ac' }),

@@ -2,14 +2,14 @@ import { type AsyncBucket, type BucketRows, MemoryBucket, StoredBucket, type Syn
 
 declare module '../../framework/app' {
   interface Services {
-    /** The store in use: the one for phones or the one for browsers. */
+    /** The active store: one for phones, another for browsers. */
     keyValueStore: KeyValueStore;
     sqlKeyValueStore: KeyValueStore;
     localStorageKeyValueStore: KeyValueStore;
   }
 }
 
-/** The buckets that the app uses. A name becomes the name of a table: it never comes from data. */
+/** The app's buckets. A name becomes a table name in SQL, so it must never come from data. */
 export type BucketName = 'ac' | 'dashlet_data' | 'filters';
 
 export interface StoreOptions {
@@ -19,15 +19,15 @@ export interface StoreOptions {
   forceEncryption?: boolean;
 }
 
-/** Small data that survives a restart, in named buckets. */
+/** Stores small data in named buckets, so that it survives a restart. */
 export abstract class KeyValueStore {
-  /** Opens the store; the error says why when that is impossible. */
+  /** Opens the store. Throws an error with the reason if that isn't possible. */
   abstract open(options: StoreOptions): Promise<void>;
 
-  /** Finds the rows of a bucket, and makes the bucket when it is new. */
+  /** Opens the rows of a bucket. Creates the bucket if it doesn't exist. */
   protected abstract openRows(name: BucketName): Promise<BucketRows>;
 
-  /** Opens a bucket: one that answers at once, or one that reads the store each time. */
+  /** Opens a bucket, either with a copy in memory or with direct access to the store. */
   initBucket(options: { name: BucketName; async: true }): Promise<AsyncBucket>;
   initBucket(options: { name: BucketName; async?: false; onFollow?: () => void }): Promise<SyncBucket>;
   async initBucket({
@@ -37,7 +37,7 @@ export abstract class KeyValueStore {
   }: {
     name: BucketName;
     async?: boolean;
-    /** Called when the bucket has taken over what another tab has stored. */
+    /** Called after the bucket has loaded changes from another tab. */
     onFollow?: () => void;
   }): Promise<AsyncBucket | SyncBucket> {
     const rows = await this.openRows(name);

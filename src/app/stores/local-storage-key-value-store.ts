@@ -5,8 +5,8 @@ import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-s
 const ENTRIES = 'entries';
 
 /**
- * Keeps the buckets in a browser's own storage, all in one place under the keys "<bucket>:<key>". That place is
- * the browser's indexed database, since the server's metadata is larger than what `localStorage` takes.
+ * Stores the buckets in the browser, all in one object store with keys of the form "<bucket>:<key>". Uses
+ * IndexedDB, because the server's metadata is too large for `localStorage`.
  */
 export class LocalStorageKeyValueStore extends KeyValueStore {
   #database?: IDBDatabase;
@@ -24,9 +24,9 @@ export class LocalStorageKeyValueStore extends KeyValueStore {
   }
 }
 
-/** What a tab tells the others of. */
+/** A message that tells other tabs about a change. */
 interface Change {
-  /** Missing when the whole bucket was cleared. */
+  /** Missing if the whole bucket was cleared. */
   key?: string;
   user?: string;
 }
@@ -36,7 +36,7 @@ function indexedRows(database: IDBDatabase, prefix: string): BucketRows {
   const ownKeys = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
   const reading = () => database.transaction(ENTRIES).objectStore(ENTRIES);
 
-  /** A change counts when its transaction has ended: a full disk shows only there. */
+  /** Waits for the end of the transaction, because a full disk is only reported there. */
   const change = (work: (entries: IDBObjectStore) => void, key?: string) =>
     new Promise<void>((resolve, reject) => {
       const transaction = database.transaction(ENTRIES, 'readwrite');
@@ -66,7 +66,7 @@ function indexedRows(database: IDBDatabase, prefix: string): BucketRows {
     clear: () => change((entries) => entries.delete(ownKeys)),
     follow(onChange) {
       otherTabs.onmessage = ({ data: { key, user } }: MessageEvent<Change>) => {
-        // Each tab has a sign-in of its own. What another user arranges is not for this one.
+        // Each tab has its own sign-in. Ignore the changes of other users.
         if (user === app.user.id) onChange(key);
       };
     },

@@ -18,7 +18,7 @@ function bucket(values: Record<string, unknown> = {}): SyncBucket {
   return filled;
 }
 
-// Tests in other tabs have values in the same storage.
+// Tests in other tabs use the same storage.
 afterEach(() => {
   for (const key of ['other', 'prod:tarvo:lang']) localStorage.removeItem(key);
 });

@@ -3,8 +3,8 @@ import { BrowserStore } from '../../framework/cache/browser-store';
 import type { SyncBucket } from './bucket';
 
 /**
- * Moves what the app has stored into a new bucket: once what lies in the browser's local storage, and whatever
- * is in the old bucket.
+ * Moves stored data to a new bucket. Moves the data from `localStorage` once, and the data of the old bucket
+ * each time.
  */
 export function migrateKeyValueStore(newBucket: SyncBucket, oldBucket: SyncBucket): void {
   const prefix = `${app.config.env}:${app.config.appId}:`;

@@ -19,7 +19,7 @@ beforeEach(() => {
   app.augment('cache', new Cache(memory));
 });
 
-test('settings are stored one by one or several at once', () => {
+test('stores one setting or several', () => {
   expect(settings.getCachedItem(store)).toEqual({});
   settings.setSetting({ store, name: 'view', value: 'day' });
   settings.setSetting({ store, name: { view: 'week', start: 1 } });
@@ -28,7 +28,7 @@ test('settings are stored one by one or several at once', () => {
   expect(settings.getSetting({ store, name: 'none' })).toBeUndefined();
 });
 
-test('settings are removed one by one, several at once or all', () => {
+test('removes one setting, several, or all', () => {
   settings.setSetting({ store, name: { a: 1, b: 2, c: 3, d: 4 } });
   settings.removeSetting({ store, name: 'a' });
   settings.removeSetting({ store, name: ['b', 'c'] });

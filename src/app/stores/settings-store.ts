@@ -6,7 +6,7 @@ declare module '../../framework/app' {
   }
 }
 
-/** The settings stores by what they hold. */
+/** The settings stores by purpose. */
 export const Stores = {
   /** Theme, e-mail client, known servers and other general settings. */
   SETTINGS: 'settings',
@@ -30,7 +30,7 @@ interface FreeSettings {
   [name: string]: unknown;
 }
 
-/** What the general settings hold. Whoever owns a setting declares it here by merging. */
+/** Types of the general settings. Each module declares its own settings here through declaration merging. */
 export interface GeneralSettings extends FreeSettings {
   /** 0 follows the phone, 1 is light, 2 is dark. */
   colorTheme?: 0 | 1 | 2;
@@ -38,7 +38,7 @@ export interface GeneralSettings extends FreeSettings {
   'app-version'?: string;
 }
 
-/** What each store holds: setting name to value. */
+/** Types of each store's settings: setting name to value. */
 export interface StoredSettings extends Record<StoreName, FreeSettings> {
   settings: GeneralSettings;
 }
@@ -49,15 +49,15 @@ interface Place<Store extends StoreName, Name> {
 }
 
 /**
- * Named settings that survive a restart, each store one entry of the cache. Most are deleted when another user signs
- * in. `app.loginManager.setSetting` keeps a setting for each user.
+ * Named settings that survive a restart. Each store is one entry of the cache. Most are deleted when another
+ * user signs in. To keep a setting per user, call `app.loginManager.setSetting`.
  */
 export class SettingsStore {
   readonly Stores = Stores;
 
-  /** Everything in a store; an empty object when nothing is. */
+  /** Returns all settings of a store, or an empty object. */
   getCachedItem<Store extends StoreName>(store: Store): Partial<StoredSettings[Store]> {
-    // The entry is written by this class alone, from values of these types.
+    // Only this class writes the entry, with values of these types.
     return (app.cache.get(store) ?? {}) as Partial<StoredSettings[Store]>;
   }
 
@@ -68,7 +68,7 @@ export class SettingsStore {
     return this.getCachedItem(store)[name];
   }
 
-  /** Stores one setting; an object in place of the name stores each of its members. */
+  /** Stores one setting. If the name is an object, stores each of its members. */
   setSetting<Store extends StoreName, Name extends keyof StoredSettings[Store]>({
     store,
     name,
@@ -91,7 +91,7 @@ export class SettingsStore {
     app.cache.set(store, settings);
   }
 
-  /** Removes everything in a store. */
+  /** Removes all settings of a store. */
   cleanStore({ store }: { store?: StoreName }): void {
     if (store) app.cache.cut(store);
   }

@@ -3,7 +3,7 @@ import { openDatabase, type SqlDatabase } from '../../plugins/sql-database';
 import type { BucketRows } from './bucket';
 import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-store';
 
-/** Keeps each bucket in a table of the phone's database. */
+/** Stores each bucket in a table of the phone's database. */
 export class SqlKeyValueStore extends KeyValueStore {
   #statements?: StatementQueue;
 
@@ -18,7 +18,7 @@ export class SqlKeyValueStore extends KeyValueStore {
   protected async openRows(bucket: BucketName): Promise<BucketRows> {
     const statements = this.#statements;
     if (!statements) throw new Error('The key-value store is not open');
-    // A key that looks like a number stays the text that it is: the column holds texts.
+    // With the type TEXT, the database doesn't convert keys that look like numbers.
     await statements.run(`CREATE TABLE IF NOT EXISTS ${bucket} (key TEXT PRIMARY KEY, value TEXT)`);
     return sqlRows(statements, bucket);
   }
@@ -30,7 +30,10 @@ interface WaitingStatement {
   reject(error: unknown): void;
 }
 
-/** Runs statements in their order. Those that come while the database works are one transaction: each takes long. */
+/**
+ * Runs statements in order. A transaction is slow, so statements that arrive while another one runs are
+ * combined into the next.
+ */
 class StatementQueue {
   readonly #database: SqlDatabase;
   #waiting: WaitingStatement[] = [];
@@ -52,7 +55,7 @@ class StatementQueue {
     while (this.#waiting.length) {
       const statements = this.#waiting;
       this.#waiting = [];
-      // One that can't be carried out must not take the others along.
+      // If one statement fails, run each on its own so that the others succeed.
       if (!(await this.#runTogether(statements))) for (const each of statements) await this.#runAlone(each);
     }
     this.#isRunning = false;

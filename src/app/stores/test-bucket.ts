@@ -8,10 +8,10 @@ const NO_ROWS: BucketRows = {
   clear: async () => {},
 };
 
-/** An empty bucket that nothing is stored behind. */
+/** Creates an empty bucket that only exists in memory. */
 export const createBucket = () => new MemoryBucket(NO_ROWS, []);
 
-/** A bucket that is read each time, as the data of dashlets is. */
+/** Creates a bucket with asynchronous access, like that of the dashlets' data. */
 export function createStoredBucket(): StoredBucket {
   const rows = new Map<string, string>();
   return new StoredBucket({

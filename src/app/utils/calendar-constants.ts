@@ -1,13 +1,16 @@
-/** What the parts of the calendar agree on. */
+/** Constants shared by the parts of the calendar. */
 export const calendarConstants = {
-  /** The weekday on which weeks start until the user chooses another one: Sunday. */
+  /** Default first day of the week: Sunday. */
   WEEK_START: 0,
   /** Days in a week. */
   WEEK_LENGTH: 7,
-  /** The periods of a load, as the date library names them. */
+  /** Periods that can be loaded, by their name in the date library. */
   Intervals: { DAY: 'day', WEEK: 'week', MONTH: 'month' },
   CalendarTypes: { MAIN: 'main' },
   CalendarFilters: { MY: 'my_calendars', OTHER: 'other_calendars' },
-  /** A task without a start begins so many minutes after it is due: before, that is. */
+  /**
+   * Tasks without a start time begin this many minutes after their due date. The value is negative, so they
+   * begin before it.
+   */
   TaskStartShift: -15,
 } as const;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Activity, calendar } from './calendar';
 
-test('gives a text always the same colour', () => {
+test('always gives the same text the same color', () => {
   expect(calendar.pastelColor('abc')).toBe('#b58946');
 });
 
@@ -10,12 +10,12 @@ test.each([
   ['d', ['d', 'a', 'b', 'c']],
   ['a', ['a', 'b', 'c', 'd']],
   ['x', ['a', 'b', 'c', 'd']],
-])('puts the owner %s in front of those invited', (assignedUserId, order) => {
+])('puts the owner %s before the invitees', (assignedUserId, order) => {
   const invitees = ['a', 'b', 'c', 'd'].map((id) => ({ id }));
   expect(calendar.prepareParticipants({ assignedUserId, invitees }).map(({ id }) => id)).toEqual(order);
 });
 
-test('lists a period day by day, with tasks on the day when they are due', () => {
+test('lists a period by day, with tasks on their due date', () => {
   const activities: Record<string, (Activity & { id: string })[]> = {
     Calls: [
       { id: 'late', date_start: '2024-02-29T17:00:00' },
@@ -25,7 +25,7 @@ test('lists a period day by day, with tasks on the day when they are due', () =>
     Tasks: [
       { id: 'due', date_end: '2024-03-01T12:00:00' },
       { id: 'begun', date_start: '2024-02-20T09:00:00', date_end: '2024-03-01T13:00:00' },
-      // It is shown a quarter of an hour before.
+      // The calendar shows it 15 minutes earlier.
       { id: 'before the late call', date_end: '2024-02-29T17:10:00' },
     ],
   };

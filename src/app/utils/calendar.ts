@@ -17,7 +17,7 @@ export interface Activity {
 
 /** One day of the calendar's list. */
 export interface CalendarDay<Item extends Activity> {
-  /** The day's first millisecond. */
+  /** Start of the day, in milliseconds. */
   id: number;
   dateLabel: string;
   activities: Item[];
@@ -28,7 +28,7 @@ export interface CalendarDays<Item extends Activity> {
   next_offset: number;
 }
 
-/** Helpers of everything that shows a calendar. */
+/** Helpers shared by all views that show a calendar. */
 export const calendar = {
   getWeekStart,
   prepareParticipants,
@@ -39,13 +39,13 @@ export const calendar = {
   writeDay,
 };
 
-/** The weekday on which the user's week starts, 0 for Sunday. */
+/** Returns the first day of the user's week. 0 is Sunday. */
 function getWeekStart(): number {
   const chosen = app.settingsStore.getSetting({ store: 'calendar', name: 'weekStart' });
   return Number(chosen ?? calendarConstants.WEEK_START);
 }
 
-/** The invitees of an activity, its owner first. */
+/** Returns the invitees of an activity, with its owner first. */
 function prepareParticipants<Person extends Participant>(
   { assignedUserId, invitees = [] }: { assignedUserId?: string; invitees?: Person[] },
   limit = PARTICIPANT_LIMIT,
@@ -56,7 +56,7 @@ function prepareParticipants<Person extends Participant>(
   return [first, ...invitees.slice(0, limit).filter((person) => person !== first)];
 }
 
-/** A light colour that always belongs to the text, from its hash (FNV-1a, 32 bits). */
+/** Returns a light color that is always the same for a text. Based on its hash (FNV-1a, 32 bits). */
 function pastelColor(text: string): string {
   let hash = 2166136261;
   for (let index = 0; index < text.length; index++) {
@@ -67,12 +67,15 @@ function pastelColor(text: string): string {
   return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** The first moment of the day that lies so many days later. On some days clocks go on at midnight: these start at one. */
+/**
+ * Returns the start of the day that is `count` days later. That isn't always midnight: some clock changes
+ * skip the first hour.
+ */
 function addDays(date: ConfigType, count: number): Dayjs {
   return dayjs(date).add(count, 'day').startOf('day');
 }
 
-/** A day in words, in the order of the language. English ones have a format of their own. */
+/** Formats a day in the user's language. English has its own format. */
 function writeDay(day: Dayjs, englishFormat: string, parts?: Intl.DateTimeFormatOptions): string {
   const language = dayjs.locale();
   if (language === 'en') return day.format(englishFormat);
@@ -81,7 +84,10 @@ function writeDay(day: Dayjs, englishFormat: string, parts?: Intl.DateTimeFormat
     .toLocaleDateString(language, { weekday: 'long', month: 'long', day: 'numeric', ...parts });
 }
 
-/** When an activity starts, as far as that is known. A task without a start stands shortly before it is due. */
+/**
+ * Returns the start of an activity, if known. Tasks without a start time are shown shortly before they are
+ * due.
+ */
 function getActivityStart({ _module, date_start, date_end }: Activity): Dayjs | undefined {
   const isDue = !date_start && _module === 'Tasks' && date_end;
   const start = isDue
@@ -90,7 +96,10 @@ function getActivityStart({ _module, date_start, date_end }: Activity): Dayjs | 
   return start.isValid() ? start : undefined;
 }
 
-/** The days of a period with their activities, and how many days lie between the earliest date and its end. */
+/**
+ * Groups activities by the days of a period. Also returns the number of days between the earliest date and
+ * the end.
+ */
 function convertToListRecords<Item extends Activity>(
   start: ConfigType,
   end: ConfigType,
@@ -115,8 +124,8 @@ function convertToListRecords<Item extends Activity>(
 }
 
 /**
- * The day on which an activity stands: when it starts. A task that has no start, or was begun before the period, stands
- * on the day when it is due.
+ * Returns the day on which an activity is listed, usually its start. Tasks without a start, or that began
+ * before the period, are listed on their due date.
  */
 function getDay({ _module, date_start, date_end }: Activity, firstDay: Dayjs): number | undefined {
   const isTask = _module === 'Tasks';

@@ -1,12 +1,14 @@
 import { app } from '../../framework/app';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 
-/** What the phone says of the camera. */
+/** Permission states that the phone reports. */
 const Access = { GRANTED: 0, DENIED: 1, PENDING: 2, UNKNOWN: 3 } as const;
 
 let isWarningShown = false;
 
-/** Whether the app may use the camera. Who has forbidden it hears once how to allow it. */
+/**
+ * Returns whether the app may use the camera. If the user has denied access, explains once how to allow it.
+ */
 async function checkCameraAccess(): Promise<boolean> {
   if (!hasNativeBridge()) return true;
   const access = await new Promise<number>((resolve, reject) => {

@@ -6,12 +6,12 @@ import { promise } from './promises';
 
 type FieldChoice = (string | FieldDefinition)[] | undefined;
 
-/** Which fields of related records to check: by module, or decided for each record. None means all. */
+/** Which fields of related records to validate: by module, or chosen for each record. By default all. */
 export type FieldsToCheck = Record<string, FieldChoice> | ((record: Bean) => FieldChoice);
 
 /**
- * Makes the validation of a record include the records in its collection-type fields. All of them are checked,
- * one after another, so that each shows what is wrong with it.
+ * Extends the validation of a record to the records in its collection fields. Validates all of them in
+ * sequence, even after an error, so that each can show its own errors.
  */
 export function addCollectionFieldValidator(record: Bean, fieldsToCheck: FieldsToCheck = {}): void {
   record.addValidationTask('tarvo_collection_field', async (fields, errors, next) => {

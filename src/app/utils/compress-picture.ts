@@ -2,10 +2,13 @@ import { getImageCompressionQuality, type ImageQuality } from './image-quality';
 import type { FileContent } from './read-file';
 import { scaleImage } from './resize-image';
 
-/** What can be scaled. Drawings and formats of cameras and printers are sent as they are. */
+/** Image types that can be scaled. Vector images, raw photos and print formats are uploaded unchanged. */
 const SCALABLE = /^image\/(avif|bmp|gif|heic|jpeg|png|webp)$/;
 
-/** Scales a picture down, as the user has chosen. At the best quality it stays as it is, if others can show it. */
+/**
+ * Scales a picture according to the user's setting. At the best quality the picture stays unchanged, unless
+ * other devices can't show its format.
+ */
 export async function compressPicture(
   picture: FileContent,
   { scaleFactor = 1, quality, binary }: Partial<ImageQuality> = getImageCompressionQuality() ?? {},
@@ -17,7 +20,7 @@ export async function compressPicture(
   return toJpeg(picture, await scaleImage({ type, inputBinary, scaleFactor, quality }));
 }
 
-/** Every picture that was converted is a JPEG now, and has to say so. */
+/** Converted pictures are always JPEG files, so the name and type must match. */
 function toJpeg(picture: FileContent, binary: ArrayBuffer): FileContent {
   if (binary === picture.binary) return picture;
   const isNamed = /\.jpe?g$/i.test(picture.name);

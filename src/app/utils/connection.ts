@@ -1,16 +1,22 @@
 import { app } from '../../framework/app';
 
-/** Whether requests can reach the server: there is a connection, and the user hasn't chosen to work without. */
+/**
+ * Returns whether requests can reach the server. False if there is no connection or the user has chosen to
+ * work offline.
+ */
 export function isOnline(): boolean {
   return !['unknown', 'none'].includes(app.network.type) && !app.offline?.explicitlyOffline;
 }
 
-/** Parameters for reading values out of a record. The device may know it in part: it answers when the server can't. */
+/**
+ * Request parameters for reading single values of a record. The device may only have some of its fields, so
+ * the server is asked first. The device answers if the server can't be reached.
+ */
 export function askServerFirst(): Record<string, boolean> {
   return app.offlineEnabled ? { isServerFirst: true } : {};
 }
 
-/** Tells the user that what they want takes a connection. */
+/** Tells the user that the action needs a connection. */
 export function showOnlineOperationWarning(alertKey = 'record-action'): void {
   app.alert.show(alertKey, {
     level: 'warning',
@@ -19,26 +25,26 @@ export function showOnlineOperationWarning(alertKey = 'record-action'): void {
   });
 }
 
-/** Whether there is a connection for what the user wants. They are told when there is none. */
+/** Returns whether there is a connection. If not, tells the user that the action needs one. */
 export function checkConnection(alertKey?: string): boolean {
   if (isOnline()) return true;
   showOnlineOperationWarning(alertKey);
   return false;
 }
 
-/** The class that colours the status of the records on the device. */
+/** Returns the CSS class for the color of the offline status. */
 export function getOfflineStatusClass(): string {
   const { status, State } = app.offline ?? {};
   if (status && status.state === State?.ERROR) return 'status-error';
   return status && status.state === State?.WARNING ? 'status-warning' : 'status-success';
 }
 
-/** Whether the app was built for people who test it. */
+/** Returns whether this is a build for testers. */
 export function isTestBuild(): boolean {
   return ['e2e', 'debug', 'qa'].includes(app.config.scheme);
 }
 
-/** Whether this user tests the app by making requests fail. */
+/** Returns whether this user tests the app with simulated request errors. */
 export function isErrorEmulationEnabled(): boolean {
   const { enabled, user } = app.config.errorEmulation;
   return enabled && app.user.get('user_name') === user.toLowerCase();

@@ -6,7 +6,7 @@ test('names the handler of an action', () => {
   expect(buildActionHandlerName('edit:view:save')).toBe('onEditViewSave');
 });
 
-test('only handlers of the chosen events pass their result through the interceptor, which can vibrate', () => {
+test('passes only results of the chosen events through the interceptor, which can vibrate', () => {
   const vibrate = vi.fn();
   Object.assign(app, { config: { ui: { vibrateOn: { longTap: 50 } } }, deviceServices: { vibrate } });
   const view = { name: 'list', onHold: vi.fn(() => false), onClick: vi.fn() };
@@ -20,7 +20,7 @@ test('only handlers of the chosen events pass their result through the intercept
   expect(vibrate).toHaveBeenCalledWith(50);
 });
 
-test('knows which class is derived from which', () => {
+test('detects whether a class extends another one', () => {
   class Base {}
   class Child extends Base {}
   expect([

@@ -2,22 +2,21 @@ import { mapValues } from 'lodash-es';
 import { app } from '../../framework/app';
 import { capitalize } from '../../framework/utils';
 
-/** An event of the page, the page library's or the browser's own. */
+/** An event from the page library or the browser. */
 type AnyEvent = { type: string };
 
 type Handler = (event: AnyEvent, ...extra: unknown[]) => unknown;
 
-/** A view's event map: handlers, or names of the view's methods. */
+/** A view's event map: event to handler, or to the name of a method. */
 type EventMap<Entry> = Record<string, Entry>;
 
-/** The method that handles a component's action: "edit:view:save" is handled by "onEditViewSave". */
+/** Returns the name of the method that handles an action. "edit:view:save" is handled by "onEditViewSave". */
 export function buildActionHandlerName(name: string): string {
   return `on${name.split(':').map(capitalize).join('')}`;
 }
 
 /**
- * A copy of an event map in which every handler whose key starts with the prefix passes its result through the
- * interceptor.
+ * Copies an event map. Handlers whose key starts with the prefix pass their result through the interceptor.
  */
 export function injectEventInterceptor<Entry>(
   events: EventMap<Entry>,
@@ -33,7 +32,7 @@ export function injectEventInterceptor<Entry>(
   });
 }
 
-/** Lets the device vibrate as the configuration has it for the event, and hands on the value. */
+/** Vibrates if the configuration says so for the event, and returns the value unchanged. */
 export function vibrateOnTap<Value>(event: AnyEvent, value: Value): Value {
   const duration = app.config.ui.vibrateOn[event.type];
   if (duration) app.deviceServices.vibrate(duration);
@@ -42,7 +41,7 @@ export function vibrateOnTap<Value>(event: AnyEvent, value: Value): Value {
 
 type AnyClass = abstract new (...args: never[]) => unknown;
 
-/** Whether the second class is derived from the first. */
+/** Returns whether the second class extends the first. */
 export function isComponentChildOf(ancestor: AnyClass, descendant: AnyClass): boolean {
   return descendant.prototype instanceof ancestor;
 }

@@ -2,17 +2,17 @@ import { app } from '../../framework/app';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
 
-/** A unit takes over as soon as a tenth of it is reached. */
+/** Larger values are shown in the next unit. This is a tenth of it. */
 const LARGEST_SHOWN = 102.4;
 
 export interface FileSize {
   value: string;
   units: string;
-  /** Value and unit; with true, the unit in the user's language. */
+  /** Returns value and unit. With true, the unit is in the user's language. */
   toString(isLocalized?: boolean): string;
 }
 
-/** A size in bytes in the unit that suits it, or null for the unknown size -1. */
+/** Formats a size in bytes with a suitable unit. Returns null for -1, which means unknown. */
 export function humanFileSize(bytes: number, isWholeNumber = false): FileSize | null {
   if (bytes === -1) return null;
   let [size, unit] = [bytes, 0];

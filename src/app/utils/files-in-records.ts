@@ -7,7 +7,7 @@ import {
 
 type FieldOrName = string | { name?: string };
 
-/** The module's fields of one type that hold files. */
+/** Returns the module's file fields of one type. */
 export function getAttachFieldsByType(
   type: string,
   module: string,
@@ -16,7 +16,7 @@ export function getAttachFieldsByType(
   return fields.filter((def) => def.type === type).map((def) => ({ name: def.name, def }));
 }
 
-/** The field in which a record of the module holds several files. */
+/** Returns the module's field for several files. */
 export function getMultiAttachFieldsByModule(module: string): MultiAttachmentField | undefined {
   return getMultiAttachmentFields(module)[0];
 }
@@ -26,12 +26,12 @@ export function isMultiAttachField(field: FieldOrName, module: string): boolean 
   return name !== undefined && getMultiAttachFieldsByModule(module)?.name === name;
 }
 
-/** Whether each file of the field is a record of its own. */
+/** Returns whether the field stores each file as a separate record. */
 export function isMultiAttachCollectionField(field: FieldOrName, module: string): boolean {
   return isMultiAttachField(field, module) && Boolean(getMultiAttachFieldsByModule(module)?.isCollection);
 }
 
-/** The several files among a record's values, with the field that holds them. */
+/** Returns the files of a multi-file field, together with the field. */
 export function extractRecordAttachments(
   module: string,
   attributes: Record<string, unknown>,
@@ -40,7 +40,7 @@ export function extractRecordAttachments(
   return field && { field, value: attributes[field.name] };
 }
 
-/** The same, when each file is a record of its own. */
+/** The same for fields that store each file as a separate record. */
 export function extractRecordAttachmentsCollection(module: string, attributes: Record<string, unknown>) {
   const attachments = extractRecordAttachments(module, attributes);
   return attachments?.field.isCollection ? attachments : undefined;

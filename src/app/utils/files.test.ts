@@ -6,11 +6,11 @@ test.each([
   ['beach.jpg', 'image/jpg', true],
   ['README', 'application/octet-stream', false],
   ['BEACH.JPG', 'application/JPG', false],
-])('%s is of the type %s', (name, type, isPicture) => {
+])('detects the type of %s: %s', (name, type, isPicture) => {
   expect([buildMimeTypeFromType({ name }), isImage({ name })]).toEqual([type, isPicture]);
 });
 
-test('a type counts more than a name, and is accepted part by part', () => {
+test('prefers the type to the name, and matches types with wildcards', () => {
   expect(isImage({ name: 'BEACH.JPG', type: 'image/jpeg' })).toBe(true);
   expect(getFileType('image/png', ['application/pdf', 'image/*'])).toBe('image');
   expect(getFileType('image/png', ['application/pdf'])).toBeNull();

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { humanFileSize } from './file-size';
 
-/** A file by what its name and type tell. */
+/** The name and type of a file. */
 export interface NamedFile {
   name?: string;
   type?: string;
@@ -11,7 +11,7 @@ export interface NamedFile {
 
 const IMAGE_EXTENSIONS = ['png', 'jpeg', 'jpg', 'heic', 'bmp', 'ico'];
 
-/** What follows the last dot of a name. */
+/** Returns the part of a name after the last dot. */
 export function getFileExtension(name = ''): string {
   return name.match(/\.([^.]+)$/)?.[1] ?? '';
 }
@@ -21,19 +21,22 @@ export function isImage({ isImage, type, name }: NamedFile): boolean {
   return type ? type.includes('image') : IMAGE_EXTENSIONS.includes(getFileExtension(name));
 }
 
-/** A MIME type for a file of which only the name is known. */
+/** Guesses a MIME type from the file's name. */
 export function buildMimeTypeFromType(file: NamedFile): string {
   const extension = getFileExtension(file.name);
   if (!extension) return 'application/octet-stream';
   return `${isImage(file) ? 'image' : 'application'}/${extension}`;
 }
 
-/** The type of a file; some systems name HEIC pictures after their family. */
+/** Returns the MIME type of a file. Some systems report HEIC pictures by the name of their format family. */
 export function readMimeType({ type }: Blob): string {
   return type === 'image/heif' ? 'image/heic' : type;
 }
 
-/** "image" for "image/png" when one of the patterns accepts it, such as "image/*"; null when none does. */
+/**
+ * Returns "image" for "image/png" if one of the patterns matches, such as "image/*". Returns null if none
+ * does.
+ */
 export function getFileType(mimeType: string, accepted: string[] = ['*/*']): string | null {
   const parts = mimeType.split('/');
   const isAccepted = accepted.some((pattern) =>
@@ -42,17 +45,17 @@ export function getFileType(mimeType: string, accepted: string[] = ['*/*']): str
   return isAccepted ? (parts[0] ?? null) : null;
 }
 
-/** The phone hands over a file of this name in place of one that is too large for it. */
+/** When a file is too large, the phone passes a placeholder file with this name instead. */
 export const _fileIsTooBigMessage = '9f2e903a-5bd9-4c8f-a822-83c125c43e5f';
 
 interface FileRules {
-  /** True for the configured limit, or bytes. */
+  /** Maximum size in bytes, or true for the configured limit. */
   maxSize?: boolean | number;
   /** Accepted patterns, such as "image/*". */
   mimeType?: string[];
 }
 
-/** Says what is wrong with a file, by rule; nothing when it can be taken. */
+/** Returns the errors of a file by rule, or nothing if the file is valid. */
 export function validateFile(file: File, { maxSize, mimeType }: FileRules): Record<string, string> | null {
   const errors: Record<string, string> = {};
   const limit = typeof maxSize === 'number' ? maxSize : app.config.files.fileSizeLimit * 1024 * 1024;
@@ -67,14 +70,14 @@ export function validateFile(file: File, { maxSize, mimeType }: FileRules): Reco
   return Object.keys(errors).length ? errors : null;
 }
 
-/** An iPhone calls every photo "image.jpg": the time tells them apart. */
+/** Adds the time to the name, because an iPhone calls every photo "image.jpg". */
 export function getUniqFileName(name: string, { isCameraOnly = false } = {}): string {
   const end = name.lastIndexOf('.');
   const [base, extension] = end < 0 ? [name, ''] : [name.slice(0, end), name.slice(end)];
   return app.platform.ios && (!isCameraOnly || base === 'image') ? `${base}_${Date.now()}${extension}` : name;
 }
 
-/** Whether a value is the content of a file, or has it. */
+/** Returns whether a value is the content of a file, or contains it. */
 export function isBlob(value: unknown): boolean {
   return value instanceof Blob || Boolean(membersOf(value).blob);
 }

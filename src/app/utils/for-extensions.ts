@@ -10,14 +10,14 @@ interface EmailAddress {
 
 const POLL_INTERVAL = 200;
 
-/** Functions that the app itself has no use for; extensions were written with them. */
+/** Functions that the app itself doesn't use. Existing extensions depend on them. */
 export const forExtensions = {
-  /** Copies the members of every source into the target, deeply. */
+  /** Deeply copies the members of all sources into the target. */
   deepExtend<Target>(target: Target, ...sources: unknown[]): Target | false {
     return isObject(target) && merge(target, ...sources);
   },
 
-  /** The members that are neither objects nor functions. */
+  /** Returns the members that are neither objects nor functions. */
   getObjectPrimitives(record: object): object {
     return pickBy(record, (value) => !isObject(value));
   },
@@ -31,12 +31,12 @@ export const forExtensions = {
     return isAddressOnly ? primary?.email_address : primary;
   },
 
-  /** Markup with its line breaks kept. */
+  /** Converts line breaks to markup. */
   nl2br(markup?: string | null): string {
     return (markup ?? '').replace(/\r\n|\n|\r/g, '<br />');
   },
 
-  /** A UTC time with its offset written out, for web views that don't understand "Z". */
+  /** Writes a UTC time with an explicit offset, for web views that don't understand "Z". */
   iso2korvel(text: string, { nativeSupport = false } = {}): string {
     if (nativeSupport || (app.platform.android && hasNativeBridge())) return text;
     return text.replace(/(\.\d+)?Z/, '+00:00');
@@ -54,12 +54,12 @@ export const forExtensions = {
     return String(value).padStart(length, filler);
   },
 
-  /** The address of the screen without what follows a "~". */
+  /** Returns the address of the screen, without the part after "~". */
   getHash(): string {
     return location.hash.replace(/~.*/, '') || '#';
   },
 
-  /** Calls back once the test holds, or with an error when that takes too long. */
+  /** Calls back once the test succeeds, or with an error after a timeout. */
   waitFor(test: () => boolean, callback: (error?: { message: string }) => void, limit = 2000): void {
     const end = Date.now() + limit;
     const timer = setInterval(() => {
@@ -70,17 +70,17 @@ export const forExtensions = {
     }, POLL_INTERVAL);
   },
 
-  /** Calls back with every match of a global expression. */
+  /** Calls back with every match of a global regular expression. */
   execRegex(text: string, regex: RegExp, callback: (match: RegExpExecArray) => void): void {
     for (const match of text.matchAll(regex)) callback(match);
   },
 
-  /** Encodes every text in the object as base64, or decodes it. */
+  /** Encodes or decodes all texts in the object as base64. */
   base64Parse<Data extends object>(data: Data, isEncoding = false): Data {
     return Object.assign(data, isEncoding ? encodeTexts(data) : decodeTexts(data));
   },
 
-  /** The next multiple of the step above the value. */
+  /** Returns the next multiple of the step above the value. */
   getRange(value: number, step: number): number {
     return (Math.trunc(value / step) + 1) * step;
   },

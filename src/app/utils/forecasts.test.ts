@@ -27,15 +27,12 @@ test.each([
   [['Won'], [], false],
   [['Won'], ['Gone'], false],
   [undefined, ['Lost'], false],
-])(
-  'won stages %j and lost stages %j are a valid set-up: %s',
-  (sales_stage_won, sales_stage_lost, isValid) => {
-    setUp({ sales_stage_won, sales_stage_lost });
-    expect(isForecastConfigValid()).toBe(isValid);
-  },
-);
+])('won stages %j and lost stages %j are a valid setup: %s', (sales_stage_won, sales_stage_lost, isValid) => {
+  setUp({ sales_stage_won, sales_stage_lost });
+  expect(isForecastConfigValid()).toBe(isValid);
+});
 
-test('shows an administrator where to set them up', () => {
+test('tells an administrator where to set up forecasts', () => {
   setUp({});
   const target = 'https://crm.example/?site=1&amp;mobile=0#Forecasts/config';
   expect(getForecastNotSetUpMessage(true)).toContain(`<a class="lnk-non-forecast" href="${target}">`);

@@ -6,14 +6,17 @@ import { isModuleVisible } from './modules';
 
 const MODULE = 'Forecasts';
 
-/** The module whose records the forecasts add up. */
+/** Returns the module on whose records forecasts are based. */
 export function getForecastModule(): string {
   const chosen = getConfig().forecast_by;
   if (typeof chosen === 'string' && chosen) return chosen;
   return isModuleVisible('RevenueLineItems') ? 'RevenueLineItems' : 'Opportunities';
 }
 
-/** Whether forecasts are set up: won and lost deals have stages, and the list of stages has them all. */
+/**
+ * Returns whether forecasts are set up: there are stages for won and lost deals, and the list of stages
+ * includes them.
+ */
 export function isForecastConfigValid(): boolean {
   const { sales_stage_won: won, sales_stage_lost: lost } = getConfig();
   const stages = app.lang.getAppListStrings('sales_stage_dom');
@@ -22,7 +25,7 @@ export function isForecastConfigValid(): boolean {
   );
 }
 
-/** Markup that says that forecasts aren't set up, and shows an administrator where to do it. */
+/** Returns a message that forecasts aren't set up. Tells administrators where to do it. */
 export function getForecastNotSetUpMessage(isAdmin: boolean): string {
   const key = isAdmin ? 'LBL_DASHLET_FORECAST_NOT_SETUP_ADMIN' : 'LBL_DASHLET_FORECAST_NOT_SETUP';
   const message = escapeHtml(app.lang.get(key, MODULE));

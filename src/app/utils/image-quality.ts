@@ -1,13 +1,13 @@
 import { app } from '../../framework/app';
 
-/** How much a picture is scaled down before it is sent. */
+/** How much to compress a picture before it is uploaded. */
 export interface ImageQuality {
-  /** By how much both sides shrink. */
+  /** Factor for both width and height. */
   scaleFactor: number;
-  /** Of the JPEG encoder, from 0 to 1. */
+  /** Quality of the JPEG encoder, from 0 to 1. */
   quality: number;
   label: string;
-  /** The picture at this quality, once it was converted. */
+  /** The picture at this quality, if it has already been converted. */
   binary?: ArrayBuffer;
 }
 
@@ -17,10 +17,10 @@ const QUALITIES: [scaleFactor: number, quality: number, label: string][] = [
   [0.5, 0.75, 'LBL_IMAGE_QUALITY_POOR'],
 ];
 const DEFAULT_SCALE_FACTOR = 0.7;
-/** Spelled as in the caches that users already have. */
+/** The typo is intentional: existing caches use this key. */
 const CACHE_KEY = 'image:compession:quality';
 
-/** The qualities that the user can choose from, the best first, with their texts. */
+/** Returns the qualities that the user can choose from, best first, with their labels. */
 export function getCompressionQualityList(): ImageQuality[] {
   return QUALITIES.map(([scaleFactor, quality, label]) => ({
     scaleFactor,
@@ -29,7 +29,7 @@ export function getCompressionQualityList(): ImageQuality[] {
   }));
 }
 
-/** The quality that the user has chosen last. */
+/** Returns the user's latest choice. */
 export function getImageCompressionQuality(): ImageQuality | undefined {
   const qualities = getCompressionQualityList();
   const find = (factor: number) => qualities.find(({ scaleFactor }) => scaleFactor === factor);

@@ -34,7 +34,7 @@ import { resizeImage } from './resize-image';
 import { buildRoute } from './routes';
 import * as values from './values';
 
-/** The app's functions as extensions reach them. The app's own code imports them from their modules. */
+/** The app's utility functions for extensions. The app itself imports them from their modules. */
 export const utils = {
   _normalizeUrl,
   ...connection,

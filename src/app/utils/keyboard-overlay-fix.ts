@@ -1,15 +1,15 @@
 import { app } from '../../framework/app';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 
-/** Entries of the viewport that let the page reach behind the keyboard. */
+/** Viewport settings that let the page extend behind the keyboard. */
 const WHOLE_SCREEN_ENTRIES = /(?:,\s*)?(?:viewport-fit=cover|\bheight=\d+)/g;
 
-/** Ends the listening while the fix is on. */
+/** Removes the listeners when the fix is switched off. */
 let listening: AbortController | undefined;
 
 /**
- * On an iPhone the keyboard covers the lower part of the page, and the page scrolls away under a text input.
- * While this is on, the input fills the space above the keyboard and the page stays where it is.
+ * On an iPhone, the keyboard covers the lower part of the page, and the page scrolls when a text input has
+ * the focus. While this fix is on, the input fills the space above the keyboard and the page doesn't scroll.
  */
 export function toggleKeyboardOverlayFix({
   isEnabled,

@@ -5,14 +5,14 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import { getLinkNames } from '../../framework/records/link-names';
 import { DorvaneExpressionContext, type RuledView } from '../field-rules/dorvane-expression-context';
 
-/** A view that shows the records in the collection-type fields of its record. */
+/** A view that shows the related records in its record's collection fields. */
 export interface RelatedRecordsView extends Emitter, RuledView {
   model?: Bean;
-  /** The rules at work for each related record, by the record's `cid`. */
+  /** The active rules of each related record, by the record's `cid`. */
   _korvelLogicContexts?: Map<string, DorvaneExpressionContext> | null;
 }
 
-/** Makes the server's rules for fields apply to the related records that a view shows. */
+/** Applies the server's field rules to the related records in a view. */
 export const korvelLogic = { setupForView };
 
 function setupForView(view: RelatedRecordsView): void {
@@ -38,7 +38,7 @@ function addContexts(view: RelatedRecordsView, collection: BeanCollection): void
   }
 }
 
-/** The rules of the module and those of its record view. */
+/** Returns the rules of the module and of its record view. */
 function getDependencies(module = ''): unknown[] {
   const lists = [
     app.metadata.getModule(module, 'dependencies'),

@@ -8,7 +8,7 @@ test.each([
   ['11_8', 'base', 'me/last_states', 'update'],
   ['11_20', 'base', 'me/last_states/base', 'read'],
   ['11_20', 'mobile', 'me/last_states', 'update'],
-])('a server of version %s keeps the state of "%s" under %s', async (version, platform, url, method) => {
+])('with server version %s, stores the state of "%s" under %s', async (version, platform, url, method) => {
   const syncAsync = vi.fn(async () => values);
   Object.assign(app, {
     api: { buildURL: (...parts: string[]) => parts.join('/') },

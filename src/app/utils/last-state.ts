@@ -1,10 +1,10 @@
 import { app } from '../../framework/app';
 import { versionCompare } from '../../framework/utils';
 
-/** From this version on, the server keeps the state of each platform apart. */
+/** From this version on, the server stores a separate state for each platform. */
 const VERSION_WITH_PLATFORMS = '11_20';
 
-/** State keys with what is kept under them. Without values, the server answers with what it has. */
+/** State keys and their values. With null, the server returns the stored values. */
 export interface StateValues {
   values: Record<string, unknown> | null;
 }
@@ -14,7 +14,10 @@ interface StateRequest {
   data?: StateValues;
 }
 
-/** How the user left reports and lists, kept by the server so that every device shows them alike. */
+/**
+ * The state in which the user left reports and lists. Stored on the server, so that it is the same on every
+ * device.
+ */
 export const lastState = {
   fetch({ platform = 'mobile', data }: StateRequest = {}): Promise<unknown> {
     if (!isKeptApart(platform)) return send(platform, data);
@@ -26,7 +29,7 @@ export const lastState = {
   },
 };
 
-/** The user is told of it as of a load: they have saved nothing themselves. */
+/** Shows the alerts of a load, because the user hasn't saved anything themselves. */
 function send(platform: string, data: StateValues = { values: null }): Promise<unknown> {
   return app.data.syncAsync({
     loader: { method: 'update', url: getUrl(platform), data },

@@ -4,33 +4,33 @@ import { urlHasProtocolRegExp } from '../../framework/utils/urls';
 
 interface TextOptions {
   stringToTransform: string;
-  /** No character of an address needs an entity, so links stay recognisable either way. */
+  /** Keeps the characters of web addresses, so that links are still recognized. */
   allowUrlChars?: boolean;
 }
 
-/** Text that a user wrote, safe to stand in markup. */
+/** Escapes a user's text for use in markup. */
 export function stringToHtmlEntities({ stringToTransform }: TextOptions): string {
   return escapeHtml(stringToTransform);
 }
 
-/** One character, for text that is put together piece by piece. */
+/** Escapes a single character, for text that is built piece by piece. */
 export const charToHtmlEntity: (character: string) => string = escapeHtml;
 
-/** The text as the user wrote it. Servers write the apostrophe with a zero in front. */
+/** Restores the original text. Servers encode the apostrophe with a leading zero. */
 export function htmlEntitiesToString({ stringToTransform }: TextOptions): string {
   return unescapeMarkup(stringToTransform.replaceAll('&#039;', '&#39;'));
 }
 
-/** Addresses as people write them. Neither blanks nor quotes nor tags are part of one. */
+/** Web addresses as people write them. They contain no spaces, quotes or tags. */
 const LINK = /\b(?:https?:\/\/|ftp:\/\/|www\.)[^\s<>"'`]+/gi;
 
-/** An escaped quote or tag: an address ends before it. */
+/** An escaped quote or tag, which ends an address. */
 const ESCAPED_END = /&(?:quot|#39|lt|gt);/i;
 const PUNCTUATION = /[.,:;!?)\]]/;
-/** The semicolon of an escaped character is no punctuation. */
+/** An escaped character. Its semicolon isn't punctuation. */
 const ENTITY = /&[a-z]{2,6};$/i;
 
-/** Where an address ends in a text that goes on behind it: punctuation there belongs to the sentence. */
+/** Returns where an address ends. Trailing punctuation belongs to the sentence around it. */
 function findLinkEnd(text: string): number {
   let end = text.search(ESCAPED_END);
   if (end < 0) end = text.length;
@@ -39,7 +39,7 @@ function findLinkEnd(text: string): number {
   return end;
 }
 
-/** Makes an anchor of every web address in text whose markup characters are escaped. */
+/** Converts every web address to a link. The text must already be escaped. */
 export function formatLinks(text: string): string {
   return (text || '').replace(LINK, (match) => {
     const link = match.slice(0, findLinkEnd(match));

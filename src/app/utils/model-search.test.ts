@@ -34,11 +34,11 @@ test.each([
       },
     ],
   ],
-])('in %s, "%s" finds what begins with it', (module, term, filter) => {
+])('in %s, "%s" finds matches at the start of a field', (module, term, filter) => {
   expect(buildSearchTermFilter(module, term)).toEqual(filter);
 });
 
-test('of several filters the one with the highest priority counts, the first of equal ones, never priority 0', () => {
+test('uses the filter with the highest priority, the first of equal ones, and never priority 0', () => {
   useFilters(
     { quicksearch_field: ['never'], quicksearch_priority: 0 },
     { quicksearch_field: ['first'], quicksearch_priority: 1 },
@@ -47,7 +47,7 @@ test('of several filters the one with the highest priority counts, the first of 
   expect(buildSearchTermFilter('Cases', 'x')).toEqual([starts('first', 'x')]);
 });
 
-test('without a quick search the name counts, and colleagues who left are never found', () => {
+test('searches by name without a quick search, and never finds users who have left', () => {
   useFilters({ quicksearch_field: ['never'], quicksearch_priority: 0 });
   expect(buildSearchTermFilter('Cases', 'x')).toEqual([starts('name', 'x')]);
   expect(buildSearchTermFilter('Users', 'x')).toEqual([
@@ -55,7 +55,7 @@ test('without a quick search the name counts, and colleagues who left are never 
   ]);
 });
 
-test('one pair of fields is searched, a second one is reported', () => {
+test('searches one pair of fields and reports a second one', () => {
   useFilters({
     quicksearch_field: [
       ['a', 'b', 'c'],

@@ -2,17 +2,17 @@ import { maxBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FilterClause } from '../../framework/records/filter-clause';
 
-/** A field to search, or two of them that share what the user types, such as first and last name. */
+/** A field to search, or two fields that are searched together, such as first and last name. */
 type SearchField = string | string[];
 
 interface QuickSearchMetadata {
   fieldNames: SearchField[];
 }
 
-/** What a module's quick search looks through, worked out once for each version of the metadata. */
+/** Cached search fields by module. Rebuilt when the metadata changes. */
 let known = { hash: '', modules: new Map<string, QuickSearchMetadata>() };
 
-/** The server's filter for what a user types into a search box; empty when nothing is typed. */
+/** Builds the filter for a search term. Empty if there is no term. */
 export function buildSearchTermFilter(module: string, text?: string | null): FilterClause[] {
   const term = (text ?? '').trim();
   if (!term) return [];
@@ -34,12 +34,12 @@ function buildTermConditions(module: string, term: string): FilterClause[] {
   return conditions.length ? conditions : getDefaultFilter(module, term);
 }
 
-/** Colleagues who have left are not found. */
+/** Excludes users who have left the company. */
 function buildActiveFilter(found: FilterClause[]): FilterClause {
   return { $and: [buildFilterDef('status', '$not_equals', 'Inactive'), ...found] };
 }
 
-/** Which fields the module's quick search looks through: those of its filter with the highest priority. */
+/** Returns the fields for the module's quick search: those of the filter with the highest priority. */
 export function getModuleQuickSearchMeta(module: string): QuickSearchMetadata {
   const hash = app.metadata.getHash();
   if (known.hash !== hash) known = { hash, modules: new Map() };
@@ -57,7 +57,7 @@ function findQuickSearchFields(module: string): SearchField[] {
     groups.filter((group) => group.quicksearch_field),
     getPriority,
   );
-  // The server names the fields like this.
+  // The metadata of the server uses this name.
   return getPriority(best) > 0 ? (best?.quicksearch_field as SearchField[]) : [];
 }
 
@@ -65,7 +65,7 @@ export function buildFilterDef(field: string, operator: string, value: unknown):
   return { [field]: { [operator]: value } };
 }
 
-/** The whole term in either field, or its words shared between the two in every way that keeps their order. */
+/** Matches the whole term in either field, or its words split between the two fields at every position. */
 function buildSplitTermFilter(fields: string[], operator: string, term: string): FilterClause | undefined {
   const [first = '', second] = fields;
   if (fields.length > 2) {
@@ -88,7 +88,7 @@ function getDefaultFilter(module: string, term: string): FilterClause[] {
   return hasName ? [buildFilterDef('name', '$starts', term)] : [];
 }
 
-/** Builders of filters for what a user types, and of single conditions. */
+/** Builds filters for search terms, and single conditions. */
 export const modelSearchUtils = {
   buildSearchTermFilter,
   getModuleQuickSearchMeta,

@@ -3,12 +3,12 @@ import { app } from '../../framework/app';
 
 const CLOSED_STATUS: Record<string, string> = { Calls: 'Held', Meetings: 'Held', Tasks: 'Completed' };
 
-/** Further lists of single modules, besides the plain one that all have. */
+/** Additional list views of some modules, besides the standard one. */
 const MORE_LIST_VIEWS: Record<string, string[]> = {
   DocuSignEnvelopes: ['docusign-envelopes-list', 'docusign-drafts-list'],
 };
 
-/** Whether the module can be shown to this user. */
+/** Returns whether the user may see the module. */
 export function isAccessibleModule(module: string, access = 'list'): boolean {
   if (app.config.modules.unsupportedModules.includes(module)) return false;
   return app.metadata.getModuleNames({ filter: 'visible', access }).includes(module);
@@ -18,7 +18,7 @@ export function isModuleVisible(module: string): boolean {
   return Boolean(app.metadata.get().modules_info?.[module]?.visible);
 }
 
-/** Whether every server has the module; the others are the customer's own. */
+/** Returns whether every server has the module. All others are custom modules. */
 export function isStandardModule(module: string): boolean {
   return app.config.modules.knownModules.includes(module);
 }
@@ -32,22 +32,22 @@ export function supportsFollowing(record: GuardedRecord): boolean {
   return isFollowable && canView(record, 'following') && getModule(record)?.followingEnabled !== false;
 }
 
-/** Whether records of the module belong to somebody. */
+/** Returns whether records of the module have an owner. */
 export function supportsMyItems(module: string): boolean {
   return Boolean(app.metadata.getModule(module, 'fields')?.assigned_user_id);
 }
 
-/** The status that closes an activity; nothing for other modules. */
+/** Returns the status of a closed activity. Undefined for other modules. */
 export function getClosedStatusValue(module: string): string | undefined {
   return CLOSED_STATUS[module];
 }
 
-/** Names of the views that show the module's records as a list. */
+/** Returns the names of the views that list the module's records. */
 export function getModuleListViews(module: string): string[] {
   return ['list', ...(MORE_LIST_VIEWS[module] ?? [])];
 }
 
-/** Classes that give a module's icon its colour. */
+/** Returns the CSS classes for the color of a module's icon. */
 export function getModuleColorClass(module: string): string {
   const label = `label-${module}`;
   if (!app.config.ui.useMetadataIcons) return label;

@@ -8,7 +8,7 @@ beforeEach(() => {
   document.body.innerHTML = '<textarea style="height: 100%"></textarea><p hidden></p>';
 });
 
-test('loads a script once, and says each time when it fails', async () => {
+test('loads a script once, and reports every failure', async () => {
   const src = 'data:text/javascript,window.runs=(window.runs||0)+1';
   await loadScript(src);
   await loadScript(src);
@@ -18,7 +18,7 @@ test('loads a script once, and says each time when it fails', async () => {
   await expect(loadScript(broken)).rejects.toBeInstanceOf(Event);
 });
 
-test('knows what can be seen', () => {
+test('detects whether an element is visible', () => {
   expect(isElVisible(document.querySelector('textarea'))).toBe(true);
   expect(isElVisible(document.querySelectorAll('p'))).toBe(false);
   expect(isElVisible(undefined)).toBe(false);
@@ -33,12 +33,12 @@ test.each([
   expect(_normalizeUrl(url, isEncoded)).toBe(completed);
 });
 
-test('works out an address relative to another', () => {
+test('resolves a relative address', () => {
   expect(resolveUrl('../b?c', 'https://crm.example/x/y/')).toBe('https://crm.example/x/b?c');
   expect(resolveUrl('..', location.href)).toMatch(/^http.*\/$/);
 });
 
-test('on an iPhone a text input fills the space above the keyboard', () => {
+test("enlarges a text input to fill the space above an iPhone's keyboard", () => {
   Object.assign(app, { platform: { ios: true } });
   Object.assign(window, { nativeBridge: { exec() {} } });
   const viewport = document.createElement('meta');

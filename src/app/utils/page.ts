@@ -4,13 +4,13 @@ export function isDirectionLTR(): boolean {
   return app.lang.direction !== 'rtl';
 }
 
-/** Whether the element takes part in the page's layout. */
+/** Returns whether the element is visible in the page's layout. */
 export function isElVisible(element: HTMLElement | ArrayLike<HTMLElement> | null | undefined): boolean {
   const first = element instanceof HTMLElement ? element : element?.[0];
   return Boolean(first?.offsetParent);
 }
 
-/** Adds a script to the page unless it is there, and waits until it has run. */
+/** Adds a script to the page, unless it is already there. Resolves once it has run. */
 export function loadScript(src: string): Promise<void> {
   if (Array.from(document.scripts).some((script) => script.getAttribute('src') === src))
     return Promise.resolve();
@@ -18,7 +18,7 @@ export function loadScript(src: string): Promise<void> {
     const script = document.createElement('script');
     script.addEventListener('load', () => resolve());
     script.addEventListener('error', (event) => {
-      // Left on the page, it would pass for loaded at the next try.
+      // Otherwise the next attempt would treat the script as loaded.
       script.remove();
       reject(event);
     });
@@ -27,7 +27,7 @@ export function loadScript(src: string): Promise<void> {
   });
 }
 
-/** Waits until the browser has shown what was just drawn. Where nobody looks, there is nothing to wait for. */
+/** Waits until the browser has painted the latest changes. Returns at once if the page isn't visible. */
 export async function untilPainted(): Promise<void> {
   if (globalThis.document?.visibilityState !== 'visible') return;
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));

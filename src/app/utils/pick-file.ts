@@ -4,21 +4,21 @@ import { logError } from '../logger';
 import { camera } from './camera';
 
 export interface FilePickerOptions {
-  /** Accepted MIME types, with commas between them. */
+  /** Accepted MIME types, separated by commas. */
   accept?: string;
   isSingleSelection?: boolean;
-  /** Gets the function that removes the picker's input, to be called when the caller goes away. */
+  /** Receives a function that removes the picker's input. Call it when the calling component closes. */
   cleanUp: (removeInput: () => void) => void;
 }
 
-/** With this an iPhone offers its camera too. */
+/** Makes an iPhone offer its camera as well. */
 export function addCapture(accept: string): string {
   const { ios, version } = app.platform;
   if (!ios || versionCompare(version, '13.0', '<')) return accept;
   return `${accept}${accept.endsWith(';') ? '' : ';'}capture`;
 }
 
-/** Lets the user choose files. Gives none when the user chooses none. */
+/** Lets the user choose files. Returns an empty list if the user cancels. */
 export function pickFile({ accept = '', isSingleSelection, cleanUp }: FilePickerOptions): Promise<File[]> {
   if (typeof cleanUp !== 'function') throw new Error('cleanUp function must be specified');
   camera.checkCameraAccess().catch(logError);

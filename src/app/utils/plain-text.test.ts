@@ -39,11 +39,11 @@ test.each([
   ],
   ['<img src=x onerror=alert(1)>', '&lt;img src=x onerror=alert(1)&gt;'],
   ['javascript:alert(1)', 'javascript:alert(1)'],
-])('the comment %s becomes harmless markup with its links', (comment, markup) => {
+])('converts the comment %s to safe markup with links', (comment, markup) => {
   expect(formatLinks(stringToHtmlEntities({ stringToTransform: comment, allowUrlChars: true }))).toBe(markup);
 });
 
-test('stored texts are shown as they were written', () => {
+test('shows stored texts as the user wrote them', () => {
   const stringToTransform = 'Mia&#039;s &lt;b&gt; &amp;amp; &#39;';
   expect(htmlEntitiesToString({ stringToTransform })).toBe("Mia's <b> &amp; '");
 });
@@ -53,18 +53,18 @@ test.each([
   [1536, false, '1.6 KB'],
   [10485760, true, '10 MB'],
   [0, false, '0.1 B'],
-])('%i bytes are shown as %s', (bytes, isWhole, text) => {
+])('formats %i bytes as %s', (bytes, isWhole, text) => {
   expect(String(humanFileSize(bytes, isWhole))).toBe(text);
 });
 
-test('file sizes speak the language of the user, and an unknown one has no text', () => {
+test("formats file sizes in the user's language, and returns nothing for an unknown size", () => {
   Object.assign(app, { lang: { getAppString: (key: string) => (key.endsWith('_KB') ? 'Ko' : undefined) } });
   expect(humanFileSize(1536)?.toString(true)).toBe('1.6 Ko');
   expect(humanFileSize(5_000_000)?.toString(true)).toBe('4.8 MB');
   expect(humanFileSize(-1)).toBeNull();
 });
 
-test('small changes to texts', () => {
+test('makes small changes to texts', () => {
   expect(getHashCode('abc')).toBe(96354);
   expect(getHashCode('')).toBe(0);
   expect(sanitizeFileName('Größe/a:b 1.pdf')).toBe('Gr__e_a_b 1.pdf');
@@ -79,6 +79,6 @@ test.each([
   ['<b>Studio</b> 9', 'BS'],
   ['مخبز الميناء', 'ما'],
   ['...', ''],
-])('the initials of "%s" are "%s"', (name, initials) => {
+])('returns the initials of "%s" as "%s"', (name, initials) => {
   expect(getInitials(name)).toBe(initials);
 });

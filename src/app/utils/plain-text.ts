@@ -3,15 +3,15 @@ const WORD_END = /[\p{L}\p{N}_]$/u;
 const ENTITY = /&#?\w+;/g;
 const NAME_PARTS = /[\p{L}\p{N}][\p{L}\p{N}\p{M}'’]*/gu;
 
-/** Text that a regular expression takes literally. */
+/** Escapes text for use in a regular expression. */
 export { escapeRegExp } from 'lodash-es';
 
-/** Drops empty lines at the end. */
+/** Removes empty lines at the end. */
 export function stripLastEmptyStrings(text: string): string {
   return text.replace(/[\r\n]+$/, '');
 }
 
-/** Replaces the first identifier of the form 8-4-4-4-12 in the text. */
+/** Replaces the first id of the form 8-4-4-4-12 in the text. */
 export function replaceGuid(text: string, replacement: string): string {
   return text.replace(/\w{8}(?:-\w{4}){3}-\w{12}/, () => replacement);
 }
@@ -21,7 +21,7 @@ export function truncateString(given?: string | null, length = 20): string {
   return text.length > length ? `${text.slice(0, length)}...` : text;
 }
 
-/** The first part of a comment, with the whole of the tag, word or escaped character that the limit would cut. */
+/** Shortens a comment without cutting through a tag, a word or an escaped character. */
 export function truncateComment(text: string, limit?: number): string {
   if (!limit || text.length <= limit) return text;
   const cutEntity = [...text.matchAll(ENTITY)].find(({ 0: entity, index }) => {
@@ -38,19 +38,19 @@ export function truncateComment(text: string, limit?: number): string {
   return (kept + (endOfWord ?? '')).trim();
 }
 
-/** A name under which every file system takes the file. */
+/** Returns a file name that is valid on every file system. */
 export function sanitizeFileName(name?: string | null): string {
   return (name ?? '').replace(/[^\w.\s-]/g, '_');
 }
 
-/** A signed 32-bit number that stands for the text. */
+/** Returns a signed 32-bit hash of the text. */
 export function getHashCode(text: string): number {
   let hash = 0;
   for (let index = 0; index < text.length; index++) hash = (Math.imul(31, hash) + text.charCodeAt(index)) | 0;
   return hash;
 }
 
-/** The first letters of the first two words of a name. */
+/** Returns the first letters of the first two words of a name. */
 export function getInitials(name: string): string {
   const words = name.match(NAME_PARTS) ?? [];
   const letters = words.slice(0, 2).map((word) => String.fromCodePoint(word.codePointAt(0) ?? 0));

@@ -1,14 +1,14 @@
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks } from '../../framework/api/record-requests';
 
-/** Helpers for work that ends later. */
+/** Helpers for asynchronous work. */
 export const promise = {
-  /** The function's result as a promise, whatever the function throws included. */
+  /** Runs the function and returns a promise, even if the function throws. */
   async try<Result>(work: () => Result | PromiseLike<Result>): Promise<Result> {
     return work();
   },
 
-  /** Starts the work for all elements at once; the first failure ends the waiting. */
+  /** Runs the callback for all items in parallel. Rejects on the first failure. */
   async map<Item, Result>(
     items: Item[],
     work: (item: Item) => Result | PromiseLike<Result>,
@@ -16,7 +16,7 @@ export const promise = {
     return Promise.all(items.map((item) => work(item)));
   },
 
-  /** Does the work for one element after the other; the first failure ends it. */
+  /** Runs the callback for one item after the other. Stops at the first failure. */
   async mapSeries<Item, Result>(
     items: Item[],
     work: (item: Item, index: number) => Result | PromiseLike<Result>,
@@ -26,14 +26,14 @@ export const promise = {
     return results;
   },
 
-  /** Waits for all promises and gives the value or the failure of each; never fails itself. */
+  /** Waits for all promises and returns the value or error of each. Never rejects. */
   async allSettled(promises: unknown[]): Promise<unknown[]> {
     const outcomes = await Promise.allSettled(promises);
     return outcomes.map((outcome) => (outcome.status === 'fulfilled' ? outcome.value : outcome.reason));
   },
 };
 
-/** Request callbacks that report to one function, which takes the error first. */
+/** Creates request callbacks from a single callback that receives the error as its first argument. */
 export function wrapAsyncCallback(
   callback: (error: HttpError | null, data?: unknown) => void,
 ): Pick<RequestCallbacks, 'success' | 'error'> {

@@ -15,7 +15,7 @@ test.each([
   expect(JSON.parse(JSON.stringify(parseQueryString(query)))).toEqual(expected);
 });
 
-test('no name in a query reaches what all objects share', () => {
+test('prevents names in a query from changing object prototypes', () => {
   const parsed = parseQueryString('a[__proto__][x]=1&__proto__[x]=1&constructor[prototype][x]=1');
   expect(Object.keys(parsed)).toEqual(['a', '__proto__', 'constructor']);
   expect({}).not.toHaveProperty('x');

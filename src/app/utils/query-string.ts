@@ -1,9 +1,12 @@
-/** Members of a query by name. It comes from outside, so it has no prototype that a name could reach. */
+/**
+ * Values of a query by name. The query comes from outside, so the object has no prototype that a name could
+ * change.
+ */
 export interface QueryRecord {
   [name: string]: string | QueryRecord | undefined;
 }
 
-/** Reads a query string. "a[]=1&a[]=2&b[c]=x+y" gives {a: {0: "1", 1: "2"}, b: {c: "x y"}}. */
+/** Parses a query string. "a[]=1&a[]=2&b[c]=x+y" becomes {a: {0: "1", 1: "2"}, b: {c: "x y"}}. */
 export function parseQueryString(query: string): QueryRecord {
   const result = createRecord();
   for (const part of query.replace(/^&|&$/g, '').split('&')) {
@@ -27,7 +30,7 @@ function decode(text: string): string {
   }
 }
 
-/** The names on the way to a value: "list[0][id]" leads over "list" and "0" to "id". */
+/** Splits a name into the path to its value: "list[0][id]" becomes "list", "0" and "id". */
 function toPath(name: string): string[] {
   const key = name.trimStart().replace(/\0.*/s, '');
   if (!key || key.startsWith('[')) return [];

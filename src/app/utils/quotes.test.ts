@@ -5,7 +5,7 @@ import { getQuotesQLIFields, getQuotesQLIFooterFields } from './quotes';
 const discount = { type: 'fieldset', fields: [{ type: 'discount' }, { type: 'discount-select' }] };
 const panel = (fields: unknown[]) => ({ panels: [{ fields }] });
 
-test('line items and totals have the columns that an administrator chose', () => {
+test('uses the columns that an administrator has chosen for line items and totals', () => {
   const config = {
     worksheet_columns: [{ name: 'line_num' }, { name: 'quantity' }, discount],
     footer_rows: [{ name: 'tax' }],
@@ -25,7 +25,7 @@ test('line items and totals have the columns that an administrator chose', () =>
   expect(getQuotesQLIFooterFields()).toEqual([{ name: 'tax', label: 'LBL_TAX' }]);
 });
 
-test('without a choice they have those of the views', () => {
+test('uses the columns of the views by default', () => {
   Object.assign(app, {
     metadata: { getModule: () => undefined, getView: (module: string) => panel([module]) },
   });

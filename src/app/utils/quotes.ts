@@ -3,17 +3,19 @@ import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Model } from '../../framework/records/model';
 
-/** A discount is an amount or a percentage: which of the two is chosen first, the figure follows. */
+/**
+ * A discount is either an amount or a percentage. The user first chooses which one, then enters the number.
+ */
 const DISCOUNT_TYPES = ['discount-select', 'discount'];
 
-/** The columns of a quote's line items. */
+/** Returns the columns of a quote's line items. */
 export function getQuotesQLIFields(): ViewField[] {
   const columns = getConfiguredFields('worksheet_columns')?.filter(({ name }) => name !== 'line_num');
   const fields = columns ?? getPanelFields('Products', 'quote-data-group-list');
   return fields.map((field) => (isDiscountFieldSet(field) ? arrangeDiscount(field) : field));
 }
 
-/** The totals below a quote's line items. */
+/** Returns the totals below a quote's line items. */
 export function getQuotesQLIFooterFields(): ViewField[] {
   const rows = getConfiguredFields('footer_rows');
   if (!rows) return getPanelFields('Quotes', 'quote-data-grand-totals-footer');
@@ -23,17 +25,17 @@ export function getQuotesQLIFooterFields(): ViewField[] {
   });
 }
 
-/** Whether the field set holds a discount and the choice of its kind, and nothing else. */
+/** Returns whether the field set consists of a discount and its type. */
 export function isDiscountFieldSet({ type, fields = [] }: ViewField): boolean {
   return type === 'fieldset' && fields.length === 2 && fields.every((field) => getDiscountPlace(field) >= 0);
 }
 
-/** Orders groups and line items as the quote has them. */
+/** Returns a function that sorts groups and line items in the quote's order. */
 export function getQuotesCollectionComparator(): (record: Model) => number {
   return (record) => Number(record.get('position') ?? 0);
 }
 
-/** The field as one of the sums that lead to the total. */
+/** Converts a field for the list of sums above the total. */
 export function quotesSummaryFieldMapper(field: ViewField): ViewField {
   return { ...field, isSummary: true };
 }

@@ -17,7 +17,7 @@ const ERRORS = new Map<unknown, string>([
   [4, 'ERR_MOBILE_FILE_SECURITY'],
 ]);
 
-/** Reads a file that isn't too large. Fails with a text for the user. */
+/** Reads a file if it isn't too large. Throws an error with a message for the user. */
 export async function loadFile(file: File): Promise<FileContent> {
   const { maxSize } = validateFile(file, { maxSize: true }) ?? {};
   if (maxSize) throw new Error(maxSize);
@@ -29,7 +29,7 @@ export async function loadFile(file: File): Promise<FileContent> {
   return { name: getUniqFileName(file.name), type: readMimeType(file), binary };
 }
 
-/** The same for extensions. */
+/** The same with callbacks, for extensions. */
 export function readFile(
   file: File,
   callback: (error: { message: string } | null, content?: FileContent) => void,

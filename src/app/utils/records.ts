@@ -5,15 +5,18 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getChangedProps } from '../../framework/utils';
 import { isOnline } from './connection';
 
-/** Takes a record off every screen that is gone on the server, as if it had been deleted here by itself. */
+/**
+ * Removes a record that no longer exists on the server from all screens. Acts like a deletion, but sends no
+ * request.
+ */
 export function forgetRecord(record: TarvoBean): void {
   record.destroy({ endpoint: answerWith({}), wait: true, backgroundSync: true });
 }
 
-/** Written by the device when it stores a record; they say nothing about its content. */
+/** Fields that the device adds when it stores a record. They aren't part of its content. */
 const DEVICE_FIELDS = ['_last_fetched', '_client_date_modified'];
 
-/** Whether the record on the screen says the same as the data. */
+/** Returns whether the record on the screen matches the data. */
 export function isModelSynchronized(record: { attributes: Attributes }, data: Attributes): boolean {
   const { attributes } = record;
   if (attributes.date_modified !== data.date_modified) return false;
@@ -21,7 +24,7 @@ export function isModelSynchronized(record: { attributes: Attributes }, data: At
   return isEmpty(getChangedProps(omit(attributes, DEVICE_FIELDS), omit(data, DEVICE_FIELDS)));
 }
 
-/** A tag that records are filtered by. One that was only typed has no id. */
+/** A tag to filter records by. A typed tag has no id. */
 export interface SelectedTag {
   id?: string;
   name: string;
@@ -29,7 +32,7 @@ export interface SelectedTag {
   tags__name_lower: string;
 }
 
-/** Tags as filters compare them: whatever was typed or chosen, with its name in lower case. */
+/** Converts typed or chosen tags to the form that filters compare, with the name in lower case. */
 export function normalizeTagFilterDef(values: unknown): SelectedTag[] {
   if (!values || isEmpty(values)) return [];
   return (Array.isArray(values) ? values : [values]).map(normalizeTag);

@@ -52,7 +52,7 @@ function validate(): Promise<unknown> {
   return new Promise((resolve) => quote.isValidAsync(undefined, (_isValid, errors) => resolve(errors)));
 }
 
-test('a record is valid only with its related records, each of which shows its own errors', async () => {
+test('validates related records with their parent, and lets each show its own errors', async () => {
   addCollectionFieldValidator(quote, { Groups: ['name'] });
   expect(await validate()).toEqual({});
   const [first, second] = [{ id: 'g1' }, { id: 'g2' }].map((group) => ({
@@ -68,7 +68,7 @@ test('a record is valid only with its related records, each of which shows its o
   expect(complained).toHaveBeenCalledTimes(2);
 });
 
-test('the rules for fields apply to related records from the start, when they are added, and no longer than the view', () => {
+test('applies field rules to related records, including new ones, until the view closes', () => {
   const view: RelatedRecordsView = Object.assign(new Emitter(), {
     name: 'edit',
     disposed: false,

@@ -7,7 +7,7 @@ import { type ImageToScale, scaleImage } from './resize-image';
 
 beforeEach(() => void startApp());
 
-/** A picture whose left half is red and whose right half is transparent. */
+/** Draws a picture with a red left half and a transparent right half. */
 async function drawPicture(width: number, height: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
@@ -16,7 +16,10 @@ async function drawPicture(width: number, height: number): Promise<Blob> {
   return canvas.convertToBlob({ type: 'image/png' });
 }
 
-/** Size of the picture, and roughly the colours of its corners: top left, top right, bottom left. */
+/**
+ * Returns the size of the picture and the approximate colors of its corners: top left, top right, bottom
+ * left.
+ */
 async function look(picture: ArrayBuffer) {
   const bitmap = await createImageBitmap(new Blob([picture], { type: 'image/jpeg' }));
   const { width, height } = bitmap;
@@ -30,7 +33,7 @@ async function look(picture: ArrayBuffer) {
   return { width, height, colours };
 }
 
-test('an iPhone photo without readable details becomes a JPEG of the whole picture', async () => {
+test('converts an iPhone photo with unreadable metadata to a JPEG of the whole picture', async () => {
   const inputBinary = await (await fetch(photoUrl)).arrayBuffer();
   const photo = await scaleImage({ type: 'image/heic', inputBinary, scaleFactor: 0.1, quality: 0.9 });
   expect(await look(photo)).toEqual({ width: 80, height: 60, colours: ['210', '321', '012'] });
@@ -48,7 +51,7 @@ test.each<[name: string, options: Partial<ImageToScale>, expected: object]>([
 test.each([
   ['image/heic', 'LBL_ERROR_IMAGE_CANNOT_PROCESS'],
   ['image/jpeg', 'LBL_ERROR_IMAGE_LOAD_FAILED'],
-])('a broken picture of the type %s is refused at once', async (type, label) => {
+])('rejects a broken picture of the type %s at once', async (type, label) => {
   const broken = scaleImage({ type, inputBinary: new ArrayBuffer(8) });
   await expect(broken).rejects.toThrow(app.lang.get(label));
 });
@@ -59,6 +62,6 @@ test.each([
   [{ width: 4000, height: 3000 }, 0.7, { width: 2800, height: 2100 }],
   [{ width: 1200, height: 800 }, undefined, { width: 600, height: 400 }],
   [{ width: 500, height: 300 }, undefined, { width: 500, height: 300 }],
-])('%o shrinks by %s to what a canvas takes', (natural, factor, size) => {
+])('shrinks %o by %s to a size that a canvas supports', (natural, factor, size) => {
   expect(fitSize(natural, { scaleFactor: factor, longestSide: 600 })).toEqual(size);
 });

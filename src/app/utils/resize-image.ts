@@ -3,18 +3,18 @@ import type { Drawing } from '../../workers/draw-picture';
 import type { PictureAnswer, PictureRequest } from '../../workers/picture-worker';
 import { logError } from '../logger';
 
-/** A picture as it was read, and what is to become of it. */
+/** A picture file and how to scale it. */
 export interface ImageToScale extends Partial<Omit<Drawing, 'longestSide'>> {
   inputBinary: ArrayBuffer | Blob;
   type?: string;
 }
 
 export interface ImageToResize extends ImageToScale {
-  /** Gets the new picture, or says why there is none. */
+  /** Receives the new picture, or a message if scaling fails. */
   callback: (result: { binary?: ArrayBuffer; message?: string }) => void;
 }
 
-/** Scales pictures in a worker, which starts with the first of them. */
+/** Scales pictures in a worker. The worker starts with the first picture. */
 class PictureScaler {
   #worker?: Worker;
   #lastId = 0;
@@ -50,7 +50,7 @@ class PictureScaler {
 
 const scaler = new PictureScaler();
 
-/** Makes a JPEG of a picture and scales it down. Fails with a text for the user. */
+/** Converts a picture to JPEG and scales it down. Throws an error with a message for the user. */
 export async function scaleImage(image: ImageToScale): Promise<ArrayBuffer> {
   const { inputBinary, type, quality, ...drawing } = image;
   const { resizeImagesOnUpload: longestSide, jpegEncoderQuality, imageResizeTimeout } = app.config.files;
@@ -67,7 +67,7 @@ export async function scaleImage(image: ImageToScale): Promise<ArrayBuffer> {
   throw new Error(message);
 }
 
-/** The same for whoever waits with a callback. */
+/** The same with a callback. */
 export function resizeImage({ callback, ...image }: ImageToResize): void {
   scaleImage(image).then(
     (binary) => callback({ binary }),

@@ -3,20 +3,20 @@ import type { BeanLink } from '../../framework/records/bean';
 
 export interface RouteWishes {
   action?: string;
-  /** Leads to the record through this link of the record that it belongs to. */
+  /** The link from the parent record to this one. The address then includes both. */
   link?: string;
-  /** Keeps the root of the screen on show. */
+  /** Starts the address with the root of the current screen. */
   appendRoot?: boolean;
 }
 
-/** A record, or a list of records, whose address has no id. */
+/** A record, or a list of records. The address of a list has no id. */
 interface RouteSubject {
   module: string;
   id?: string;
   link?: BeanLink;
 }
 
-/** The route of a record's screen, or of one for a whole list. */
+/** Builds the route to a record's screen or to a list. */
 export function buildRoute(record: RouteSubject, { hash = {} }: { hash?: RouteWishes } = {}): string {
   const parent = hash.link ? record.link?.bean : undefined;
   const route = parent

@@ -5,7 +5,7 @@ import { promise } from './promises';
 import { isModelSynchronized, normalizeTagFilterDef } from './records';
 import { isEmptyValue, isInt64, merge } from './values';
 
-test('merges records, and no key reaches what all objects share', () => {
+test('merges records without letting a key change the object prototype', () => {
   const union = (first: string[], second: string[]) => [...first, ...second];
   expect(merge({ a: ['1'], b: ['2'] }, { b: ['3'] }, union)).toEqual({ a: ['1'], b: ['2', '3'] });
   expect(merge(undefined, { a: 1 })).toEqual({ a: 1 });
@@ -40,13 +40,13 @@ test.each([
   ['wifi', { date_modified: '1', _client_date_modified: '2', name: 'a' }, true],
   ['wifi', { date_modified: '1', name: 'b' }, false],
   ['wifi', { date_modified: '2', name: 'a' }, false],
-])('over the connection "%s" a record agrees with %j: %s', (type, data, isSynchronized) => {
+])('with the connection "%s", a record matches %j: %s', (type, data, isSynchronized) => {
   Object.assign(app, { network: { type } });
   const attributes = { date_modified: '1', _client_date_modified: '1', name: 'a' };
   expect(isModelSynchronized({ attributes }, data)).toBe(isSynchronized);
 });
 
-test('tags compare in lower case, typed or chosen', () => {
+test('compares typed and chosen tags in lower case', () => {
   expect(normalizeTagFilterDef('VIP')).toEqual([
     { id: undefined, name: 'VIP', name_lower: 'vip', tags__name_lower: 'vip' },
   ]);
@@ -56,7 +56,7 @@ test('tags compare in lower case, typed or chosen', () => {
   expect(normalizeTagFilterDef(null)).toEqual([]);
 });
 
-test('a series runs one after the other and ends with the first failure', async () => {
+test('runs a series one by one and stops at the first failure', async () => {
   const steps: string[] = [];
   const work = async (item: string, index: number) => {
     steps.push(`${item} starts`);
@@ -71,7 +71,7 @@ test('a series runs one after the other and ends with the first failure', async 
   expect(steps).not.toContain('c starts');
 });
 
-test('a throw becomes a failure, and waiting for all of them never fails', async () => {
+test('turns a thrown error into a rejection, and never rejects when waiting for all', async () => {
   const fail = () => {
     throw new Error('no');
   };
@@ -83,7 +83,7 @@ test('a throw becomes a failure, and waiting for all of them never fails', async
   ]);
 });
 
-test('encodes the texts of a record for the way, and decodes them', () => {
+test('encodes and decodes the texts of a record', () => {
   const record = { label: 'Größe', id: 7, steps: [{ name: '✓' }] };
   const copy = structuredClone(record);
   expect(forExtensions.base64Parse(copy, true)).toEqual({

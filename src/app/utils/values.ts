@@ -2,7 +2,7 @@ import { isEmpty } from 'lodash-es';
 
 const LARGEST_INT64 = 2n ** 63n - 1n;
 
-/** A record with the members of both; where both have one, the resolver decides, by default for the second's. */
+/** Merges two records. If both have a member, the resolver decides. By default, the second record wins. */
 export function merge<Value>(
   first: Record<string, Value> | null | undefined,
   second: Record<string, Value> | null | undefined,
@@ -16,7 +16,10 @@ export function merge<Value>(
   return Object.fromEntries(merged);
 }
 
-/** Whether the value says nothing: absent, an empty text, list or record, a boolean, or no finite number. */
+/**
+ * Returns whether a value counts as empty: missing, an empty text, list or object, a boolean, or not a finite
+ * number.
+ */
 export function isEmptyValue(value: unknown): boolean {
   return typeof value === 'number' ? !Number.isFinite(value) : isEmpty(value);
 }
@@ -25,7 +28,7 @@ export function isValidDate(value: unknown): value is Date {
   return value instanceof Date && !Number.isNaN(value.getTime());
 }
 
-/** Whether the value is a whole number that a database can hold in 64 bits. */
+/** Returns whether the value is an integer that fits into 64 bits, as databases store it. */
 export function isInt64(value: string | number | bigint): boolean {
   try {
     return BigInt(value) <= LARGEST_INT64;

@@ -3,11 +3,14 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
 const BUSY_KEY = 'wait_to_verify_password';
-/** The phone's dialog hides what is typed. */
+/** Dialog style that hides the typed text. */
 const PASSWORD_STYLE = 3;
 const ENABLE_BUTTON = 2;
 
-/** Asks for the password until it is right; nothing when the user gives up. Too many wrong ones sign out. */
+/**
+ * Asks for the password until it is correct. Returns nothing if the user cancels. Too many wrong attempts
+ * sign the user out.
+ */
 export async function confirmPassword(): Promise<string | undefined> {
   for (let attempt = 0; attempt < app.config.localSecurity.maxAllowedPasswordAttempt; attempt++) {
     const password = await askPassword(attempt > 0);
@@ -37,7 +40,7 @@ function askPassword(wasWrong: boolean): Promise<string | undefined> {
   });
 }
 
-/** Whether the server knows the password as the user's; nothing when it can't be asked. */
+/** Returns whether the server accepts the password, or nothing if the server can't be reached. */
 async function verify(password: string): Promise<boolean | undefined> {
   app.alert.show(BUSY_KEY, {
     level: 'info',

@@ -52,7 +52,7 @@ it.each([
   ['sally', 'http://crm.example', undefined],
   ['sally', 'other.example', undefined],
   ['jdoe', 'crm.example', undefined],
-])('gives the stored password to %s at %s: %s', async (userName, loginUrl, password) => {
+])('releases the stored password to %s at %s: %s', async (userName, loginUrl, password) => {
   vi.stubGlobal('window', { nativeBridge: standInPhone({ LocalSecurityPlugin: { authenticate: () => 1 } }) });
   app.localSecurityManager.storeCredentials('sally', 'secret');
   app.loginManager.setTempSetting({ loginUrl, useHttps: !loginUrl.startsWith('http:') });

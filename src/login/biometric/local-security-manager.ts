@@ -22,38 +22,38 @@ export interface LocalSecurityFlags {
 declare module '../../app/stores/settings-store' {
   interface GeneralSettings {
     kLocalSecurityConfigKey?: LocalSecurityFlags;
-    /** A password is stored for signing in with a finger or a face. */
+    /** A password is stored for signing in with a fingerprint or face. */
     touchIdEnabled?: boolean;
   }
 }
 
-/** What the server allows, by the bits of its setting. */
+/** Bits of the server's setting, which says what is allowed. */
 const MASK: Record<keyof LocalSecurityFlags, number> = {
   touchIdForLoginEnabled: 1,
   passkeyEnabled: 2,
   touchIdForPasskeyEnabled: 4,
 };
 
-/** Lets the phone recognise the user by finger or face in place of the password. */
+/** Lets users sign in with a fingerprint or face instead of the password. */
 export class LocalSecurityManager {
-  /** A password that was right, until the user decides whether to store it. */
+  /** A verified password, kept until the user decides whether to store it. */
   #heldPassword?: string;
   #isForbiddenOnLogin = false;
 
-  // What is allowed
+  // Permissions
 
-  /** Whether this device, sign-in and server allow it. */
+  /** Returns whether the device, the sign-in and the server allow it. */
   isTouchIdAuthenticationSupported(): boolean {
     const { touchIdSupported, faceIdSupported } = app.clientInfo.device;
     const { enabled, touchIdForLoginEnabled } = app.config.localSecurity;
     const isAllowedHere =
       (touchIdSupported || faceIdSupported) &&
       enabled &&
-      // Elsewhere the user has no password for the server.
+      // With single sign-on, the user has no password on the server.
       !app.loginManager.getSetting('isSSO') &&
       !app.loginManager.getSetting('isIdm') &&
       hasFlag('touchIdForLoginEnabled');
-    // Before the first sync the server hasn't been asked.
+    // Before the first sync, the server's setting isn't known.
     const isAllowedThere =
       !app.isSynced || (touchIdForLoginEnabled && app.supportedFeatures.localSecurityServerSupport);
     return Boolean(isAllowedHere && isAllowedThere);
@@ -64,7 +64,7 @@ export class LocalSecurityManager {
     return isAllowedThere && app.isNative && app.config.localSecurity.enabled && hasFlag('passkeyEnabled');
   }
 
-  /** Stores what is allowed on this device; what is missing follows the configuration. */
+  /** Stores what is allowed on this device. Missing values come from the configuration. */
   configureLocalSecurity(flags: Partial<LocalSecurityFlags>): void {
     const { touchIdForLoginEnabled, passkeyEnabled, touchIdForPasskeyEnabled } = {
       ...app.config.localSecurity,
@@ -75,7 +75,7 @@ export class LocalSecurityManager {
     });
   }
 
-  /** The app's own settings that the server's settings change: iPhones follow what the server allows. */
+  /** Returns the app settings that depend on the server's settings. iPhones follow what the server allows. */
   processConfig({ mobile }: Record<string, unknown>): Record<string, unknown> {
     const { localSecurity } = app.config;
     const mask = membersOf(mobile).localSecurityMask;
@@ -88,12 +88,12 @@ export class LocalSecurityManager {
 
   // The stored password
 
-  /** Whether the user has turned it on. */
+  /** Returns whether the user has turned it on. */
   isTouchIdForLoginSetup(): boolean {
     return this.isTouchIdAuthenticationSupported() && Boolean(readSetting('touchIdEnabled'));
   }
 
-  /** Whether the phone knows a finger or a face. */
+  /** Returns whether a fingerprint or face is set up on the phone. */
   isTouchIdEnrolled(): Promise<boolean> {
     return isEnrolled();
   }
@@ -108,7 +108,7 @@ export class LocalSecurityManager {
     writeSettings({ touchIdEnabled: false });
   }
 
-  /** Allows it on the login screen, or forbids it until the screen is shown again. */
+  /** Allows it on the login screen, or forbids it until the screen opens again. */
   toggleTouchIdOnLogin(isAllowed = true): void {
     this.#isForbiddenOnLogin = !isAllowed;
   }
@@ -117,12 +117,16 @@ export class LocalSecurityManager {
     return this.isTouchIdForLoginSetup() && !this.#isForbiddenOnLogin;
   }
 
-  /** Has the phone recognise the user and gives the stored password; nothing when that fails. */
+  /**
+   * Verifies the user's fingerprint or face and returns the stored password. Returns nothing if that fails.
+   */
   performTouchId(userName: string): Promise<string | undefined> {
     return releasePassword(userName);
   }
 
-  /** Asks for everything that turning it on needs; true when the user has agreed and the password is right. */
+  /**
+   * Asks for the user's consent and password. Returns true if the user agrees and the password is correct.
+   */
   async performTouchIdSetup(): Promise<boolean> {
     if (!(await this.#askConsent())) return false;
     this.#heldPassword = await confirmPassword();
@@ -140,7 +144,7 @@ export class LocalSecurityManager {
     return false;
   }
 
-  // The held password
+  // The password that isn't stored yet
 
   setTempCredential(password: string): void {
     this.#heldPassword = password;
@@ -160,7 +164,7 @@ export class LocalSecurityManager {
     this.resetTempCredential();
   }
 
-  // A step of the first-run assistant
+  // Step of the setup assistant
 
   isStepNeeded(): boolean {
     return !this.isTouchIdForLoginSetup();
@@ -174,7 +178,7 @@ export class LocalSecurityManager {
     this.resetTempCredential();
   }
 
-  /** Offers it to the user on a screen of its own. */
+  /** Opens the setup screen. */
   showSetupView(done: () => void): void {
     const view = app.componentRegistry.getViewClass('touchid-setup');
     const root = app.controller.layoutManager.getRootLayout();
@@ -183,7 +187,7 @@ export class LocalSecurityManager {
   }
 }
 
-/** What was stored for this device goes before the configuration. */
+/** Values stored on this device take precedence over the configuration. */
 function hasFlag(name: keyof LocalSecurityFlags): boolean {
   return Boolean((readSetting('kLocalSecurityConfigKey') ?? app.config.localSecurity)[name]);
 }

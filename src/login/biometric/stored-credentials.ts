@@ -4,7 +4,7 @@ import { callNative } from '../../plugins/native-bridge';
 const RECOGNISED = 1;
 const ENROLLED = 3;
 
-/** Keeps the password in the phone's keychain, and nowhere else, with the server and the user that it is for. */
+/** Stores the password only in the phone's keychain, together with its server and user. */
 export function storeCredentials(userName: string, password: string): void {
   app.keychain?.setWithNoCache('server', app.loginManager.getSetting('siteUrl') ?? '');
   app.keychain?.setWithNoCache('username', userName);
@@ -18,24 +18,24 @@ export function forgetCredentials(): void {
 }
 
 /**
- * Gives the user's stored password once the phone has recognised the user's finger or face, and only for the server that
- * it was entered for.
+ * Returns the stored password after the phone has verified the user's fingerprint or face. Only returns it
+ * for the server where it was entered.
  */
 export async function releasePassword(userName: string): Promise<string | undefined> {
   const { keychain } = app;
   if (!keychain || (await keychain.fetchWithNoCache('username')) !== userName) return undefined;
-  // Older versions stored none: the password was for the server of the last sign-in.
+  // Older versions didn't store the server. Their password belongs to the server of the last sign-in.
   const server = (await keychain.fetchWithNoCache('server')) ?? app.loginManager.getSetting('siteUrl');
   const isForThisServer = () => app.loginManager.getTempSetting().siteUrl === server;
   if (!isForThisServer()) return undefined;
   const subtitle = app.lang.get('LBL_TOUCH_ID_AUTHENTICATE_SUBTITLE');
   const answer = await callNative('LocalSecurityPlugin', 'authenticate', subtitle).catch(() => undefined);
   const password = answer === RECOGNISED ? await keychain.fetchWithNoCache('password') : undefined;
-  // A link may have named another server meanwhile.
+  // A link may have changed the server in the meantime.
   return isForThisServer() ? password : undefined;
 }
 
-/** Whether the phone knows a finger or a face. */
+/** Returns whether a fingerprint or face is set up on the phone. */
 export async function isEnrolled(): Promise<boolean> {
   if (!app.isNative) return false;
   const answer = await callNative('LocalSecurityPlugin', 'isTouchIdEnrolled', {}).catch(() => undefined);

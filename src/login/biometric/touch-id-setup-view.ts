@@ -10,13 +10,13 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Offers to sign in with a finger or a face from now on. */
+/** Offers to use a fingerprint or face for future sign-ins. */
 export class TouchIdSetupView extends TarvoView {
   override _stringType = 'touchid-setup';
   override template = 'touchid-setup';
   override className = 'setup-step';
   override _bodyScroll = true;
-  /** The phone knows a finger or a face; otherwise the user is told where to change that. */
+  /** A fingerprint or face is set up on the phone. Otherwise the screen explains where to do that. */
   isEnrolled = false;
   readonly biometry = getBiometry();
 
@@ -33,7 +33,7 @@ export class TouchIdSetupView extends TarvoView {
     if (!this.disposed) this.render();
   }
 
-  /** The user may come back from the phone's own settings. */
+  /** The user may return from the phone's settings. */
   override onAppResume(): void {
     super.onAppResume();
     this.loadData();

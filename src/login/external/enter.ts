@@ -2,7 +2,7 @@ import { logError, logProd } from '../../app/logger';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
-/** Signs the user in whose tokens the app has got from outside; false when there is none for access. */
+/** Signs the user in with tokens from an external page. Returns false if there is no access token. */
 export async function enterWith(tokens: unknown): Promise<boolean> {
   if (!app.api.takeTokens(tokens)) return false;
   await enter();
@@ -10,8 +10,8 @@ export async function enterWith(tokens: unknown): Promise<boolean> {
 }
 
 /**
- * Goes on as after every sign-in. The user's name tells whether somebody else was here before, whose settings have to
- * go: when the server doesn't say it, that counts as somebody else.
+ * Continues as after any other sign-in. Compares the user's name with the previous one, because another
+ * user's settings must be deleted. If the server doesn't return the name, treats the user as a new one.
  */
 export async function enter(): Promise<void> {
   const loginName = await readUserName();
@@ -23,7 +23,7 @@ async function readUserName(): Promise<string> {
   logProd('Checking if current user has changed. Fetching user data.');
   const { api } = app;
   try {
-    // Not as a request of the app: nothing that it has stored of the user before counts here.
+    // Bypass the app's API client, which would use stored data of the previous user.
     const answer = await api.http.request({
       url: api.buildURL('me'),
       headers: { 'OAuth-Token': api.getOAuthToken() ?? '' },

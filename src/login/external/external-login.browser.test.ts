@@ -16,7 +16,7 @@ const ENDPOINTS = {
 const REDIRECT = 'http://localhost:8000/consumer';
 const SALLY = { current_user: { user_name: 'sally' } };
 
-/** The user in front of the browser over the app: the answer is where the page has led to. */
+/** Simulates the user in the in-app browser. Returns the address that the page has led to. */
 const browse = vi.fn<(url: string, options: PageOptions) => Promise<string | undefined>>();
 const clearStorage = vi.fn();
 const onEntered = vi.fn();
@@ -43,7 +43,7 @@ describe('an identity service', () => {
     return check;
   };
 
-  test('signs the user in, who proves to be the one who has asked', async () => {
+  test('signs in the user who started the sign-in', async () => {
     browse.mockImplementation(async (_url, { state }) => `${REDIRECT}?code=c1&state=${state}`);
     expect(await start()).toEqual({ problems: [] });
     const [url = '', options] = browse.mock.lastCall ?? [];
@@ -90,7 +90,7 @@ describe('an identity service', () => {
     ['without a code', (state) => `${REDIRECT}?error=server_error&state=${state}`, 'idm_get_token_error'],
     ['that says no', (state) => `${REDIRECT}?error=access_denied&state=${state}`, 'idm_aborted'],
     ['that never came, since the user has closed the page', () => undefined, 'idm_aborted'],
-  ])('signs nobody in by an answer %s', async (_what, answer, alert) => {
+  ])('signs nobody in after a response %s', async (_what, answer, alert) => {
     browse.mockImplementation(async (_url, { state }) => answer(state));
     expect(await start()).toEqual({ problems: ['NOT_SIGNED_IN'] });
     expect(app.alert.show).toHaveBeenCalledWith(alert, expect.anything());
@@ -98,7 +98,7 @@ describe('an identity service', () => {
     expect(network.log.join()).not.toContain('/token');
   });
 
-  test('that gives no tokens, or gives them when the server is another one by now, signs nobody in', async () => {
+  test('signs nobody in without tokens, or if the server was changed in the meantime', async () => {
     browse.mockImplementation(async (_url, { state }) => `${REDIRECT}?code=c1&state=${state}`);
     await start();
     await network.answer('https://id.example/token', { error: 'invalid_grant' }, 400);
@@ -114,7 +114,7 @@ describe('an identity service', () => {
     ['the server names none', { ...CONFIG, stsUrl: undefined }],
     ['the server does not say for whom', { ...CONFIG, tenant: undefined }],
     ['it can not be asked for the customer', { ...CONFIG, tenant: 'cloud' }],
-  ])('is left out when %s', async (_what, config) => {
+  ])('is skipped when %s', async (_what, config) => {
     const check = signInAtIdentityService();
     await network.answer('metadata/public', { config });
     expect(await check).toBeUndefined();
@@ -126,7 +126,7 @@ describe("the server's own page", () => {
   const PAGE = 'https://crm.example/saml';
   const TOKENS = { access_token: 'a1', refresh_token: 'r1', download_token: 'd1' };
 
-  test('signs the user in once, and only while it is open', async () => {
+  test('signs the user in once, and only while the page is open', async () => {
     browse.mockImplementation(async () => {
       window.externalLoginComplete?.(TOKENS);
       window.externalLoginComplete?.({ access_token: 'a second one' });
@@ -151,7 +151,7 @@ describe("the server's own page", () => {
     expect(onEntered).not.toHaveBeenCalled();
   });
 
-  test('opens for whoever wants to sign in, not for requests that come back after the sign-out', async () => {
+  test('opens when the user wants to sign in, not for late responses after a sign-out', async () => {
     const refusal = { url: PAGE, platform: 'mobile' };
     app.api.setExternalLogin(true);
     const onRefused = vi.fn();
@@ -164,7 +164,7 @@ describe("the server's own page", () => {
     await expect.poll(() => browse).toHaveBeenCalledOnce();
   });
 
-  test('is never an address that runs a script', async () => {
+  test('never opens an address that runs a script', async () => {
     await signInOnPage('javascript:alert(1)');
     expect(browse).not.toHaveBeenCalled();
   });
@@ -183,7 +183,7 @@ describe("the server's own page", () => {
 test.each([
   ['sally', 'Modules:Accounts'],
   ['jdoe', undefined],
-])('whoever signs in outside of the app as %s finds the start screen %s', async (user_name, screen) => {
+])('after an external sign-in as %s, the start screen is %s', async (user_name, screen) => {
   app.loginManager.setSetting('default_view', 'Modules:Accounts');
   app.events.on('app:login:success', () => app.loginManager.handleLoginSuccess());
   browse.mockImplementation(async () => void window.externalLoginComplete?.({ access_token: 'a1' }));

@@ -12,12 +12,12 @@ import { enterWith } from './enter';
 import { clearStorage, showPage } from './in-app-browser';
 import { createProof, type Proof } from './proof';
 
-/** The user's way to a sign-in, as the server and its identity service describe it. */
+/** A sign-in in progress, as described by the server and its identity service. */
 interface SignIn {
   service: Required<IdentityService>;
-  /** The page to sign in on. */
+  /** The page where the user signs in. */
   url: string;
-  /** Tells the answer to this sign-in from any other. */
+  /** Identifies the response to this sign-in. */
   state: string;
   proof?: Proof;
 }
@@ -27,8 +27,8 @@ const NOT_SIGNED_IN: ServerCheck = { problems: ['NOT_SIGNED_IN'] };
 const HANDOVER_TIME = 600;
 
 /**
- * Has the user sign in at the identity service of the server that the login screens name; gives nothing when the server
- * has none. Tokens are still to come when it settles.
+ * Opens the identity service of the server on the login screen, so that the user can sign in. Returns nothing
+ * if the server doesn't have one. The tokens may arrive after this has resolved.
  */
 export async function signInAtIdentityService(): Promise<ServerCheck | undefined> {
   logProd('Checking whether the server supports IDM login.');
@@ -95,7 +95,7 @@ async function prepareSignIn(): Promise<SignIn> {
   return { service: { token_endpoint, clientId }, url: `${authorization_endpoint}?${query}`, state, proof };
 }
 
-/** What the server tells everyone about signing in. */
+/** Loads the server's public settings for signing in. */
 function readServerConfig(): Promise<Record<string, unknown>> {
   return new Promise((resolve, reject) => {
     app.api.getMetadata({
@@ -106,7 +106,7 @@ function readServerConfig(): Promise<Record<string, unknown>> {
   });
 }
 
-/** Shows the page of the identity service; gives nothing when the user has closed it or not agreed there. */
+/** Shows the page of the identity service. Returns nothing if the user closes the page or refuses. */
 async function askForCode({ url, state }: SignIn): Promise<string | undefined> {
   const { redirectUri } = app.config.loginSettings.idm;
   const address = await showPage(url, { idmLogin: true, idmAuthRedirectUri: redirectUri, state });
@@ -123,7 +123,7 @@ async function askForCode({ url, state }: SignIn): Promise<string | undefined> {
   return code;
 }
 
-/** Gets tokens for the code, and signs in with them. */
+/** Exchanges the code for tokens and signs in with them. */
 async function exchange(code: string, { service, proof }: SignIn): Promise<void> {
   const { siteUrl, loginSettings } = app.config;
   const { redirectUri, clientSecret } = loginSettings.idm;
@@ -149,8 +149,8 @@ async function exchange(code: string, { service, proof }: SignIn): Promise<void>
         code_verifier: proof?.verifier,
       }),
     });
-    // A link may have named another server meanwhile, which must not get these tokens.
-    if (app.config.siteUrl !== siteUrl) throw new Error('The server is another one by now');
+    // A link may have changed the server in the meantime. The new server must not get these tokens.
+    if (app.config.siteUrl !== siteUrl) throw new Error('The server has changed in the meantime');
     writeSettings({ 'loginManager:idmConfig': service });
     if (!(await enterWith(tokens))) throw new Error('The answer holds no access token');
     setTimeout(hide, HANDOVER_TIME);
@@ -167,6 +167,6 @@ function showNoTokens(): void {
 
 function showGivenUp(): void {
   showErrorAlert('idm_aborted', 'LBL_LOGIN_PERMISSION_ABORTED', undefined, { level: 'warning' });
-  // Whoever tries again may want to be somebody else.
+  // The user may want to use another account on the next attempt.
   clearStorage(true);
 }

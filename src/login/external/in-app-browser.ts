@@ -5,13 +5,13 @@ import { callNative } from '../../plugins/native-bridge';
 import type { PageOptions } from '../../plugins/platform-calls';
 
 /**
- * Shows a page in the browser over the app until it is closed, and gives the address that it ended at, where the options
- * ask for that. Fails when the page can't be shown.
+ * Shows a page in the in-app browser until the user closes it. Returns the last address if the options ask
+ * for it. Throws an error if the page can't be shown.
  */
 export function showPage(url: string, options: Partial<PageOptions>): Promise<string | undefined> {
   return new Promise((resolve, reject) => {
     if (!isWebAddress(url)) throw new Error('This is no address of a page');
-    // Some phones tell it the whole app instead of answering.
+    // Some phones report the error as an app event and don't call back.
     app.events.once('childbrowser:error', reject);
     callNative('InAppBrowser', 'showWebPage', url, { showBtnSafari: false, ...options })
       .then(resolve, reject)
@@ -19,7 +19,7 @@ export function showPage(url: string, options: Partial<PageOptions>): Promise<st
   });
 }
 
-/** Has the browser forget who is signed in on its pages. */
+/** Clears the cookies and storage of the in-app browser, so that no user stays signed in there. */
 export function clearStorage(isAborted?: true): void {
   callNative('InAppBrowser', 'clearStorage', isAborted).catch(logError);
 }

@@ -1,12 +1,12 @@
-/** Shows that whoever redeems a code is the one who has asked for it (PKCE). */
+/** Proves that the app that redeems a code is the one that requested it (PKCE). */
 export interface Proof {
-  /** Goes to the identity service with the code, and nowhere else. */
+  /** Sent with the code, and only to the identity service. */
   verifier: string;
-  /** Goes along with the question for the code. */
+  /** Sent with the request for the code. */
   challenge: { code_challenge: string; code_challenge_method: 'S256' };
 }
 
-/** Gives none for services that don't ask for it, and in web views that can't make one. */
+/** Returns nothing if the service doesn't support it or the web view can't create it. */
 export async function createProof(methods: unknown): Promise<Proof | undefined> {
   if (!Array.isArray(methods) || !methods.includes('S256') || !crypto.subtle) return undefined;
   const verifier = toBase64Url(crypto.getRandomValues(new Uint8Array(32)));

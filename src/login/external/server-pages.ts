@@ -10,7 +10,10 @@ import { clearStorage, showPage } from './in-app-browser';
 
 declare global {
   interface Window {
-    /** The browser over the app calls it when the server's page has signed the user in, or has failed to. */
+    /**
+     * Called by the in-app browser when the user has signed in on the server's page, or the sign-in has
+     * failed.
+     */
     externalLoginComplete?: (tokens?: unknown, error?: unknown) => void;
   }
 }
@@ -22,15 +25,15 @@ interface PageAnswer {
 
 let isPageOpen = false;
 
-/** Has the user sign in on a page of the server. Without an answer the user has closed it. */
+/** Lets the user sign in on a page of the server. There is no response if the user closes the page. */
 export async function signInOnPage(url: string): Promise<void> {
-  // Requests that are refused together all name the page.
+  // Several requests can fail at the same time. Each response names the page, but it must only open once.
   if (isPageOpen) return;
   isPageOpen = true;
   const { siteUrl } = app.config;
   try {
     const answer = await askPage(url);
-    // A link may have named another server meanwhile, which must not get these tokens.
+    // A link may have changed the server in the meantime. The new server must not get these tokens.
     if (!answer || app.config.siteUrl !== siteUrl) return;
     if (answer.error) showFailure(answer.error);
     else if (!(await enterWith(answer.tokens))) showFailure();
@@ -42,7 +45,7 @@ export async function signInOnPage(url: string): Promise<void> {
   }
 }
 
-/** The page answers once, and only while it is open. */
+/** Only accepts one response, and only while the page is open. */
 function askPage(url: string): Promise<PageAnswer | undefined> {
   return new Promise((resolve, reject) => {
     window.externalLoginComplete = (tokens, error) => resolve({ tokens, error });
@@ -59,7 +62,7 @@ function showFailure(error?: unknown): void {
   else showErrorAlert('idm_get_token_error', 'ERR_MOBILE_NO_TOKENS');
 }
 
-/** Signs the user out on the page that the server has named for it. Without one the browser forgets the user. */
+/** Signs the user out on the page that the server has named. Without a page, clears the in-app browser. */
 export async function signOutOnPage(siteUrl: string, url?: string): Promise<void> {
   if (url && isOnline()) await showPage(url, { ...getOptions(siteUrl), ssoLogout: true });
   else clearStorage();

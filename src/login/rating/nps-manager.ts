@@ -21,7 +21,7 @@ declare module '../../app/stores/settings-store' {
 
 const UPDATED = { store: Stores.SETTINGS, name: 'kAppUpdated' } as const;
 
-/** Asks now and then how the user likes the app, once it has served for a while. */
+/** Asks users from time to time how they like the app. */
 export class NpsManager {
   #resumedAt?: number;
   #storeUrl?: string;
@@ -50,7 +50,7 @@ export class NpsManager {
     app.loginManager.setSetting({ kSessionCount: kSessionCount + 1 });
   }
 
-  /** Asks on the next visit of the search screen when it is time to. */
+  /** If a rating is due, asks the next time the search screen opens. */
   checkNpsTriggerCriteria(): void {
     if (!isRatingDue(app.loginManager.getSetting(), app.config.nps.attemptCriteria, Date.now())) return;
     app.off('app:view:change', this.#onViewChange);
@@ -63,7 +63,10 @@ export class NpsManager {
     if (app.api.isAuthenticated()) this.checkNpsTriggerCriteria();
   }
 
-  /** A new sign-in begins the count; an update begins it anew for those who have never answered. */
+  /**
+   * Starts counting at the first sign-in. After an update, restarts the count for users who have never given
+   * a rating.
+   */
   #onLogin = (): void => {
     const { kAttemptIndex, kLastFeedbackSubmitDate } = app.loginManager.getSetting();
     const isUpdated = app.settingsStore.getSetting(UPDATED) === 1;

@@ -1,17 +1,17 @@
 import type { LoginConfig } from '../login-config';
 
-/** When to ask: so many days and more than so many sessions after the count began. */
+/** When to ask: after this many days and more than this many sessions. */
 export interface RatingRule {
   days: number;
   sessions: number;
 }
 
-/** How far the present rule has got. */
+/** The user's progress with the current rule. */
 export type RatingProgress = Pick<Partial<LoginConfig>, 'kAttemptIndex' | 'kStartDate' | 'kSessionCount'>;
 
 const DAY = 86_400_000;
 
-/** Whether the user has used the app long and often enough to be asked. */
+/** Returns whether the user has used the app long and often enough to be asked. */
 export function isRatingDue(progress: RatingProgress, rules: RatingRule[], now: number): boolean {
   const { kAttemptIndex = 0, kStartDate, kSessionCount = 0 } = progress;
   const rule = rules[kAttemptIndex];
@@ -29,7 +29,7 @@ const STORE_ADDRESSES = {
   android: /^(market:\/\/|https?:\/\/play\.google\.com\/store\/apps\/details\?id=)/i,
 };
 
-/** Only the page of an app in the phone's own store is offered to users. */
+/** Returns whether the address belongs to the phone's own app store. Users are only sent there. */
 export function isStoreAddress(address: string, isIos: boolean): boolean {
   return STORE_ADDRESSES[isIos ? 'ios' : 'android'].test(address);
 }

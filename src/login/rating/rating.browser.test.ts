@@ -62,7 +62,7 @@ test('asks on the search screen after a week of visits, and again a month after 
   }
   vi.setSystemTime(Date.now() + 7 * DAY);
   app.npsManager.onAppResume();
-  // The phone is asked for the address of the store first.
+  // The app first asks the phone for the address of the store.
   await new Promise((resolve) => setTimeout(resolve));
   app.trigger('app:view:change', { root: 'Modules' });
   expect(show).not.toHaveBeenCalled();
@@ -73,7 +73,7 @@ test('asks on the search screen after a week of visits, and again a month after 
   expect(settings).toMatchObject({ kAttemptIndex: 1, kSessionCount: 0 });
 });
 
-test('a short visit does not count, and a rating ends the questions until the last rule', () => {
+test('ignores short visits, and after a rating skips to the last rule', () => {
   signIn();
   app.npsManager.onAppResume();
   vi.setSystemTime(Date.now() + 30_000);

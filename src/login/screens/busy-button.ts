@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 
-/** Has a button show that something is going on. The answer puts its text back. */
+/** Shows a spinner in a button. Returns a function that restores its text. */
 export function showBusy($button: JQuery): () => void {
   const text = $button.text();
   const spinner = render(app.template.get('spinner') ?? app.template.empty, {});

@@ -1,6 +1,6 @@
 import { LoginSettingsView } from './login-settings-view';
 
-/** Lets the user choose another server. Triggers "settings:submit" when the server has been accepted. */
+/** Lets the user choose another server. Triggers "settings:submit" once the server has been checked. */
 export class LoginSettingsScreenView extends LoginSettingsView {
   override _stringType = 'login-settings';
   override className = 'view__login-settings';

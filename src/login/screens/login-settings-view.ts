@@ -13,10 +13,10 @@ const CONNECTION_MESSAGES: { [Code in LoginSettingsErrorCode]?: string } = {
   SSL_NOT_SUPPORTED: 'ERR_MOBILE_HTTPS_CONNECTION_FAILED_LOGIN',
 };
 
-/** A screen with the form that names the server and the way to sign in there. */
+/** Base class of screens with the form for the server and the sign-in method. */
 export class LoginSettingsView extends StaticView {
   override _bodyScroll = true;
-  /** What the form starts with. */
+  /** Initial values of the form. */
   settings: Partial<LoginConfig> = {};
   #isChecking = false;
 
@@ -41,7 +41,7 @@ export class LoginSettingsView extends StaticView {
     this._updateSettingsBtnsState();
   }
 
-  /** No server is set up yet. */
+  /** No server has been set up yet. */
   get firstLaunch(): boolean {
     return app.isNative && !this.settings.siteUrl;
   }
@@ -50,12 +50,12 @@ export class LoginSettingsView extends StaticView {
     return false;
   }
 
-  /** The user has come to sign in, and only confirms the server. */
+  /** The user wants to sign in and only needs to confirm the server. */
   get isServerKnown(): boolean {
     return this.isOnLoginScreen && !this.firstLaunch;
   }
 
-  /** Nobody comes back to a device on which nobody has signed in yet. */
+  /** "Welcome back" would be wrong on a device where no user has signed in yet. */
   get welcomeLabel(): string {
     return app.loginManager.getSetting('loginTS') ? 'LBL_LOGIN_WELCOME' : 'LBL_LOGIN_FIRST_WELCOME';
   }
@@ -64,12 +64,15 @@ export class LoginSettingsView extends StaticView {
     return app.config.loginSettings.editable;
   }
 
-  /** Single sign-on is offered. */
+  /** Whether the form offers single sign-on. */
   get showExternalLogin(): boolean {
     return app.config.loginSettings.externalLoginVisible;
   }
 
-  /** The server's address as the form shows it; one that came with the app wasn't typed. */
+  /**
+   * The address to show in the form. An address that came with the app isn't in `loginUrl`, because the user
+   * didn't type it.
+   */
   get serverUrl(): string {
     return this.settings.loginUrl || this.settings.siteUrl || '';
   }
@@ -84,12 +87,12 @@ export class LoginSettingsView extends StaticView {
     if ((await this.updateLoginSettings()) && !this.disposed) this.onSettingsAccepted();
   }
 
-  /** The server is there, and the user can sign in. */
+  /** Called when the server has responded and the user can sign in there. */
   protected onSettingsAccepted(): void {
     this.render();
   }
 
-  /** Takes over what the form says when the server agrees; else all stays as it was. */
+  /** Applies the form's values if the server accepts them. Otherwise restores the old settings. */
   async updateLoginSettings(): Promise<boolean> {
     app.alert.dismissAll('error');
     const before = app.loginManager.getTempSetting();
@@ -112,7 +115,7 @@ export class LoginSettingsView extends StaticView {
     }
     const settings = app.loginManager.getTempSetting();
     if (!settings.useHttps) showHttpMessage('ERR_MOBILE_HTTP_CONNECTION_USE_MSG', 'warning');
-    // The stored password is for the server before.
+    // The stored password belongs to the previous server.
     if (!isSameUser(settings, before)) app.localSecurityManager.resetCredentials();
     return true;
   }
@@ -140,7 +143,7 @@ function showProblems({ problems, error }: ServerCheck): void {
     const message = CONNECTION_MESSAGES[problem];
     if (message) showHttpMessage(message, 'error');
     else if (problem === 'SSO_NOT_SUPPORTED') app.error.handleExternalLoginNotAvailable();
-    // Without an answer it may be the phone that has no connection.
+    // Without a status there was no response, possibly because the phone is offline.
     else if (error?.status) app.error.handleNotFoundError(error);
     else if (error) app.error.handleHttpError(error);
   }

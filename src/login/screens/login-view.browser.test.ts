@@ -33,7 +33,7 @@ const logIn = page.getByRole('button', { name: 'Log In' });
 
 const getSentLogin = () => JSON.parse(String(network.last('oauth2/token').body));
 
-test('the keyboard is enough to sign in, and the password is nowhere afterwards', async () => {
+test('allows signing in with the keyboard alone, and removes the password afterwards', async () => {
   openWithServer({ setupBuddyEnabled: false });
   await expect.element(logIn).toBeDisabled();
   await userName.click();
@@ -48,7 +48,7 @@ test('the keyboard is enough to sign in, and the password is nowhere afterwards'
 test.each([
   ['a wrong password', 401, ''],
   ['a server in trouble', 500, 's3cret'],
-])('after %s the user can try again', async (_what, status, kept) => {
+])('lets the user try again after %s', async (_what, status, kept) => {
   openWithServer();
   await userName.fill('sally');
   await password.fill('s3cret');
@@ -62,7 +62,7 @@ test.each([
   await expect.element(logIn).toHaveProperty('disabled', !kept);
 });
 
-test('a password goes to the server on the screen, or nowhere', async () => {
+test('only sends a password to the server on the screen', async () => {
   openWithServer();
   await userName.fill('sally');
   await password.fill('s3cret');
@@ -73,7 +73,7 @@ test('a password goes to the server on the screen, or nowhere', async () => {
   expect(network.sent).toHaveLength(0);
 });
 
-test('without a server the app asks for that first', async () => {
+test('asks for a server first if none is set up', async () => {
   open();
   const address = page.getByRole('textbox', { name: 'Server URL' });
   const next = page.getByRole('button', { name: 'Continue' });
@@ -99,7 +99,7 @@ test('without a server the app asks for that first', async () => {
 test.each([
   ['came with the app', CRM],
   ['the company has named', ''],
-])('a server that %s is asked first how users sign in there', async (_whence, defaultServerUrl) => {
+])('first asks a server that %s how its users sign in', async (_whence, defaultServerUrl) => {
   open({ siteUrl: CRM, loginSettings: { defaultServerUrl, useHttps: false } });
   if (!defaultServerUrl) {
     app.loginManager.setTempSetting({ loginUrl: CRM });
@@ -112,7 +112,7 @@ test.each([
   await expect.element(userName).toBeVisible();
 });
 
-test('a server that is not there leaves the same user with all settings', async () => {
+test("keeps the user and all settings when a server doesn't respond", async () => {
   openWithServer();
   app.loginManager.setTempSetting({ loginName: 'sally' });
   app.loginManager.handleLoginSuccess();
@@ -131,7 +131,7 @@ test('a server that is not there leaves the same user with all settings', async 
   expect(app.loginManager.getSetting('fontSize')).toBe('large');
 });
 
-test('a user whom the phone recognises signs in without the password, another one does not', async () => {
+test('signs in without the password if the phone recognizes the user, but not for another user', async () => {
   const authenticate = vi.fn(() => 1);
   window.nativeBridge = standInPhone({ LocalSecurityPlugin: { authenticate } });
   openWithServer();

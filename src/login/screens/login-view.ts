@@ -10,9 +10,9 @@ import { LoginSettingsScreenView } from './login-settings-screen-view';
 import { LoginSettingsView } from './login-settings-view';
 
 const OVERLAY_KEY = 'login';
-/** Milliseconds that the button still looks busy after a sign-in, until the sync covers the screen. */
+/** How long the button stays busy after a sign-in, until the sync covers the screen. In milliseconds. */
 const HANDOVER_TIME = 500;
-/** Milliseconds until what covered the change to this screen goes. */
+/** Delay before the overlays of the previous screen are removed, in milliseconds. */
 const APPEARANCE_TIME = 100;
 
 declare module '../../ui/component-registry' {
@@ -21,7 +21,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Where the user signs in. On a device without a server it first asks for that. */
+/** The login screen. If no server is set up, it asks for that first. */
 export class LoginView extends LoginSettingsView {
   override _stringType = 'login';
   override className = 'view__login';
@@ -45,7 +45,7 @@ export class LoginView extends LoginSettingsView {
 
   override onBeforeRender(): void {
     super.onBeforeRender();
-    // The screen is drawn anew for another server, which must not take over a sign-in at the one before.
+    // Another server may have been set. Cancel a running sign-in to the previous one.
     this.#request?.abort();
     app.loginManager.applyLoginSettings(this.settings);
     this.model?.set({ username: this.settings.loginName }, { silent: true });
@@ -53,21 +53,22 @@ export class LoginView extends LoginSettingsView {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    // What is typed stays in the inputs: a record would only be one more place that holds the password.
+    // Keep typed values only in the inputs. A record would be another place that holds the password.
     for (const field of this.fields.values()) field.unbindDom();
     this.#isDrawn = true;
     this._updateBtnsState();
   }
 
-  // Values of the template
+  // Template values
 
   get serverName(): string {
     return stripHttpPrefix(this.settings.siteUrl ?? '');
   }
 
   /**
-   * Asks for the server in place of the user: only the server can tell whether users sign in at an identity service. One
-   * that came with the app is asked each time, and one that a link or the company has named before the first time.
+   * Shows the form for the server, because only the server knows whether it uses an identity service. A
+   * server that came with the app is confirmed each time, one from a link or a profile only before the first
+   * sign-in.
    */
   get showLoginSettingsSection(): boolean {
     if (!app.isNative || this.firstLaunch) return this.firstLaunch;
@@ -77,7 +78,7 @@ export class LoginView extends LoginSettingsView {
     return isPreset || (isIdm ?? Boolean(loginUrl));
   }
 
-  /** Here the form leads on to the sign-in, and doesn't only change something. */
+  /** Continuing leads to the sign-in here, instead of only changing settings. */
   override get isOnLoginScreen(): boolean {
     return true;
   }
@@ -94,7 +95,7 @@ export class LoginView extends LoginSettingsView {
     return Boolean(this.settings.isSSO) && this.showExternalLogin;
   }
 
-  /** How the phone recognises the user, where the user has turned that on. */
+  /** How the phone recognizes the user. Undefined if the user hasn't turned this on. */
   get biometry(): Biometry | undefined {
     return app.localSecurityManager.isTouchIdForLoginSetup() ? getBiometry() : undefined;
   }
@@ -106,13 +107,13 @@ export class LoginView extends LoginSettingsView {
     this.$('#login_btn').prop('disabled', !isComplete || this.#isSigningIn);
   }
 
-  /** Signs in with what the form says. */
+  /** Signs in with the values of the form. */
   login(): void {
     const password = this.#getInput('password');
     if (password) this.#signIn(password);
   }
 
-  /** Signs in with the stored password when the phone recognises the user. */
+  /** Signs in with the stored password once the phone has recognized the user. */
   async loginWithBiometry(): Promise<void> {
     const password = await app.localSecurityManager.performTouchId(this.#getUserName());
     if (password && !this.disposed) this.#signIn(password);
@@ -146,14 +147,17 @@ export class LoginView extends LoginSettingsView {
     });
   }
 
-  /** A link may have named another server, which must not get what is entered for the one on the screen. */
+  /**
+   * A link may have changed the server. The new server must not get a password typed for the one on the
+   * screen.
+   */
   #isServerShown(): boolean {
     const isShown = app.loginManager.getTempSetting().siteUrl === this.settings.siteUrl;
     if (!isShown) this.render();
     return isShown;
   }
 
-  /** Lets nothing be touched until the answer, a function, is called. */
+  /** Blocks the screen. Returns a function that unblocks it. */
   #start(button: string, settings: Partial<LoginConfig>): () => void {
     app.alert.dismissAll();
     app.overlayManager.show(OVERLAY_KEY);
@@ -190,7 +194,7 @@ export class LoginView extends LoginSettingsView {
     else if (app.localSecurityManager.isTouchIdEnabledOnLogin()) this.loginWithBiometry();
   }
 
-  // Life on the screen
+  // Lifecycle
 
   override onAfterShow(): void {
     super.onAfterShow();
@@ -212,7 +216,7 @@ export class LoginView extends LoginSettingsView {
     if (isWanted) this.loginWithBiometry();
   }
 
-  /** Opens the server's form on a screen of its own, with the user name typed so far. */
+  /** Opens the form for the server on its own screen. Keeps the typed user name. */
   showLoginSettings(): void {
     const loginName = this.#getUserName();
     if (loginName) app.loginManager.setTempSetting({ loginName });
@@ -235,7 +239,7 @@ export class LoginView extends LoginSettingsView {
   }
 }
 
-/** Whether the first-run assistant is about to offer to store the password. */
+/** Returns whether the setup assistant will offer to store the password. */
 function isBiometryOffered(): boolean {
   const { localSecurityManager: security, setupBuddyManager: assistant } = app;
   return (

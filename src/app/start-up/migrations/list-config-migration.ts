@@ -6,7 +6,7 @@ import type { Migration } from './migration-manager';
 const STORE = 'listSettings';
 const OLD_MEMBERS = ['panels', 'fields', '_hash', 'isSavedByUser'];
 
-/** Lists used to keep whole field definitions, where now the names of the fields are enough. */
+/** Older versions stored whole field definitions for lists. Now only the names of the fields are stored. */
 export const listConfigMigration: Migration = {
   START_VERSION: '56',
   NAME: 'listConfigMigration',
@@ -18,7 +18,7 @@ export const listConfigMigration: Migration = {
     try {
       app.settingsStore.setSetting({ store: STORE, name: mapValues(settings, convert) });
     } catch (error) {
-      // Lists without settings look as they do at first; half of the old ones would break them.
+      // Incomplete settings would break the lists. Without any, the lists return to their defaults.
       app.settingsStore.cleanStore({ store: STORE });
       throw error;
     }

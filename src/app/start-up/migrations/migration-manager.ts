@@ -8,9 +8,9 @@ declare module '../../../framework/app' {
   }
 }
 
-/** Brings what an older version of the app has stored into the form that a newer one reads. */
+/** Converts data stored by an older version of the app. */
 export interface Migration {
-  /** First version of the app that needs it. */
+  /** First version of the app that needs the migration. */
   START_VERSION: string;
   NAME: string;
   start(): Promise<void>;
@@ -30,7 +30,7 @@ export class MigrationManager {
     this.#migrations.push(migration);
   }
 
-  /** Brings the stored data to the present version. What fails is logged and not tried again. */
+  /** Runs all due migrations. A failed one is logged and not repeated. */
   async start(): Promise<void> {
     const version = app.config.appVersion;
     const storedVersion = app.settingsStore.getSetting(STORED_VERSION);

@@ -24,7 +24,7 @@ test.each([
   { from: '55', run: ['56', '60'] },
   { from: '60', run: [] },
   { from: '61.0', run: [] },
-])('from version $from the migrations $run run, in order, and one that fails stops none', async (row) => {
+])('runs the migrations $run in order from version $from, even if one fails', async (row) => {
   const done: string[] = [];
   const createMigration = (version: string): Migration => ({
     START_VERSION: version,
@@ -60,7 +60,7 @@ test.each([
   expect(cache.get('listSettings')).toEqual(after);
 });
 
-test('settings of lists go when one of them is incomplete', async () => {
+test('removes the settings of all lists when one of them is incomplete', async () => {
   const { _hash, ...incomplete } = old;
   cache.set('listSettings', { Accounts: old, Leads: incomplete });
   await expect(listConfigMigration.start()).rejects.toThrow();
