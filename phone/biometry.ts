@@ -7,7 +7,7 @@ const NOT_RECOGNISED = 2;
 const ENROLLED = 3;
 const NOT_ENROLLED = 4;
 
-/** Recognises the user's finger or face, or not, as the phone is set. */
+/** Recognizes the user's finger or face, or refuses it, depending on the phone's settings. */
 export const biometry: Answers['LocalSecurityPlugin'] = {
   isTouchIdEnrolled: () => (getSetting('user') === 'unknown' ? NOT_ENROLLED : ENROLLED),
   async authenticate(subtitle) {

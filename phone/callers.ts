@@ -3,7 +3,7 @@ import { ask } from './dialogs.ts';
 import { changeSetting, getSetting, SETTING_CHANGE } from './settings.ts';
 import type { Answers } from './stand-in-phone.ts';
 
-/** Somebody calls; without a number, somebody whom the phone knows. */
+/** Somebody calls the phone. Without a number, the caller is one that the phone can name. */
 export const INCOMING_CALL = 'phone:incoming-call';
 
 declare global {
@@ -14,14 +14,14 @@ declare global {
 
 const DIRECTORY = 'caller-id';
 
-/** Names who calls, as far as the user allows the app to tell. */
+/** Shows the name of callers, if the user allows the app to provide it. */
 export function callers(database: Answers['Database']): Answers['CallerId'] {
   window.addEventListener(INCOMING_CALL, ({ detail }) => ring(database, detail.replace(/\D/g, '')));
   let isAllowed = isNamed();
   window.addEventListener(SETTING_CHANGE, () => {
     if (isAllowed === isNamed()) return;
     isAllowed = isNamed();
-    // That is done in the phone's own settings, from where the user comes back to the app.
+    // The user does this in the phone's settings and then returns to the app.
     document.dispatchEvent(new Event('resume'));
   });
   return {
@@ -56,7 +56,7 @@ async function ring(database: Answers['Database'], digits: string): Promise<void
     ]);
     return results?.[0]?.[0];
   };
-  // Before the first sync there is no directory.
+  // Before the first sync there are no callers in the database.
   const caller = isNamed() ? await find().catch(() => undefined) : undefined;
   await ask({
     title: String(caller?.name ?? 'Unknown caller'),

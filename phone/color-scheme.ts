@@ -4,7 +4,7 @@ const LIGHT = 1;
 const DARK = 2;
 const darkBrowser = matchMedia('(prefers-color-scheme: dark)');
 
-/** The phone's colours as its number for them. */
+/** The phone's color scheme, as the number that the app expects. */
 export function getColorScheme(): typeof LIGHT | typeof DARK {
   const theme = getSetting('theme') ?? (darkBrowser.matches ? 'dark' : 'light');
   return theme === 'dark' ? DARK : LIGHT;

@@ -3,7 +3,7 @@ import type { SqlRow, SqlStatement } from '../src/plugins/platform-calls.ts';
 import type { DatabaseAnswer, DatabaseRequest } from './database.ts';
 import { describe, runAll } from './run-statements.ts';
 
-/** A page that was just left lets go of its files a moment later. */
+/** After a reload, the previous page releases its files only after a moment. */
 const RELEASE_TIME = 2000;
 const RETRY_INTERVAL = 100;
 
@@ -12,23 +12,23 @@ const OPEN_ELSEWHERE = 'The app is open in another tab. Close that tab and load 
 const POOL = {
   preserveOnInitFailure: true,
   forceReinitIfPreviouslyFailed: true,
-  /** Two files for each database and some to spare. */
+  /** Two files for each database, and some spare ones. */
   initialCapacity: 12,
 };
 
-/** Where databases lie: in files, or in memory until the page is left. */
+/** Where databases are stored: in files, or in memory until the page is closed. */
 interface Storage {
   isLasting: boolean;
   open(name: string): Database;
 }
 
 const databases = new Map<string, Database>();
-// Started with the page, so that the files are ready when the app asks. Each call hears of a failure.
+// Starts at once, so that the files are ready when the app asks. If it fails, each call reports the error.
 const storage = openStorage();
 storage.catch(() => {});
 
 const actions = {
-  /** Tells whether the database outlasts the page. */
+  /** Returns whether the database survives a reload. */
   async open(name: string): Promise<boolean> {
     const { isLasting, open } = await storage;
     if (!databases.has(name)) databases.set(name, open(name));
@@ -49,7 +49,7 @@ self.onmessage = async ({ data }: MessageEvent<DatabaseRequest>) => {
 
 async function carryOut({ id, action, args }: DatabaseRequest): Promise<DatabaseAnswer> {
   try {
-    // The phone's side of the worker sends what the action takes.
+    // The other side of the worker sends the arguments that the action expects.
     const act = actions[action] as (...args: unknown[]) => unknown;
     return { id, result: await act(...args) };
   } catch (error) {
@@ -58,8 +58,8 @@ async function carryOut({ id, action, args }: DatabaseRequest): Promise<Database
 }
 
 /**
- * Only one page can hold the files. The one that was just left may still do so for a moment; another tab keeps
- * them, and then this page has to do without. Whatever happens here, the stored data stays as it is.
+ * Only one page can open the files. After a reload, the previous page may still hold them for a moment, so try again.
+ * If another tab holds them, opening fails. The stored data is never changed here.
  */
 async function openStorage(): Promise<Storage> {
   const sqlite = await startSqlite();
@@ -80,5 +80,5 @@ async function openStorage(): Promise<Storage> {
 const isHeldElsewhere = (error: unknown) =>
   error instanceof DOMException && error.name === 'NoModificationAllowedError';
 
-/** A page that comes over plain http from another machine has no files, and some browsers have none at all. */
+/** Pages served over plain http from another machine have no access to files, and some browsers don't support them. */
 const hasFiles = () => 'storage' in navigator && 'createSyncAccessHandle' in FileSystemFileHandle.prototype;

@@ -6,7 +6,7 @@ import { standInPhone } from './stand-in-phone.ts';
 const workers: Worker[] = [];
 let notes: SqlDatabase;
 
-/** Opens the database as a page does that has just been loaded. */
+/** Opens the database as a newly loaded page does. */
 function openInNewPage(): Promise<SqlDatabase> {
   const startWorker = () => {
     workers.push(startDatabaseWorker());
@@ -30,7 +30,7 @@ afterEach(() => {
   for (const worker of workers.splice(0)) worker.terminate();
 });
 
-test('a transaction that fails leaves no trace and tells why', async () => {
+test('a failed transaction changes nothing and reports the reason', async () => {
   const failing = notes.transaction([{ sql: 'DELETE FROM notes' }, { sql: 'DELETE FROM nothing' }]);
   await expect(failing).rejects.toMatchObject({ code: 5, message: expect.stringContaining('nothing') });
   expect(await notes.run('SELECT id, text FROM notes')).toEqual([
@@ -39,7 +39,7 @@ test('a transaction that fails leaves no trace and tells why', async () => {
   ]);
 });
 
-test('a second page is refused while the first one has the database, and nothing is lost', async () => {
+test('a second page can not open the database while the first one uses it, and no data is lost', async () => {
   const [first] = workers;
   const { nativeBridge } = window;
   await expect(openInNewPage()).rejects.toMatchObject({ message: expect.stringContaining('another tab') });
@@ -51,7 +51,7 @@ test('a second page is refused while the first one has the database, and nothing
   expect(await reopened.run('SELECT count(*) AS count FROM notes')).toEqual([{ count: 2 }]);
 });
 
-test('a database that cannot be started says so to every call, however late', async () => {
+test('every call fails if the database can not be started, even later ones', async () => {
   const broken = database(() => new Worker('data:text/plain,', { type: 'module' }));
   const failure = { message: expect.stringContaining("can't be started") };
   await expect(broken?.transaction?.('notes', [])).rejects.toMatchObject(failure);

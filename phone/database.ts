@@ -55,7 +55,7 @@ export function startDatabaseWorker(): Worker {
   return new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
 }
 
-/** Says once in each tab why the phone has forgotten everything after a reload. */
+/** Tells the user once per tab that the data is lost after a reload. */
 function tellOfMemory(): void {
   const key = 'phone:memory';
   if (sessionStorage.getItem(key)) return;

@@ -12,22 +12,22 @@ const MODELS = {
   android: { osVersion: '15', model: 'Pixel 9', modelName: 'Pixel 9' },
 };
 
-/** What the web view of each phone calls itself. */
+/** The user agent of each phone's web view. */
 export const USER_AGENTS = {
   ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148',
   android:
     'Mozilla/5.0 (Linux; Android 15; Pixel 9; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/138.0.0.0 Mobile Safari/537.36',
 };
 
-/** As it was before the app sent its lines to the phone. */
+/** A copy of the browser's console, because the app redirects the original to the phone. */
 const browserConsole = { ...console };
 
-/** More than the app ever asks for. */
+/** Used when the browser doesn't report its space. More than the app ever needs. */
 const UNKNOWN_SPACE = 1e10;
 
 const UUID = '5e1f7c9a-3b52-4d0e-9a64-0d7c2f18b6e3';
 
-/** What the phone says about itself, and the parts of it that the app switches. */
+/** Device information, and the device functions that the app controls. */
 export function device(platform: PhonePlatform): Answers {
   const { osVersion, ...model } = MODELS[platform];
   return {
@@ -87,9 +87,9 @@ async function leaveApp(): Promise<void> {
   location.reload();
 }
 
-/** Databases and files together: the browser doesn't tell them apart. */
+/** Databases and files together, because the browser only reports the sum. */
 async function measureStorage(): Promise<StorageInformation> {
-  // A page over plain http isn't told.
+  // Pages served over plain http get no estimate.
   const { usage = 0, quota = UNKNOWN_SPACE } =
     'storage' in navigator ? await navigator.storage.estimate() : {};
   return { dbSize: usage, totalDiskSpace: quota, freeDiskSpace: quota - usage };

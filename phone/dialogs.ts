@@ -2,27 +2,27 @@ import type { Answers } from './stand-in-phone.ts';
 
 interface Dialog {
   message?: string;
-  /** Stands in the place of a message. */
+  /** Shown instead of a message. */
   content?: HTMLElement;
   title: string;
   /** Choices above the buttons, one below the other. */
   choices?: string[];
   buttonLabels: string[];
-  /** The last button takes something away. */
+  /** The last button deletes or discards something. */
   isDestructive?: boolean;
-  /** What makes the dialog's text input differ from an empty one. */
+  /** Properties of the text input. */
   input?: Partial<HTMLInputElement>;
 }
 
 interface DialogAnswer {
-  /** From 1, choices first; 0 when the dialog was closed without a button. */
+  /** Counted from 1, choices first. 0 if the dialog was closed without a button. */
   button: number;
   text: string;
 }
 
 const PASSWORD_STYLE = 3;
 
-/** The phone's own dialogs. They borrow the look of the app's, so that a demonstration is of one piece. */
+/** The phone's own dialogs. They use the app's styles, so that both look alike in a demonstration. */
 export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
   ActionSheet: {
     async show({ title, buttonLabels, addCancelButtonWithLabel }) {
@@ -40,7 +40,7 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
       return button;
     },
     async prompt(message, title, buttonLabels, defaultText, inputStyle) {
-      // Nobody can read what stands in a hidden input, so that the text only says what to type.
+      // The text of a password field is hidden, so use the default text as a placeholder.
       const input =
         inputStyle === PASSWORD_STYLE
           ? { type: 'password', placeholder: defaultText }
@@ -51,7 +51,7 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
   },
 };
 
-/** Shows a dialog until a button closes it. */
+/** Shows a dialog until the user closes it. */
 export function ask({
   message,
   content,
@@ -74,7 +74,7 @@ export function ask({
   items.append(...buttons.slice(0, choices.length));
   footer.append(...buttons.slice(choices.length));
   const last = buttons.at(-1);
-  // The Enter key in the text presses the form's first button that submits.
+  // The Enter key in the text field presses the form's first submit button.
   if (last) last.type = 'submit';
   if (!choices.length) last?.classList.add('popup__button--main');
   last?.classList.toggle('popup__danger', isDestructive);

@@ -4,7 +4,7 @@ import type { Answers } from './stand-in-phone.ts';
 const DATABASE = 'phone-files';
 const STORE = 'files';
 
-/** The phone's files, in a database of the browser that outlasts a reload. Each lies under its path. */
+/** The phone's files, in a browser database that survives a reload. The key is the path. */
 export const fileSystem: Answers['FileSystem'] = {
   getRoot: () => 'file:///data/',
   async read(folder, name) {
@@ -32,7 +32,7 @@ export const fileSystem: Answers['FileSystem'] = {
 
 const toPath = (folder: string, name: string) => (folder ? `${folder}/${name}` : name);
 
-/** The page can load a file only while it is open. */
+/** The URL of a file is only valid while the page is open. */
 function describe(folder: string, name: string, content?: Blob): StoredFile {
   const path = toPath(folder, name);
   return {

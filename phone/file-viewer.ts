@@ -4,10 +4,10 @@ import { ask } from './dialogs.ts';
 import { fileSystem } from './file-system.ts';
 import type { Answers } from './stand-in-phone.ts';
 
-/** What the viewer has fetched, by file name. */
+/** The files that the viewer has downloaded, by name. */
 const copies = new Map<string, Blob>();
 
-/** Fetches and shows documents. What it can't show it names. */
+/** Downloads and shows documents. For types that it can't show, it displays the type and size. */
 export const fileViewer: Answers['FileViewerPlugin'] = {
   async downloadFile(file) {
     copies.set(file.filename ?? '', await download(file));
@@ -39,7 +39,7 @@ async function download({ url = '', oauthToken, file_mime_type: type }: ViewedFi
   return type ? content.slice(0, content.size, type) : content;
 }
 
-/** The app gives its own files by the description that it has of them. */
+/** The app passes its own files as a file entry. */
 async function find({ filename = '', fsEntry, file_mime_type: type }: ViewedFile): Promise<Blob> {
   const copy = copies.get(filename);
   if (copy) return copy;
@@ -48,7 +48,7 @@ async function find({ filename = '', fsEntry, file_mime_type: type }: ViewedFile
   return file ? new Blob([file.binary], { type }) : fail({ errorCode: 5 });
 }
 
-/** A browser shows pictures and PDF files by itself. */
+/** Browsers can show pictures and PDF files themselves. */
 async function draw(content: Blob): Promise<HTMLElement> {
   const { type } = content;
   const isPicture = type.startsWith('image/');

@@ -2,10 +2,12 @@ import { INCOMING_CALL } from './callers.ts';
 import { NOTIFICATION } from './push-notifications.ts';
 import { SETTING_CHANGE } from './settings.ts';
 
-/** The part of the window that the device may take. */
+/** The part of the window that the device may fill. */
 const MARGIN = 0.95;
 
-/** The page `/phone`: shows the app in a frame of a phone's size, with what can be set on a phone and happens to it. */
+/**
+ * The page `/phone`: shows the app in a frame the size of a phone, with controls for the phone's settings and events.
+ */
 const frame = find('iframe', HTMLIFrameElement);
 const stage = find('main', HTMLElement);
 const device = find('#device', HTMLFormElement);
@@ -15,19 +17,19 @@ const notification = find('#notification', HTMLFormElement);
 const call = find('#call', HTMLFormElement);
 const profile = find('#profile', HTMLFormElement);
 
-/** An app finds out what it runs on when it starts. */
+/** The app only checks its platform when it starts, so load it again. */
 function startApp(): void {
   note(device);
   frame.src = `/?phone=${frame.dataset.system}`;
 }
 
-/** A device that is larger than the window is shown smaller. */
+/** Scales down a device that is larger than the window. */
 function fitDevice(): void {
   const [width, height] = [stage.clientWidth / frame.offsetWidth, stage.clientHeight / frame.offsetHeight];
   frame.style.scale = String(Math.min(1, MARGIN * width, MARGIN * height));
 }
 
-/** An iPhone tells the app its colours only at the start. */
+/** An iPhone only reports its color scheme at the start, so load the app again. */
 function changeSetting({ target }: Event): void {
   note(settings);
   const isColor = target instanceof HTMLInputElement && target.name === 'theme';
@@ -59,7 +61,7 @@ function ring(event: Event): void {
   frame.contentWindow?.dispatchEvent(new CustomEvent(INCOMING_CALL, { detail }));
 }
 
-/** The company changes what it has set for the phone. Fields that are left empty are not set. */
+/** The company changes the managed settings of the phone. Empty fields are not set. */
 function applyProfile(event: Event): void {
   event.preventDefault();
   const values = [...new FormData(profile)].filter(([, value]) => value);
@@ -67,7 +69,7 @@ function applyProfile(event: Event): void {
   frame.contentDocument?.dispatchEvent(change);
 }
 
-/** The phone in the frame reads there what is set. */
+/** Stores the form's values on the frame, where the phone reads them. */
 function note(form: HTMLFormElement): void {
   for (const [name, value] of new FormData(form)) frame.dataset[name] = String(value);
 }

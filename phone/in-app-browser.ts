@@ -2,7 +2,9 @@ import type { PageOptions } from '../src/plugins/platform-calls.ts';
 import { openTab } from './other-apps.ts';
 import type { Answers } from './stand-in-phone.ts';
 
-/** The browser over the app. Pages for signing in and out are shown in a frame, which tells where they lead. */
+/**
+ * The browser over the app. Sign-in and sign-out pages are shown in a frame, so that their redirects can be followed.
+ */
 export const inAppBrowser: Answers['InAppBrowser'] = {
   showWebPage(url, options) {
     if (options.idmLogin || options.ssoLogin || options.ssoLogout) return showFrame(url, options);
@@ -17,7 +19,7 @@ export const inAppBrowser: Answers['InAppBrowser'] = {
   },
 };
 
-/** Closes the page when it has done what it was for, or when the user does. */
+/** Closes the page when it has finished its task, or when the user closes it. */
 function showFrame(url: string, options: PageOptions): Promise<string | undefined> {
   const dialog = document.createElement('dialog');
   dialog.ariaLabel = new URL(url).host;

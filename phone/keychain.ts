@@ -1,6 +1,6 @@
 import type { Answers } from './stand-in-phone.ts';
 
-/** Secrets last until the tab is closed, so that a reload keeps the user signed in. */
+/** Secrets are kept until the tab is closed, so that the user stays signed in after a reload. */
 export const keychain: Answers['Keychain'] = {
   getForKey(key, service) {
     const value = sessionStorage.getItem(entry(service, key));

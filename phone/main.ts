@@ -17,8 +17,8 @@ import { telephone } from './telephone.ts';
 import { imitateWebView } from './web-view.ts';
 
 /**
- * Lets the page run as on a phone. In its address, `?phone=android` makes it an Android phone and `?phone=off`
- * leaves a plain web page.
+ * Makes the page behave as on a phone. `?phone=android` in the address selects an Android phone, and `?phone=off` a
+ * plain web page.
  */
 const choice = new URLSearchParams(location.search).get('phone');
 

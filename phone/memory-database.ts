@@ -5,7 +5,10 @@ import { describe, runAll } from './run-statements.ts';
 
 const sqlite = startSqlite();
 
-/** Real SQL for tests, in memory and in Node.js too. It answers and fails as a phone's database does. */
+/**
+ * An in-memory SQL database for tests, which also works in Node.js. It returns the same results and errors as a phone's
+ * database.
+ */
 export class MemoryDatabase implements DeviceDatabase {
   readonly name = ':memory:';
   readonly canEncrypt = false;
@@ -27,7 +30,7 @@ export class MemoryDatabase implements DeviceDatabase {
     throw { code: 0, message: 'This database stays as it is' };
   }
 
-  /** Everything that is in it, for another database to begin with. */
+  /** The whole content, as the initial data for another database. */
   async copy(): Promise<Uint8Array<ArrayBuffer>> {
     const { capi } = await sqlite;
     return capi.sqlite3_js_db_export(this.#database);

@@ -1,12 +1,15 @@
 import { getSetting, SETTING_CHANGE } from './settings.ts';
 import type { Announcements } from './stand-in-phone.ts';
 
-/** The browser refuses this port at once, without asking anybody. */
+/** The browser refuses this port at once, without sending a request. */
 const NOWHERE = 'http://localhost:1/';
 
 const isConnected = () => navigator.onLine && getSetting('network') !== 'none';
 
-/** The browser's connection counts as Wi-Fi, unless it is set to be a mobile one. A phone also tells the document when it comes and goes. */
+/**
+ * The browser's connection counts as Wi-Fi, unless the settings say mobile data. Like a phone, also sends "online" and
+ * "offline" events to the document.
+ */
 export const network: Announcements['Network'] = {
   watch(tell) {
     let wasConnected = isConnected();
@@ -21,11 +24,11 @@ export const network: Announcements['Network'] = {
   },
 };
 
-/** Lets requests fail while the phone is set to have no network. */
+/** Makes requests fail while the phone is set to have no network. */
 export function cutRequests(): void {
   const { open } = XMLHttpRequest.prototype;
   XMLHttpRequest.prototype.open = function (method: string, url: string | URL, ...rest: unknown[]) {
-    // `open` has two forms, and both take what comes after the address as it is.
+    // `open` has two signatures. Pass on everything after the address unchanged.
     Reflect.apply(open, this, [method, isConnected() ? url : NOWHERE, ...rest]);
   };
 }

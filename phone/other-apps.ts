@@ -4,7 +4,7 @@ import type { Answers } from './stand-in-phone.ts';
 const CANCELLED = 0;
 const SENT = 1;
 
-/** The phone's other apps. Nothing leaves this machine: a dialog shows what each of them would be given. */
+/** The phone's other apps. Nothing is really sent: a dialog shows the data that each app would get. */
 export const otherApps: Answers = {
   BrowseURL: {
     browse: (url) => (url.startsWith('http') ? openTab(url) : tell('Another app', url)),

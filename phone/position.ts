@@ -7,10 +7,10 @@ const PLACES: Partial<Record<Place, [latitude: number, longitude: number]>> = {
   london: [51.5074, -0.1278],
 };
 
-/** The codes of a browser for a position that it may not tell, or doesn't know. */
+/** The browser's error codes for a refused or unknown position. */
 const FAILURES: Partial<Record<Place, number>> = { refused: 1, unknown: 2 };
 
-/** The phone is where its page says. The app's page alone asks the browser. */
+/** Uses the position from the phone's settings. Without one, asks the browser. */
 export function imitatePosition(): void {
   const { geolocation } = navigator;
   const askBrowser = geolocation?.getCurrentPosition.bind(geolocation);

@@ -3,7 +3,7 @@ import { ask } from './dialogs.ts';
 import { getSetting } from './settings.ts';
 import type { Announcements, Answers } from './stand-in-phone.ts';
 
-/** The user taps a notification of the server, which names a record. */
+/** The user taps a notification from the server that names a record. */
 export const NOTIFICATION = 'phone:notification';
 
 declare global {

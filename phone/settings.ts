@@ -1,34 +1,34 @@
-/** What can be set on a phone, and happens to it. */
+/** The settings of the phone. */
 export interface PhoneSettings {
   network: 'wifi' | 'cellular' | 'none';
   theme: 'light' | 'dark';
-  /** Whether the phone recognises the finger or face before it; without this setting a dialog asks. */
+  /** Whether the phone recognizes the user's finger or face. Without this setting, a dialog asks. */
   user: 'ask' | 'recognised' | 'refused' | 'unknown';
   camera: 'allowed' | 'forbidden';
   notifications: 'allowed' | 'forbidden';
-  /** Where the phone is, or why it doesn't tell; "real" is where this machine is. */
+  /** The phone's position, or the reason why it is unavailable. "real" uses the browser's position. */
   place: 'porto' | 'london' | 'real' | 'refused' | 'unknown';
-  /** Whether the user lets the app name callers. A new phone doesn't. */
+  /** Whether the user lets the app name callers. Off on a new phone. */
   callers: 'unnamed' | 'named';
 }
 
-/** Told to the app's window when a setting has changed. */
+/** Sent to the app's window when a setting has changed. */
 export const SETTING_CHANGE = 'phonesettingchange';
 
-/** What the user has changed in the app's page alone. */
+/** The key for settings that were changed without the page `/phone`. */
 const getKey = (name: string) => `phone:${name}`;
 
 /**
- * The page `/phone` notes its settings on the frame that it shows the app in, where they outlast a reload of the
- * app. The app's page alone has those that were changed in it.
+ * The page `/phone` stores its settings on the app's frame, where they survive a reload of the app. Without that page,
+ * they are in the local storage.
  */
 export function getSetting<Name extends keyof PhoneSettings>(name: Name): PhoneSettings[Name] | undefined {
   const value = window.frameElement?.getAttribute(`data-${name}`) ?? localStorage.getItem(getKey(name));
-  // Nothing else is offered or stored.
+  // Only valid values are offered and stored.
   return (value ?? undefined) as PhoneSettings[Name] | undefined;
 }
 
-/** The user changes a setting on the phone itself. The page around it, if there is one, shows that. */
+/** The user changes a setting on the phone itself. Updates the page `/phone` too, if the app runs in it. */
 export function changeSetting<Name extends keyof PhoneSettings>(
   name: Name,
   value: PhoneSettings[Name],

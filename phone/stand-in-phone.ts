@@ -1,7 +1,7 @@
 import type { NativeBridge } from '../src/plugins/native-bridge.ts';
 import type { NativeCalls, NativeListeners } from '../src/plugins/native-calls.ts';
 
-/** What the phone can answer: the functions of the table of calls, at once or later. */
+/** The phone's functions, as in the table of native calls. They may be asynchronous. */
 export type Answers = {
   [Service in keyof NativeCalls]?: {
     [Action in keyof NativeCalls[Service]]?: NativeCalls[Service][Action] extends (
@@ -12,7 +12,7 @@ export type Answers = {
   };
 };
 
-/** What the phone tells again and again: each function gets the way to tell it first. */
+/** Functions that report repeatedly. Their first argument is the callback. */
 export type Announcements = {
   [Service in keyof NativeListeners]?: {
     [Action in keyof NativeListeners[Service]]?: NativeListeners[Service][Action] extends (
@@ -25,7 +25,9 @@ export type Announcements = {
 
 type Table = Record<string, Record<string, ((...args: never[]) => unknown) | undefined> | undefined>;
 
-/** A native bridge that answers from these tables. A call that is in neither fails with its name. */
+/**
+ * A native bridge that answers from these tables. Calls that are missing from both fail with an error that names them.
+ */
 export function standInPhone(answers: Answers, announcements: Announcements = {}): NativeBridge {
   const find = (table: Table, service: string, action: string) => table[service]?.[action];
 
@@ -45,7 +47,7 @@ export function standInPhone(answers: Answers, announcements: Announcements = {}
   };
 }
 
-/** A phone never answers before the call has returned. */
+/** A phone never answers synchronously. */
 async function callLater(answer: () => unknown): Promise<unknown> {
   await Promise.resolve();
   return answer();

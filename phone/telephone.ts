@@ -6,12 +6,12 @@ import type { Answers } from './stand-in-phone.ts';
 
 declare global {
   interface Window {
-    /** Where an iPhone tells the app of its calls. */
+    /** The callback through which an iPhone reports its calls. */
     callStateChanged?(calls: string): void;
   }
 }
 
-/** Calls nobody: a dialog stands for the call, and the app hears how it is doing. */
+/** Makes no real call: shows a dialog instead, and reports the state of the call to the app. */
 export function telephone(platform: PhonePlatform): Answers['PhoneDialer'] {
   const report = (id: string, state: string) => {
     const calls = [{ id, state }];

@@ -1,4 +1,4 @@
-/** Makes the page look to the app like the web view of a phone: its name, and how it is held. */
+/** Makes the page look like a phone's web view to the app: its user agent and its orientation. */
 export function imitateWebView(userAgent: string): void {
   Object.defineProperty(navigator, 'userAgent', { value: userAgent });
   const lying = matchMedia('(orientation: landscape)');

@@ -3,26 +3,26 @@ import { app } from '../framework/app';
 
 declare module '../framework/app' {
   interface Services {
-    /** Missing in a plain web page, which no one calls. */
+    /** Undefined in a plain web page, which can't receive calls. */
     callerIdSetup?: CallerIdSetup;
   }
 }
 
-/** Offers new users to have the phone name callers. */
+/** Offers new users to show the names of callers. */
 export class CallerIdSetup {
-  /** What the phone has said last. */
+  /** The phone's last answer. */
   isCallerIdEnabled = false;
 
   async checkCallerId(): Promise<void> {
     this.isCallerIdEnabled = await app.deviceServices.isCallerIdEnabled();
   }
 
-  /** Whether there are callers to name, and the phone doesn't ask for them yet. */
+  /** Whether the feature is available and not enabled on the phone yet. */
   isRequired(): boolean {
     return app.supportedFeatures.callerId && !this.isCallerIdEnabled;
   }
 
-  /** Calls back when the user has answered. */
+  /** Calls `done` when the user has answered. */
   async setup(done: () => void): Promise<void> {
     const view = await app.areas.loadViewForUser('caller-id-setup');
     if (!view) {

@@ -4,31 +4,31 @@ import { readSyncState, type SyncStatus } from './sync-state';
 
 declare module '../framework/app' {
   interface Services {
-    /** Missing in a plain web page, which no one calls. */
+    /** Undefined in a plain web page, which can't receive calls. */
     callerId?: CallerId;
   }
 }
 
 /**
- * Lets the phone name whoever calls. What everyone can ask stands here; the work is loaded when there is some: see
- * `CallerIdSync`.
+ * Lets the phone show the names of callers. This is the part that the whole app can use. `CallerIdSync` does the work
+ * and is only loaded when needed.
  */
 export class CallerId {
   get status(): SyncStatus {
     return readSyncState().status;
   }
 
-  /** When the last successful sync began. */
+  /** When the last successful sync started. */
   get syncDate(): string | undefined {
     return readSyncState().syncDate;
   }
 
-  /** Whether the user has allowed the phone to ask for names. */
+  /** Whether the user has allowed the phone to show names from the app. */
   isEnabled(): Promise<boolean> {
     return app.deviceServices.isCallerIdEnabled();
   }
 
-  /** The modules whose records can call, as far as the user may read them. */
+  /** The modules with callers that the user may read. */
   getAvailableModules(): string[] {
     return app.config.callerId.modules.filter(
       (module) => app.metadata.getModule(module) && app.acl.hasAccess('read', module),
@@ -47,7 +47,7 @@ export class CallerId {
     return (await loadSync()).reset(options);
   }
 
-  /** The user may have switched the names on or off in the phone's settings. */
+  /** The user may have turned the feature on or off in the phone's settings. */
   async onAppResume(): Promise<void> {
     try {
       if (!(await this.isEnabled())) await this.reset({ isHardReset: true });

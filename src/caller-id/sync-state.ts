@@ -7,16 +7,16 @@ declare module '../app/stores/settings-store' {
   interface StoredSettings {
     callerId: {
       status?: SyncStatus;
-      /** The next update asks for what has changed since. */
+      /** The next update requests the changes since this date. */
       syncDate?: string;
-      /** When the first run of a full sync began that was interrupted since. */
+      /** When an unfinished full sync first started. It may have been interrupted since. */
       fullSyncStart?: string;
       [name: string]: unknown;
     };
   }
 }
 
-/** How far the phone knows the callers. It survives a restart. */
+/** The progress of the sync. It is kept after a restart. */
 export function readSyncState() {
   const {
     status = 'notStarted',

@@ -5,16 +5,16 @@ export interface Coordinates {
   longitude: number;
 }
 
-/** What is to be shown on a map of the device: an address or a place, or the way there. */
+/** An address, place or route to show on a map of the device. */
 export interface AddressRequest {
-  /** Each under its label; the user chooses one of several. */
+  /** Each address under its label. If there are several, the user chooses one. */
   addresses?: Record<string, AddressParts>[];
   location?: Coordinates;
-  /** Where the way starts; where the user is without it. */
+  /** The start of the route. By default, the user's position. */
   locationFrom?: Coordinates;
   showDirections?: boolean;
-  /** Takes the app that the user has chosen in the settings. */
+  /** Uses the navigation app from the user's settings. */
   useDefaultNavigator?: boolean;
-  /** Shows the way on the app's own map. */
+  /** Shows the route on the app's own map. */
   buildRouteHandler?: () => unknown;
 }

@@ -2,7 +2,7 @@ import type { Bean } from '../framework/records/bean';
 import { getRecordName } from '../framework/records/record-names';
 import { getSubpanels } from '../framework/records/relations/subpanels';
 
-/** The record that a call is made from, and its link to the calls when it has one. */
+/** The record that a call is made from, and its link to calls if it has one. */
 export interface CallOrigin {
   parentModule?: string;
   parentModelId?: string;

@@ -1,6 +1,6 @@
 import type { CallOrigin } from './call-origin';
 
-/** What the app knows of the call that was started last. Times are milliseconds. */
+/** The last call that was started in the app. Times are in milliseconds. */
 export interface CallRecord extends CallOrigin {
   phone: string;
   /** The phone's own id of the call. */
@@ -12,11 +12,11 @@ export interface CallRecord extends CallOrigin {
   endedOn?: number;
 }
 
-/** The address at which a call that took place is logged. The route knows what a missing value is written as. */
+/** The route of the form that logs a call. The route itself defines how missing values are written. */
 export function buildCallRoute(call: CallRecord): string {
   const { startedOn = 0, endedOn = startedOn, parentModelName } = call;
   const { hours, minutes } = getDuration((endedOn - startedOn) / 1000);
-  // Only a record that has calls of its own can take this one.
+  // Only a record with a link to calls can be the parent of this one.
   const { parentModule, parentModelId, link }: CallOrigin = call.link ? call : {};
   const values = {
     direction: call.direction,
@@ -26,7 +26,7 @@ export function buildCallRoute(call: CallRecord): string {
     status: 'Held',
     log_call: true,
     parent_id: parentModelId,
-    // A record can lose its name, and the address has no place for an empty one.
+    // The record may have no name, and the route can't contain an empty part.
     parent_name: parentModelName ? encodeURIComponent(parentModelName) : undefined,
     parent_type: parentModule,
     link,
@@ -34,7 +34,7 @@ export function buildCallRoute(call: CallRecord): string {
   return `createCall?${Object.entries(values).flat().map(String).join('/')}`;
 }
 
-/** A call counts as one minute at least, and a full hour as 60 minutes. */
+/** A call counts as at least one minute. Full hours are written as 60 minutes. */
 function getDuration(seconds: number): { hours: number; minutes: number } {
   const minutes = Math.max(1, seconds / 60);
   return minutes > 60 ? { hours: Math.floor(minutes / 60), minutes: minutes % 60 } : { hours: 0, minutes };

@@ -1,6 +1,6 @@
 import { app } from '../framework/app';
 
-/** What the user can choose from: one text, or a list of them, most with a label as in {Office: '555-0100'}. */
+/** A single text, or a list of texts, most of them with a label as in {Office: '555-0100'}. */
 export type Choices = string | (string | Record<string, unknown>)[];
 
 interface Choice {
@@ -9,13 +9,15 @@ interface Choice {
 }
 
 interface Question {
-  /** Key of the title's label. */
+  /** The key of the title's label. */
   title: string;
-  /** The choices show their values behind their labels. */
+  /** Shows the values next to their labels. */
   withValues?: boolean;
 }
 
-/** Gives the only value at once and has the user choose among several; nothing when there is none in the end. */
+/**
+ * Returns the only value, or lets the user choose among several. Undefined if there is no value or the user cancels.
+ */
 export async function choose(choices: Choices, question: Question): Promise<string | undefined> {
   const entries = [choices].flat().map(readChoice);
   return entries.length > 1 ? ask(entries, question) : entries[0]?.value;

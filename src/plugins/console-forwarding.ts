@@ -1,6 +1,6 @@
 import { callNative } from './native-bridge';
 
-/** Android keeps the app's log file itself: what is written to the console goes there. */
+/** On Android, the phone writes everything from the console to the app's log file. */
 export function forwardConsole(): void {
   for (const level of ['log', 'warn', 'error'] as const) {
     console[level] = (...message: unknown[]) => {

@@ -1,6 +1,6 @@
 import { hasNativeBridge } from './native-bridge';
 
-/** Waits until the phone's services can be used; in a plain browser, until the page is complete. */
+/** Resolves when the phone's services are available; in a browser, when the page is loaded. */
 export function deviceReady(): Promise<void> {
   return new Promise((resolve) => {
     if (hasNativeBridge()) document.addEventListener('deviceready', () => resolve(), { once: true });

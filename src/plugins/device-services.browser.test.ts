@@ -9,7 +9,7 @@ const phone = new NativeDeviceServices();
 const showActionSheet = vi.fn();
 let calls: unknown[][];
 
-/** Answers what the phone would, by service and action. */
+/** The phone's answers, by service and action. */
 let answers: Record<string, unknown>;
 
 beforeEach(() => {

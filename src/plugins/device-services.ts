@@ -19,7 +19,7 @@ declare module '../framework/app' {
 }
 
 export interface Mail {
-  /** The address of support when none is given. */
+  /** Defaults to the support address. */
   email?: string;
   subject?: string;
   body?: string;
@@ -40,15 +40,15 @@ export interface CachedDocument {
 
 type OnAnswer = (answer: unknown) => void;
 
-/** Nobody waits for these answers. */
+/** These answers aren't used. */
 const ignore = () => {};
 
-/** Screens of the system settings, beside the app's own page in them. */
+/** Screens of the system settings, apart from the app's own one. */
 export const ExternalApplicationTypes = { APP_SETTINGS: 'AppSettings', CALLER_ID: 'CallerId' } as const;
 
 /**
- * Has the device do something outside of the app: call, write, open, share. Members with an underscore do it without
- * a question before. What only a phone has fails in a browser, as it may on a phone.
+ * Uses device functions outside of the app: calls, messages, other apps, sharing. Methods with an underscore don't ask
+ * the user first. Functions that only phones have fail in a browser, as they may on a phone.
  */
 export abstract class DeviceServices {
   readonly ExternalApplicationTypes = ExternalApplicationTypes;
@@ -74,7 +74,7 @@ export abstract class DeviceServices {
 
   // Calls and messages
 
-  /** A text can hold several numbers. The call is noted with the record that it is made from. */
+  /** If there are several numbers, the user chooses one. The call is logged with the record that it was made from. */
   async callPhone(numbers: Choices, { model, ...origin }: CallOrigin & { model?: Bean } = {}): Promise<void> {
     const question = { title: 'LBL_MOBILE_CHOOSE_PHONE', withValues: true };
     const number = await choose(getSplitPhoneNumbers(numbers), question);
@@ -101,19 +101,19 @@ export abstract class DeviceServices {
 
   // Addresses
 
-  /** Opens an address in the phone's browser, or in the app that its scheme belongs to. */
+  /** Opens an address in the phone's browser, or in the app that handles its scheme. */
   async openUrl(addresses: Choices, { encode = false } = {}): Promise<void> {
     const url = await choose(addresses, { title: 'LBL_MOBILE_CHOOSE_URL' });
     if (url !== undefined) this._browseUrl(_normalizeUrl(url, encode));
   }
 
-  /** Shows a place, or the way there, in an app that knows maps. */
+  /** Shows a place or a route in a map app. */
   async openAddress(request: AddressRequest): Promise<void> {
     const area = await app.areas.loadForUser('navigationApps');
     await area?.openAddress(request);
   }
 
-  /** The apps that can do that, the app's own map first. */
+  /** The apps that can show maps, the app's own map first. */
   async _getAvailableNavigators(): Promise<{ name: string }[]> {
     const { getAvailableApps } = await app.areas.load('navigationApps');
     return getAvailableApps();
@@ -124,7 +124,7 @@ export abstract class DeviceServices {
     this._browseWebPage(url);
   }
 
-  /** Shows a document; of several the user chooses one. */
+  /** Shows a document. If there are several, the user chooses one. */
   async openDoc(documents: Record<string, OpenedDocument>[]): Promise<void> {
     const chosen = await chooseDocument(documents);
     const isDownload =
@@ -135,7 +135,7 @@ export abstract class DeviceServices {
     else this._browseDoc(document);
   }
 
-  /** Opens an envelope that is being prepared in the app for signatures, or else as a web page. */
+  /** Opens a draft envelope in the app for signatures if it is installed, otherwise as a web page. */
   async sendToDocuSign(url: string): Promise<void> {
     const envelope = findEnvelope(url, app.platform.ios ? 'ios' : 'android');
     if (!envelope) {
@@ -162,12 +162,12 @@ export abstract class DeviceServices {
     return callNative('FileSystem', 'getRoot').catch(() => '');
   }
 
-  /** Gives the file that the app was opened with, if there is one. */
+  /** Passes the file that the app was opened with, if there is one. */
   getImportedFileInfo(callback: (file?: ImportedFile) => void): void {
     callNative('FileViewerPlugin', 'getImportedFileInfo').then(callback, () => callback());
   }
 
-  /** Deletes the file viewer's copy of a document, or every copy. */
+  /** Deletes the file viewer's copy of the given documents, or all copies. */
   removeCachedDoc(documents: CachedDocument | CachedDocument[] = {}): void {
     for (const { filename } of [documents].flat()) {
       const deletion = filename
@@ -185,7 +185,7 @@ export abstract class DeviceServices {
     callNative('BarcodeScanner', 'encode', `${type.toUpperCase()}_TYPE`, data).then(onSuccess, onError);
   }
 
-  // Settings that a company gives to its phones
+  // Managed settings
 
   startMobileDeviceManagement({ isMdmServiceEnabled = true } = {}): void {
     callNative('MDMPlugin', 'watchManagedConfig', isMdmServiceEnabled).catch(ignore);
@@ -195,9 +195,9 @@ export abstract class DeviceServices {
     callNative('MDMPlugin', 'getManagedConfig').then(callback, () => callback());
   }
 
-  // The names of callers
+  // Caller names
 
-  /** Whether the phone asks the app who is calling. */
+  /** Whether the phone shows the names of callers from the app. */
   async isCallerIdEnabled(): Promise<boolean> {
     if (!app.config.callerId.isWebPartEnabled) return false;
     return callNative('CallerId', 'isAvailable').then(Boolean, () => false);
@@ -219,22 +219,22 @@ export abstract class DeviceServices {
     callNative('CallerId', 'setDbEncryption', isEncrypted).then(callback, () => callback(false));
   }
 
-  // What a phone and a browser do each in their own way
+  // Functions that differ between phones and browsers
 
-  /** Opens the app's own page in the system settings, or another one. */
+  /** Opens the app's own page in the system settings, or the given one. */
   abstract openSystemSettings(options?: { application?: string }): void;
   abstract _share(data: ShareData): void;
   abstract _callPhone(number: string): void;
   abstract _showSmsComposer(number: string, body: string): void;
   abstract _showEmailComposer(recipients: string, subject: string, body: string, attachment?: string): void;
-  /** Path of the file that can be attached to a mail. */
+  /** The path of the log file to attach to a mail. */
   abstract _getConsoleLogFilename(): Promise<string>;
   abstract _browseUrl(url: string): void;
   abstract _browseWebPage(url: string): void;
   abstract _browseDoc(document: OpenedDocument): void;
   abstract _copyToClipboard(text: string): Promise<void>;
 
-  /** Whether the phone has an app for the scheme, or of that name. */
+  /** Whether the phone has an app for the scheme, or with that package name. */
   _canOpenExternalApplication(schemeOrPackage: string): Promise<boolean> {
     return callNative('CanOpenApplication', 'checkURL', schemeOrPackage).then(Boolean, () => false);
   }

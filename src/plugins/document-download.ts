@@ -4,12 +4,12 @@ import { getTokenFor, type OpenedDocument } from './documents';
 import { reportViewerError } from './viewer-errors';
 
 /**
- * What a browser shows without running anything of it. A page that somebody has attached would have the rights of
- * the app, which comes from the same address.
+ * File types that a browser shows without running any code. An attached web page would run with the rights of the app,
+ * because it has the same origin.
  */
 const SHOWN = /^(application\/pdf|image\/(avif|bmp|gif|jpeg|png|webp)|text\/plain)$/;
 
-/** Shows a document in a new tab, or saves it. One that lies on another server is left to the browser. */
+/** Shows a document in a new tab, or saves it. Documents on other servers are opened by the browser itself. */
 export async function openInBrowser(opened: OpenedDocument): Promise<void> {
   const { fsEntry, url = '' } = opened;
   if (fsEntry instanceof Blob) hand(fsEntry, opened);
@@ -38,6 +38,6 @@ function hand(content: Blob, { filename = '', file_mime_type: type = content.typ
   if (SHOWN.test(type)) Object.assign(link, { target: '_blank', rel: 'noopener' });
   else link.download = filename;
   link.click();
-  // The new tab, or the download, has to find the content first.
+  // The new tab or the download needs the URL for a while.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }

@@ -21,7 +21,7 @@ beforeEach(() => {
   vi.restoreAllMocks();
 });
 
-/** A phone whose file viewer notes what it is asked, and fails with an error that is given. */
+/** A phone whose file viewer records its calls, and fails with the given error. */
 function usePhone(error?: object): void {
   calls = [];
   app.augment('deviceServices', new NativeDeviceServices(), true);
@@ -71,7 +71,7 @@ test.each([
   await expect.poll(() => click.mock.contexts[0]).toMatchObject(expected);
 });
 
-test('a failed download is told of, and its answer not shown as the document', async () => {
+test('a failed download is reported, and the error response is not shown as the document', async () => {
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response('Not found', { status: 404 }));
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
   await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan' } }]);

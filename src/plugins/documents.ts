@@ -2,23 +2,23 @@ import { app } from '../framework/app';
 import type { DocumentEntry } from '../framework/records/documents/document-entries';
 import { _normalizeUrl, isServerAddress } from '../framework/utils/urls';
 
-/** A document to be shown: a file of a record, or one that the app has made or fetched. */
+/** A document to show: a file of a record, or one that the app has created or downloaded. */
 export interface OpenedDocument extends Partial<DocumentEntry> {
-  /** The file viewer's copy is of no use once the document was read. */
+  /** Deletes the file viewer's copy when the document is closed. */
   deleteOnClose?: boolean;
-  /** False: the address is complete, and a kept answer is as good as a new one. */
+  /** If false, the address is used unchanged, and a cached response is fine. */
   noCache?: boolean;
 }
 
 const GUID = /\w{8}(-\w{4}){3}-\w{12}/;
 
-/** Gives the only document, or has the user choose one; nothing when the user doesn't want any. */
+/** Returns the only document, or lets the user choose one. Undefined if the user cancels. */
 export async function chooseDocument(
   documents: Record<string, OpenedDocument>[],
 ): Promise<OpenedDocument | undefined> {
   const entries = documents.flatMap((document) => Object.entries(document));
   if (entries.length < 2) return entries[0]?.[1];
-  // A file without a name of its own is known by an id, which tells the user nothing.
+  // A file without a name is labeled with an id, which means nothing to the user.
   const labels = entries.map(([label], index) =>
     label.replace(GUID, `${app.lang.get('LBL_MOBILE_DOC')} ${index + 1}`),
   );
@@ -27,7 +27,7 @@ export async function chooseDocument(
   return index === undefined ? undefined : entries[index]?.[1];
 }
 
-/** Completes the address of a document, with the tokens that the server wants in it. */
+/** Completes the address of a document, including the tokens that the server expects in it. */
 export function prepareDocument(document: OpenedDocument): OpenedDocument {
   if (document.fsEntry || !document.url) return { ...document };
   const url = fillTokens(_normalizeUrl(document.url));
@@ -35,7 +35,10 @@ export function prepareDocument(document: OpenedDocument): OpenedDocument {
   return { ...document, url: bypassCache(url), noCache: false };
 }
 
-/** Colleagues can write addresses too: one that leads elsewhere would collect the tokens of whoever opens it. */
+/**
+ * Other users can enter addresses too. An address on another server would receive the tokens of every user who opens
+ * it.
+ */
 function fillTokens(url: string): string {
   if (!isServerAddress(url)) return url;
   return url
@@ -48,7 +51,7 @@ function bypassCache(url: string): string {
   return `${address}${address.includes('?') ? '&' : '?'}__ts=${Date.now()}`;
 }
 
-/** The token that goes along with the download of a document, where the server gets it. */
+/** The token to send with the download, if the document is on the server. */
 export function getTokenFor({ oauth, url = '' }: OpenedDocument): string | undefined {
   return (oauth && isServerAddress(url) && app.api.getOAuthToken()) || undefined;
 }

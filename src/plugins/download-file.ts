@@ -5,8 +5,8 @@ import { callNative, hasNativeBridge } from './native-bridge';
 import { reportViewerError } from './viewer-errors';
 
 /**
- * Saves what lies at an address among the device's downloads. An address with a token in it is given as a function.
- * `report` tells the user of a failure.
+ * Saves a file to the device's downloads. Pass the address as a function if it contains a token. `report` shows errors
+ * to the user.
  */
 export async function downloadFile(
   address: string | (() => string),
@@ -26,7 +26,7 @@ export async function downloadFile(
   }
 }
 
-/** Makes sure that a download can take valid tokens along. False: there are none, and the user has heard why. */
+/** Makes sure that valid tokens are available for a download. Returns false if not; the user was told the reason. */
 export async function prepareTokens(): Promise<boolean> {
   try {
     await app.api.renewExpiredTokens();

@@ -1,6 +1,6 @@
 const ENVELOPE = 'DocuEnvelope';
 
-/** The app for electronic signatures: how the phone finds it, and the address under which it opens an envelope. */
+/** The app for electronic signatures: how to detect it on the phone, and the address that opens an envelope in it. */
 const SIGNATURE_APPS = {
   ios: {
     test: 'docusignit://',
@@ -13,7 +13,9 @@ const SIGNATURE_APPS = {
   },
 };
 
-/** How to open the envelope of a web address in its app; nothing when the address names none. */
+/**
+ * Finds out how to open an envelope's web address in the app. Returns undefined if the address contains no envelope.
+ */
 export function findEnvelope(
   url: string,
   platform: keyof typeof SIGNATURE_APPS,

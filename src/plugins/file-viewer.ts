@@ -4,12 +4,12 @@ import { callNative } from './native-bridge';
 import type { ViewedFile } from './native-calls';
 import { reportViewerError } from './viewer-errors';
 
-/** Fetches a document and shows it with the phone's file viewer. */
+/** Downloads a document and shows it in the phone's file viewer. */
 export async function viewDocument(document: OpenedDocument): Promise<void> {
   const isLocal = Boolean(document.fsEntry);
   const { isOnline, checkConnection } = app.tarvo.utils;
   if (!isLocal && !checkConnection('multi_attach')) return;
-  // An iPhone's viewer has a button for sharing.
+  // The viewer on iPhones has its own share button, so only ask on Android.
   const isAsked = app.platform.android && isOnline();
   const file: ViewedFile = { ...document, oauthToken: getTokenFor(document) };
   try {

@@ -12,7 +12,7 @@ beforeEach(() => {
 
 afterEach(() => sessionStorage.clear());
 
-test('secrets are at hand once they were fetched, until they are cut', async () => {
+test('secrets are available after they were fetched, until they are deleted', async () => {
   const keychain = new Keychain();
   keychain.set('AuthAccessToken', 't1');
   keychain.setWithNoCache('password', 'secret');

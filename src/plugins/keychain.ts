@@ -4,17 +4,17 @@ import { callNative } from './native-bridge';
 
 declare module '../framework/app' {
   interface Services {
-    /** Keeps the sign-in safe on a phone; a browser has none. */
+    /** Stores the sign-in securely on a phone. Undefined in a browser. */
     keychain?: Keychain;
   }
 }
 
 /**
- * The phone's safe place for secrets, with those in use also in memory: a request finds its token at once.
- * Writing isn't waited for, and what the phone answers to it changes nothing.
+ * The phone's secure storage for secrets. Those in use are also kept in memory, so that requests can read their token
+ * synchronously. Writes aren't awaited, and their results are ignored.
  */
 export class Keychain implements TokenStore {
-  /** Tokens and hashes that requests carry. */
+  /** Tokens and hashes that are sent with requests. */
   readonly oauth: Record<string, unknown> = {};
 
   get(key: string): unknown {
@@ -36,13 +36,13 @@ export class Keychain implements TokenStore {
     callNative('Keychain', 'removeForKey', key, app.config.keychainService).catch(() => {});
   }
 
-  /** Brings a stored secret into memory; there may be none. */
+  /** Loads a stored secret into memory, if there is one. */
   async fetch(key: string): Promise<void> {
     const value = await this.fetchWithNoCache(key);
     if (value !== undefined) this.oauth[key] = value;
   }
 
-  /** Reads a stored secret past the memory. */
+  /** Reads a stored secret without keeping it in memory. */
   async fetchWithNoCache(key: string): Promise<string | undefined> {
     return callNative('Keychain', 'getForKey', key, app.config.keychainService).catch(() => undefined);
   }

@@ -17,7 +17,7 @@ beforeEach(async () => {
 
 afterEach(() => delete window.nativeBridge);
 
-test('a file takes the place of a longer one, and is gone when it is deleted', async () => {
+test('a file replaces a longer one of the same name, and can be deleted', async () => {
   await save('offer.txt', 'a long offer');
   expect(await save('offer.txt', 'short')).toMatchObject({
     name: 'offer.txt',
@@ -38,7 +38,7 @@ test.each([
   expect(await save(given, 'x')).toMatchObject({ name });
 });
 
-test('a clean-up keeps the named files, and those of the viewer', async () => {
+test('a clean-up keeps the named files and those of the viewer', async () => {
   for (const name of ['a', 'b', 'c']) await save(name, name);
   await save('a', 'for the viewer', true);
   await store.clear({ filesToKeep: ['b'] });
@@ -46,7 +46,7 @@ test('a clean-up keeps the named files, and those of the viewer', async () => {
   await expect(read('a')).rejects.toThrow('no file');
 });
 
-test('a plain page keeps no files and says nothing about it', async () => {
+test('in a plain web page, files are not stored and no error is reported', async () => {
   delete window.nativeBridge;
   expect(await save('a', 'x')).toMatchObject({ dir: 'offlineFiles', fullPath: expect.any(String) });
   await store.deleteFile({ fileName: 'a' });

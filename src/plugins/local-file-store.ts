@@ -9,10 +9,10 @@ declare module '../framework/app' {
   }
 }
 
-/** A file of the app, as the file viewer takes it too. */
+/** A file of the app, in the format that the file viewer accepts too. */
 export interface FileDescription extends StoredFile {
   dir: string;
-  /** The address without its scheme, as a path is written. */
+  /** The address without its scheme, as a path. */
   fullPath: string;
 }
 
@@ -20,12 +20,14 @@ export interface FileWithContent extends FileDescription {
   binary: ArrayBuffer | Blob;
 }
 
-/** What records on the device need to keep files. */
+/** The part of the file store that offline mode needs. */
 export type FileStore = Pick<LocalFileStore, 'getFile' | 'saveFile' | 'deleteFile' | 'clear'>;
 
 const STORE_DIRECTORY = 'offlineFiles';
 
-/** The app's own files: those of records kept on the device, and copies for the file viewer. A browser keeps none. */
+/**
+ * The app's own files: those of records stored on the device, and copies for the file viewer. A browser stores none.
+ */
 export class LocalFileStore {
   getRootDirectory(): Promise<string> {
     return app.deviceServices.getFileStorageRoot();
@@ -35,19 +37,19 @@ export class LocalFileStore {
     return STORE_DIRECTORY;
   }
 
-  /** On iOS the viewer finds its files in the root folder only. */
+  /** On iOS, the viewer only finds files in the root folder. */
   getFileViewerCacheFolder(): string {
     return app.platform.ios ? '' : 'file-viewer-cache';
   }
 
-  /** Reads a file of a record with its content. */
+  /** Reads a record's file with its content. */
   async getFile({ fileName }: { fileName: string }): Promise<FileWithContent> {
     if (!hasNativeBridge()) return { ...describe(inventFile()), binary: new Blob() };
     const { binary, ...file } = await callNative('FileSystem', 'read', STORE_DIRECTORY, fileName);
     return { ...describe(file), binary };
   }
 
-  /** Writes a file in place of the one with the same name. The answer has the name that it got. */
+  /** Writes a file, replacing any with the same name. The result has the final name. */
   async saveFile(file: {
     fileName?: string;
     content: Blob;
@@ -58,12 +60,12 @@ export class LocalFileStore {
     return describe(await callNative('FileSystem', 'write', folder, toFileName(file.fileName), file.content));
   }
 
-  /** A file that isn't there is as good as deleted. */
+  /** Treats a missing file as deleted. */
   async deleteFile({ fileName }: { fileName?: string }): Promise<void> {
     if (fileName && hasNativeBridge()) await callNative('FileSystem', 'remove', STORE_DIRECTORY, fileName);
   }
 
-  /** Deletes the files of records, one after the other, except for those named. */
+  /** Deletes the files of records one by one, except for the given ones. */
   async clear({ filesToKeep = [] }: { filesToKeep?: string[] } = {}): Promise<void> {
     if (!hasNativeBridge()) return;
     const files = await callNative('FileSystem', 'list', STORE_DIRECTORY).catch(() => []);
@@ -73,7 +75,7 @@ export class LocalFileStore {
   }
 }
 
-/** Names come from mails and other people's drives: none may lead to another folder. */
+/** File names may come from mails and other users. They must not lead to another folder. */
 function toFileName(name = ''): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what has to go
   const safe = name.replace(/[/\\\u0000-\u001f\u007f]/g, '_').trim();
@@ -85,7 +87,7 @@ function describe(file: StoredFile): FileDescription {
   return { ...file, dir: STORE_DIRECTORY, fullPath };
 }
 
-/** Stands for a file where there is no place for one. */
+/** A dummy file for browsers, which can't store any. */
 function inventFile(): StoredFile {
   return {
     name: generateUUID(),

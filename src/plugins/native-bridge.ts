@@ -1,6 +1,6 @@
 import type { NativeCalls, NativeListeners } from './native-calls';
 
-/** What the phone's web view offers to the page: an action of a service, which answers through a callback. */
+/** The interface of the phone's web view: runs an action of a service and answers through a callback. */
 export interface NativeBridge {
   exec(
     success: (answer: unknown) => void,
@@ -17,7 +17,7 @@ declare global {
   }
 }
 
-/** Actions that the phone expects without a list of arguments, not with an empty one. */
+/** The phone expects these actions without an argument list, not with an empty one. */
 const callsWithoutList: Partial<{ [Service in keyof NativeCalls]: (keyof NativeCalls[Service])[] }> = {
   CallerId: ['isAvailable', 'openSettings', 'requestPermissions'],
   MDMPlugin: ['getManagedConfig'],
@@ -33,12 +33,12 @@ type Action<Calls, Service extends keyof Calls> = keyof Calls[Service] & string;
 type Arguments<Call> = Call extends (...args: infer Args) => unknown ? Args : never;
 type Answer<Call> = Call extends (...args: never) => infer Result ? Result : never;
 
-/** Whether the app runs on a phone, not as a plain page in a browser. */
+/** Whether the app runs on a phone instead of in a plain browser. */
 export function hasNativeBridge(): boolean {
   return window.nativeBridge !== undefined;
 }
 
-/** Asks the phone for something and waits for its answer. */
+/** Calls a function of the phone and waits for its answer. */
 export function callNative<
   Service extends keyof NativeCalls & string,
   Name extends Action<NativeCalls, Service>,
@@ -48,14 +48,14 @@ export function callNative<
   ...args: Arguments<NativeCalls[Service][Name]>
 ): Promise<Answer<NativeCalls[Service][Name]>> {
   return new Promise((resolve, reject) => {
-    // The table of calls fixes what the phone answers.
+    // The table of calls defines the type of the answer.
     const success = (answer: unknown) => resolve(answer as Answer<NativeCalls[Service][Name]>);
     const hasList = !callsWithoutList[service]?.some((name) => name === action);
     exec(success, reject, service, action, hasList ? args : undefined);
   });
 }
 
-/** Has the phone call back whenever there is news, until the app ends. */
+/** Registers a callback that the phone calls with every report until the app ends. */
 export function listenToNative<
   Service extends keyof NativeListeners & string,
   Name extends Action<NativeListeners, Service>,

@@ -1,6 +1,6 @@
 import type { PlatformCalls, PlatformListeners } from './platform-calls';
 
-/** What the app's own plugins can be asked: service, then action with its arguments and its one answer. */
+/** The functions of the app's own plugins: service, then action with its arguments and its answer. */
 export interface NativeCalls extends PlatformCalls {
   BrowseURL: {
     browse(url: string): void;
@@ -32,13 +32,13 @@ export interface NativeCalls extends PlatformCalls {
     getImportedFileInfo(): ImportedFile | undefined;
   };
   LocalSecurityPlugin: {
-    /** Answers 1 when the user was recognised, 0 and 2 when not. */
+    /** Answers 1 if the user was recognized, otherwise 0 or 2. */
     authenticate(subtitle: string): number;
-    /** Answers 3 when a finger or a face is known to the phone, 4 when none is. */
+    /** Answers 3 if a finger or face is registered on the phone, otherwise 4. */
     isTouchIdEnrolled(params: Record<string, never>): number;
   };
   MDMPlugin: {
-    /** While watching, changes arrive as the document's event "managedConfigChange". */
+    /** While enabled, the document gets a "managedConfigChange" event for every change. */
     watchManagedConfig(isEnabled: boolean): void;
     getManagedConfig(): ManagedConfig;
   };
@@ -75,7 +75,7 @@ export interface NativeCalls extends PlatformCalls {
   };
 }
 
-/** Actions that answer again and again, from the call until the app ends. */
+/** Actions that answer repeatedly, from the call until the app ends. */
 export interface NativeListeners extends PlatformListeners {
   NativeMessage: {
     startListening(): NativeMessage;
@@ -100,29 +100,29 @@ export interface DeviceInformation {
 }
 
 /**
- * "darkModeState" is 1 for light and 2 for dark; "cameraAccess" is 0 granted, 1 denied, 2 not asked yet,
- * 3 unknown; "appDownloadUrl" is the app's page in the store.
+ * "darkModeState" is 1 for light and 2 for dark; "cameraAccess" is 0 granted, 1 denied, 2 not asked yet, 3 unknown;
+ * "appDownloadUrl" is the app's page in the store.
  */
 export type NativeParameter = 'darkModeState' | 'cameraAccess' | 'appDownloadUrl';
 
-/** A document for the file viewer, found again by its file name. */
+/** A document for the file viewer, identified by its file name. */
 export interface ViewedFile {
   filename?: string;
-  /** Where it comes from. */
+  /** The address to download it from. */
   url?: string;
-  /** Goes along with the download. */
+  /** Sent with the download. */
   oauthToken?: string | null;
   file_mime_type?: string;
-  /** The file that it is already, on the phone. */
+  /** The file entry, if the document is already stored on the phone. */
   fsEntry?: unknown;
   deleteOnClose?: boolean;
 }
 
-/** Why the file viewer doesn't show a document. */
+/** Why the file viewer can't show a document. */
 export interface ViewerError {
-  /** 1 an answer of the server, 2 cancelled, 3 unknown type, 4 no connection, 5 failed download. */
+  /** 1 error from the server, 2 canceled, 3 unknown type, 4 no connection, 5 failed download. */
   errorCode: number;
-  /** Status of that answer. */
+  /** The HTTP status of the server's error. */
   httpErrorCode?: number;
 }
 
@@ -137,7 +137,7 @@ export interface LogLine {
   message: unknown[];
 }
 
-/** Settings that a company gives to its phones. */
+/** Settings that a company manages on its phones. */
 export interface ManagedConfig {
   loginName?: string;
   serverUrl?: string;
@@ -147,10 +147,10 @@ export interface ManagedConfig {
   loginTouchId?: unknown;
 }
 
-/** 0 cancelled, 1 sent, 2 failed, 3 not sent. */
+/** 0 canceled, 1 sent, 2 failed, 3 not sent. */
 export type SendResult = 0 | 1 | 2 | 3;
 
-/** Sizes in bytes, -1 when unknown. */
+/** Sizes in bytes, -1 if unknown. */
 export interface StorageInformation {
   dbSize: number;
   totalDiskSpace: number;

@@ -5,7 +5,7 @@ import { viewDocument } from './file-viewer';
 import { callNative } from './native-bridge';
 import type { ShareData } from './share-data';
 
-/** The browser over the app, with the ways back to the app and on to the phone's own browser. */
+/** The browser over the app, with buttons to return to the app and to open the phone's own browser. */
 const PAGE_OPTIONS = {
   showBtnSafari: true,
   showBtnRefresh: false,
@@ -15,10 +15,10 @@ const PAGE_OPTIONS = {
   noCache: false,
 };
 
-/** Nobody waits for these answers. What goes wrong outside of the app, the phone shows by itself. */
+/** These answers aren't used. The phone itself reports errors outside of the app. */
 const ignore = () => {};
 
-/** Has the phone's plugins do what leaves the app. */
+/** Uses the phone's plugins for functions outside of the app. */
 export class NativeDeviceServices extends DeviceServices {
   override openSystemSettings({ application }: { application?: string } = {}): void {
     if (!application) callNative('CanOpenApplication', 'openApp', 'AppSettings').catch(ignore);
@@ -68,7 +68,7 @@ export class NativeDeviceServices extends DeviceServices {
     viewDocument(document);
   }
 
-  /** The phone doesn't say whether it has copied the text. */
+  /** The phone doesn't report whether the text was copied. */
   override async _copyToClipboard(text: string): Promise<void> {
     callNative('Clipboard', 'copy', text).catch(ignore);
   }

@@ -10,16 +10,18 @@ declare module '../framework/app' {
 
 declare module '../framework/event-hub' {
   interface AppEvents {
-    /** The device has another kind of connection now, or none. `isOnline` says whether requests can go out. */
+    /**
+     * The type of the connection has changed, or the connection was lost. `isOnline` says whether requests can be sent.
+     */
     'network:changed': [];
   }
 }
 
-/** The device's connection to the network. */
+/** The device's network connection. */
 export class Network {
   type: ConnectionType = 'unknown';
 
-  /** Follows the connection from now on. */
+  /** Starts to watch the connection. */
   init(): void {
     if (hasNativeBridge()) this.#watchPhone();
     else this.#watchBrowser();
@@ -30,7 +32,7 @@ export class Network {
     listenToNative('Network', 'watch', [], follow, () => follow('unknown'));
   }
 
-  /** A browser only knows whether there is a connection. */
+  /** A browser only reports whether there is a connection, not its type. */
   #watchBrowser(): void {
     const follow = () => this.#change(navigator.onLine ? 'wifi' : 'none');
     follow();

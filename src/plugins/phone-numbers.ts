@@ -1,4 +1,4 @@
-/** Every phone number by its label. Numbers that share one text are told apart by 1, 2, 3. */
+/** All phone numbers with their labels. Numbers without a label are labeled 1, 2, 3. */
 export function getSplitPhoneNumbers(
   value: string | (string | Record<string, unknown>)[],
 ): Record<string, string>[] {

@@ -1,7 +1,7 @@
-/** What every phone can be asked, beside the app's own plugins. */
+/** The functions that every phone has, apart from the app's own plugins. */
 export interface PlatformCalls {
   ActionSheet: {
-    /** Answers the number of the button from 1; the cancel button comes last. */
+    /** Answers the number of the button, counted from 1. The cancel button comes last. */
     show(options: {
       title: string;
       buttonLabels: string[];
@@ -20,9 +20,9 @@ export interface PlatformCalls {
     copy(text: string): void;
   };
   Database: {
-    /** Opens a database, a new one when there is none of this name. */
+    /** Opens a database, and creates it if it doesn't exist. */
     open(options: DatabaseOptions): { canEncrypt: boolean };
-    /** Runs the statements in one transaction and answers the rows of each. */
+    /** Runs the statements in one transaction, and answers the rows of each. */
     transaction(database: string, statements: SqlStatement[]): SqlRow[][];
     encrypt(database: string): void;
   };
@@ -63,11 +63,11 @@ export interface PlatformCalls {
   InAppBrowser: {
     /** Answers when the page is closed. */
     showWebPage(url: string, options: PageOptions): string | undefined;
-    /** Forgets what pages have stored there, such as who is signed in. */
+    /** Deletes the data that pages have stored in this browser, such as sign-ins. */
     clearStorage(isAborted?: boolean): void;
   };
   Keychain: {
-    /** Fails when there is no such entry. */
+    /** Fails if the entry doesn't exist. */
     getForKey(key: string, service: string): string;
     setForKey(key: string, value: string, service: string): void;
     removeForKey(key: string, service: string): void;
@@ -81,9 +81,9 @@ export interface PlatformCalls {
   };
 }
 
-/** How the browser over the app shows a page, and what the page is for. */
+/** How the browser over the app shows a page, and the purpose of the page. */
 export interface PageOptions {
-  /** The way on to the phone's own browser. */
+  /** Shows the button that opens the phone's own browser. */
   showBtnSafari: boolean;
   showBtnRefresh?: boolean;
   showBtnBack?: boolean;
@@ -91,14 +91,14 @@ export interface PageOptions {
   showAddressLabel?: boolean;
   noCache?: boolean;
   isPersistent?: boolean;
-  /** The server's address, for a page of the server on which users sign in or out. */
+  /** The server's address, for the server's own sign-in and sign-out pages. */
   korvelServerUrl?: string;
-  /** The browser calls `externalLoginComplete` with the tokens at the end, and closes the page after that. */
+  /** After the sign-in, the browser calls `externalLoginComplete` with the tokens and closes the page. */
   ssoLogin?: true;
   /** The page closes by itself. */
   ssoLogout?: true;
   /**
-   * An identity service leads the user to `idmAuthRedirectUri` at the end. There the browser closes the page, and
+   * An identity service redirects the user to `idmAuthRedirectUri` at the end. The browser then closes the page and
    * answers the whole address.
    */
   idmLogin?: true;
@@ -108,7 +108,7 @@ export interface PageOptions {
 
 export interface PlatformListeners {
   Network: {
-    /** Tells the kind of connection now and whenever it changes. */
+    /** Reports the type of connection now and after every change. */
     watch(): ConnectionType;
   };
 }
@@ -120,7 +120,7 @@ export interface DatabaseOptions {
   encrypt?: boolean;
   forceEncryption?: boolean;
   native?: boolean;
-  /** Has the phone work on the database beside the page. */
+  /** Lets the phone run the database in the background. */
   bgType?: 1;
 }
 
@@ -128,7 +128,7 @@ export type SqlValue = string | number | null;
 
 export interface SqlStatement {
   sql: string;
-  /** Values for the question marks of the text, in order. */
+  /** Values for the question marks in the statement, in order. */
   params?: SqlValue[];
 }
 

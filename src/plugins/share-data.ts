@@ -3,16 +3,16 @@ import type { Bean } from '../framework/records/bean';
 import { getRecordName } from '../framework/records/record-names';
 import { buildWebPageUrl } from '../framework/utils/urls';
 
-/** What is handed to another app or person. */
+/** Data to share with another app or person. */
 export interface ShareData {
   url?: string;
   subject?: string;
   body?: string;
-  /** Text of the button that shares. */
+  /** The label of the share button. */
   shareLabel?: string;
 }
 
-/** A record's link with a subject and a text around it. */
+/** A record's link with a subject and a text. */
 export function buildShareData(record: Bean): ShareData {
   const details = {
     url: buildWebPageUrl(app.router.buildRoute(record.module, record.id), { isDesktop: false }),

@@ -1,23 +1,25 @@
 import { callNative } from './native-bridge';
 import type { DatabaseOptions, SqlRow, SqlStatement, SqlValue } from './platform-calls';
 
-/** Why the database refused: 4 when the device is full, 5 for a statement it can't run, 0 for the rest. */
+/**
+ * The reason for the error: 4 for a full device, 5 for a statement that the database can't run, 0 for anything else.
+ */
 export interface SqlError {
   code: number;
   message: string;
 }
 
-/** What records on the device need of a database. Transactions run one after another; one that fails leaves no trace. */
+/** The database functions that offline mode needs. Transactions run one after another. A failed one changes nothing. */
 export interface DeviceDatabase {
   readonly name: string;
   readonly canEncrypt: boolean;
-  /** Runs all statements or none, and gives the rows of each. Fails with an `SqlError`. */
+  /** Runs all statements or none, and returns the rows of each. Fails with an `SqlError`. */
   transaction(statements: SqlStatement[]): Promise<SqlRow[][]>;
   /** Encrypts the database in place. */
   encrypt(): Promise<void>;
 }
 
-/** A database of the phone. */
+/** A database on the phone. */
 export class SqlDatabase implements DeviceDatabase {
   readonly name: string;
   readonly canEncrypt: boolean;
@@ -27,24 +29,24 @@ export class SqlDatabase implements DeviceDatabase {
     this.canEncrypt = canEncrypt;
   }
 
-  /** Runs one statement in a transaction of its own. */
+  /** Runs a single statement in its own transaction. */
   async run(sql: string, params: SqlValue[] = []): Promise<SqlRow[]> {
     const [rows = []] = await this.transaction([{ sql, params }]);
     return rows;
   }
 
-  /** Runs all statements or none, and gives the rows of each. */
+  /** Runs all statements or none, and returns the rows of each. */
   transaction(statements: SqlStatement[]): Promise<SqlRow[][]> {
     return callNative('Database', 'transaction', this.name, statements);
   }
 
-  /** Encrypts the database in place. The key never leaves the phone's side. */
+  /** Encrypts the database in place. The key never leaves the phone's native code. */
   encrypt(): Promise<void> {
     return callNative('Database', 'encrypt', this.name);
   }
 }
 
-/** Opens a database of the phone, a new one when there is none of this name. */
+/** Opens a database on the phone, and creates it if it doesn't exist. */
 export async function openDatabase(options: DatabaseOptions): Promise<SqlDatabase> {
   const { canEncrypt } = await callNative('Database', 'open', { ...options, bgType: 1 });
   return new SqlDatabase(options.name, canEncrypt);

@@ -5,7 +5,7 @@ import { app } from '../framework/app';
 import type { CallOrigin } from './call-origin';
 import { Telephony } from './telephony';
 
-/** The contact's name was erased. */
+/** The contact's name was erased, so it is missing here. */
 const contact: CallOrigin = {
   parentModule: 'Contacts',
   parentModelId: 'c1',
@@ -55,7 +55,7 @@ const report = (...states: string[]) => {
   for (const state of states) app.telephony.callStateChanged([{ id: '7', state }]);
 };
 
-test('a call is offered once when it is over, and logged when the user wants it', async () => {
+test('after a call, the app offers once to log it, and logs it if the user agrees', async () => {
   app.telephony.callPhone('555', contact);
   expect(app.deviceServices._callPhone).toHaveBeenCalledWith('555');
   report('DIALING', 'CONNECTED');
@@ -73,7 +73,7 @@ test('a call is offered once when it is over, and logged when the user wants it'
   );
 });
 
-test('an Android phone says when a call is over: the user can come back to the app before', () => {
+test('an Android phone reports the end of a call, because the user can return to the app during the call', () => {
   Object.assign(app, { platform: { android: true, phone: true } });
   app.telephony.callPhone('555', contact);
   report('DIALING', 'CONNECTED');
@@ -84,7 +84,7 @@ test('an Android phone says when a call is over: the user can come back to the a
 });
 
 test.each(['ios', 'android'])(
-  'a tablet (%s) says nothing: the call is over when the app is back',
+  'a tablet (%s) reports nothing: the call counts as over when the user returns to the app',
   (system) => {
     Object.assign(app, { platform: { [system]: true, tablet: true } });
     app.telephony.callPhone('555');
@@ -93,7 +93,7 @@ test.each(['ios', 'android'])(
   },
 );
 
-test('in a browser the call is over when the page is seen again', () => {
+test('in a browser the call counts as over when the page is visible again', () => {
   Object.assign(app, { isNative: false, platform: { android: true, phone: true } });
   app.telephony.callPhone('555');
   const isVisible = vi.spyOn(app.telephony, '_pageIsVisible');
@@ -117,7 +117,7 @@ test.each<[string, CallOrigin, changes: object]>([
   expect(app.telephony.getCallLog()).toBeUndefined();
 });
 
-test('a call that never began is forgotten; one that ended before the app was ready waits', () => {
+test('a call that never started is dropped; one that ended before the app was ready is offered later', () => {
   app.telephony.callPhone('555');
   resume();
   expect(app.telephony.getCallLog()).toBeUndefined();

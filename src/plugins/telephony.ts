@@ -14,7 +14,7 @@ declare module '../app/stores/settings-store' {
   }
 }
 
-/** How a call is doing, in the phone's words. */
+/** The phone's names for the states of a call. */
 export const CallState = { IDLE: 'IDLE', DIALING: 'DIALING', CONNECTED: 'CONNECTED' } as const;
 
 /** A call as the phone reports it. */
@@ -25,29 +25,29 @@ export interface ReportedCall {
 
 const CALL_LOG = { store: 'settings', name: 'callLog' } as const;
 
-/** Nobody who is called from there is a customer. */
+/** Calls from these modules aren't calls to customers, so they aren't logged. */
 const MODULES_WITHOUT_LOG = ['Employees', 'Calls'];
 
-/** What a report adds to the record of the call, by state; others are of no interest. */
+/** The values that a report adds to the stored call, by state. Other states are ignored. */
 const REPORTS: Record<string, (call: ReportedCall) => Partial<CallRecord>> = {
   [CallState.DIALING]: ({ id, state }) => ({ id, state, direction: 'Outbound', ...startNow() }),
   [CallState.CONNECTED]: ({ state }) => ({ state }),
   [CallState.IDLE]: ({ id, state }) => ({ id, state, endedOn: Date.now() }),
 };
 
-/** Follows the calls that are made from the app, and offers to log each of them when it is over. */
+/** Follows calls made from the app, and offers to log each one when it is over. */
 export class Telephony {
   readonly _callModule = 'Calls';
   #waiting?: AbortController;
 
   callPhone(number: string, origin: CallOrigin = {}): void {
-    // Only a phone tells later how the call is doing.
+    // Only phones report the start of the call later, so set it here for other devices.
     this.setCallLog({ phone: number, ...origin, ...(!app.platform.phone && startNow()) });
     if (!app.isNative) this.bindCallEnd();
     app.deviceServices._callPhone(number);
   }
 
-  /** Takes a report of the phone; only the first call counts. Without any call the last one is over. */
+  /** Handles a report from the phone. Only the first call counts. An empty report means that the last call is over. */
   callStateChanged([report]: ReportedCall[]): void {
     const call = this.getCallLog();
     const change = report ? REPORTS[report.state]?.(report) : { endedOn: Date.now() };
@@ -56,7 +56,7 @@ export class Telephony {
     if (change.endedOn) this.onAppResume();
   }
 
-  /** In a browser the call is over when the user is back at the page. */
+  /** In a browser, the call counts as over when the user returns to the page. */
   bindCallEnd(): void {
     const { android, ios } = app.platform;
     this.callStateChanged([{ state: CallState.DIALING }]);
@@ -76,7 +76,7 @@ export class Telephony {
     return !document.hidden;
   }
 
-  // The record of the call
+  // The stored call
 
   getCallLog(): CallRecord | undefined {
     return app.settingsStore.getSetting(CALL_LOG);
@@ -91,18 +91,18 @@ export class Telephony {
     this.setCallLog();
   }
 
-  // Logging it
+  // Logging the call
 
   onAppPause(): void {}
 
-  /** Offers to log a call that is over, once. */
+  /** Offers once to log a call that is over. */
   onAppResume(): void {
     const call = this.getCallLog();
     if (!app.isSynced || !call) return;
-    // An Android phone reports the end of the call, which may still go on.
+    // The user may return during a call. Android phones report its end, so wait for that.
     const { android, phone } = app.platform;
     if (app.isNative && android && phone && call.state !== CallState.IDLE) return;
-    // Whatever the answer will be, nobody asks again.
+    // Don't ask again, whatever the user answers.
     this.clearCallLog();
     if (call.started && this._canLogCall(call)) this.#offer({ endedOn: Date.now(), ...call });
   }
@@ -118,7 +118,7 @@ export class Telephony {
     return Boolean(canCreate) && !isOwnNumber && !MODULES_WITHOUT_LOG.includes(parentModule);
   }
 
-  /** Opens the form for a new call with what is known of this one. */
+  /** Opens the form for a new call, filled with the details of this one. */
   logCall(call: CallRecord): void {
     app.controller.navigate(buildCallRoute(call));
   }

@@ -3,9 +3,9 @@ import { app } from '../framework/app';
 import { membersOf } from '../framework/utils/members';
 
 interface Reaction {
-  /** Key of the text that the user reads. */
+  /** The key of the text for the user. */
   label?: string;
-  /** The phone's browser may know what the viewer doesn't. */
+  /** The phone's browser may be able to show the document. */
   opensPage?: boolean;
 }
 
@@ -17,10 +17,10 @@ const REACTIONS: Record<number, Reaction> = {
   [DOWNLOAD_FAILED]: { label: 'ERR_MOBILE_FILE_DOWNLOAD_FAILED', opensPage: true },
 };
 
-/** Tells the user why a document isn't shown. Gives whether another program should have a try. */
+/** Tells the user why a document can't be shown. Returns whether to try the browser instead. */
 export function reportViewerError(error: unknown): boolean {
   const { errorCode, httpErrorCode } = membersOf(error);
-  // The tokens were valid when the download began: a refusal speaks of the file, not of the sign-in.
+  // The tokens were valid when the download started, so a 401 is about the file and not about the sign-in.
   const isRefused = errorCode === 1 && httpErrorCode === 401;
   if (errorCode === 1 && !isRefused) {
     app.error.handleHttpError(new HttpError({ xhr: { status: Number(httpErrorCode ?? 0) } }));

@@ -5,7 +5,7 @@ import type { OpenedDocument } from './documents';
 import { buildCallAddress, buildMailAddress, buildSmsAddress } from './message-addresses';
 import type { ShareData } from './share-data';
 
-/** Does in a browser what a page can do outside of itself. */
+/** Implements the functions that a web page can offer outside of itself. */
 export class WebDeviceServices extends DeviceServices {
   override openSystemSettings(): void {
     app.dialogs.showAlert('Open settings is not available in web application');
@@ -48,7 +48,7 @@ export class WebDeviceServices extends DeviceServices {
     location.assign(buildMailAddress(recipients, subject, body));
   }
 
-  /** The browser's console has no file. */
+  /** A browser's console has no log file. */
   override async _getConsoleLogFilename(): Promise<string> {
     return '';
   }

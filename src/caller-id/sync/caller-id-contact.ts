@@ -1,13 +1,13 @@
 import { isInt64 } from '../../app/utils/values';
 import { getSplitPhoneNumbers } from '../../plugins/phone-numbers';
 
-/** Somebody who can call. */
+/** A person or company who can call. */
 export interface CallerIdContact {
   id: string;
   module: string;
   name: string;
   dateModified: string;
-  /** Digits only. They travel as text, since long ones are beyond what a number holds exactly. */
+  /** Digits only. They are stored as text, because long numbers would lose precision. */
   phoneNumbers: string[];
   deleted: boolean;
 }

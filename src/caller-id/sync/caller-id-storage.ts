@@ -5,17 +5,17 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import type { DeviceDatabase } from '../../plugins/sql-database';
 import type { CallerIdContact } from './caller-id-contact';
 
-/** The phone's own side reads these tables, so their layout is fixed. */
+/** The phone's native code reads these tables, so their layout is fixed. */
 const TABLES = {
   preferences: 'key TEXT, value TEXT, type TEXT',
   contacts: 'id TEXT PRIMARY KEY, module TEXT, name TEXT COLLATE NOCASE, date_modified TEXT',
-  // A number has one owner: the first that was stored with it.
+  // Each number belongs to the first contact that was stored with it.
   phones: 'number INTEGER PRIMARY KEY, contact_id TEXT, FOREIGN KEY(contact_id) REFERENCES contacts(id)',
-  // What has changed since the phone last read the other tables. Only iPhones want to know.
+  // The changes since the phone last read the other tables. Only iPhones use it.
   patch: 'id INTEGER PRIMARY KEY, action TEXT, number INTEGER, name TEXT COLLATE NOCASE',
 };
 
-/** Rows of `phones` belong to rows of `contacts`, so they go first. */
+/** Rows of `phones` refer to rows of `contacts`, so delete them first. */
 const REMOVAL_ORDER = ['preferences', 'patch', 'phones', 'contacts'];
 
 export interface ModuleStats {
@@ -24,7 +24,7 @@ export interface ModuleStats {
 }
 
 export interface CallerQuery {
-  /** Takes so many of those that have gone longest without a change, before anything else is asked. */
+  /** The number of callers to read, starting with the least recently changed. Applied before the other conditions. */
   limit?: number;
   offset?: number;
   idList?: string[];
@@ -33,12 +33,12 @@ export interface CallerQuery {
 
 declare module '../../framework/app' {
   interface Services {
-    /** Missing until callers are needed first. */
+    /** Undefined until callers are needed for the first time. */
     callerIdStorage?: CallerIdStorage;
   }
 }
 
-/** The callers that the phone knows by name. */
+/** Stores the callers that the phone can name. */
 export class CallerIdStorage {
   readonly #open: () => Promise<DeviceDatabase>;
   #database?: DeviceDatabase;
@@ -47,7 +47,7 @@ export class CallerIdStorage {
     this.#open = open;
   }
 
-  /** Makes the tables that are missing. */
+  /** Creates missing tables. */
   async initialize(): Promise<void> {
     const tables = Object.entries(TABLES);
     await this.#run(
@@ -64,7 +64,7 @@ export class CallerIdStorage {
     await this.#run(REMOVAL_ORDER.map((table) => ({ sql: `DELETE FROM ${table}` })));
   }
 
-  /** What is stored of a module. */
+  /** The number of stored records and phone numbers of a module. */
   async getStats(module: string): Promise<ModuleStats> {
     const [[row] = []] = await this.#run([
       {
@@ -76,7 +76,7 @@ export class CallerIdStorage {
     return { recordCount: Number(row?.records), phoneCount: Number(row?.phones) };
   }
 
-  /** The callers with a number. When they can't be read there are none. */
+  /** The callers that have a number. Empty if they can't be read. */
   async getRecords({ limit, offset = 0, idList, phoneNumber }: CallerQuery = {}): Promise<CallerIdContact[]> {
     const conditions = [
       idList && `contact_id IN (${idList.map(() => '?').join()})`,
@@ -100,12 +100,12 @@ export class CallerIdStorage {
     }
   }
 
-  /** Adds callers. Records and numbers that are there already stay as they are. */
+  /** Adds callers. Existing records and numbers stay unchanged. */
   async saveRecords(contacts: CallerIdContact[]): Promise<void> {
     await this.#run(contacts.flatMap(insertContact));
   }
 
-  /** Puts changed records in the place of what was known of them, and notes for iPhones what that changes. */
+  /** Replaces changed records, and notes the differences for iPhones. */
   async updateRecords(contacts: CallerIdContact[]): Promise<void> {
     const ids = contacts.map(({ id }) => id);
     const isOneOf = `IN (${ids.map(() => '?').join()})`;
@@ -122,7 +122,7 @@ export class CallerIdStorage {
     ]);
   }
 
-  /** The phone has read what has changed. */
+  /** Clears the noted changes after the phone has read them. */
   async cleanPatch(): Promise<void> {
     await this.#run([{ sql: 'DELETE FROM patch' }]);
   }

@@ -49,7 +49,7 @@ const person = (id: string, full_name: string, phone_work = '', more = {}) => ({
 const ann = person('1', "Ann O'Hara", '+49 (30) 1-2; 007');
 const bob = person('2', 'Bob', '7, 55');
 
-/** What the last request to the module asked for. */
+/** The parameters of the last request for the module. */
 function getQuery(module: string) {
   const { searchParams } = new URL(network.last(`${module}?`).url, 'https://crm.example');
   return {
@@ -66,7 +66,7 @@ async function syncAll(): Promise<void> {
   await run;
 }
 
-test('everyone with a number is fetched, page by page, and a number keeps its first owner', async () => {
+test('all contacts with a number are fetched page by page, and a number keeps its first owner', async () => {
   const runs = [sync.start(), sync.synchronize()];
   await network.next('Contacts?');
   expect(getQuery('Contacts')).toMatchObject({
@@ -90,7 +90,7 @@ test('everyone with a number is fetched, page by page, and a number keeps its fi
   expect(network.sent).toEqual([]);
 });
 
-test('an update replaces what has changed, and iPhones read what that is', async () => {
+test('an update replaces changed records, and iPhones get the differences', async () => {
   app.platform.ios = true;
   await syncAll();
   const since = '2024-05-02T08:00:00+00:00';
@@ -130,7 +130,7 @@ test('a phone that could not read the changes reads everything the next time', a
   expect(refreshCallerIdData.mock.calls.map(([{ command }]) => command)).toEqual(['sync', 'patch', 'sync']);
 });
 
-test('an interrupted sync goes on behind what is stored, and the next update covers the time between', async () => {
+test('an interrupted sync continues after the stored records, and the next update includes the changes since its start', async () => {
   const first = sync.start();
   await network.answer('Contacts?', { records: [ann], next_offset: 1 });
   await network.answer('Contacts?', {}, 500);
@@ -147,7 +147,7 @@ test('an interrupted sync goes on behind what is stored, and the next update cov
 });
 
 test.each(['waits for new metadata', 'is refused meanwhile'])(
-  'a reset stops a sync that %s, and leaves nothing of the callers',
+  'a reset stops a sync that %s, and deletes all callers',
   async (state) => {
     app.error.handleHttpError = vi.fn();
     const onEnd = vi.fn(() => app.callerId?.status);
@@ -166,7 +166,7 @@ test.each(['waits for new metadata', 'is refused meanwhile'])(
   },
 );
 
-test('who switches the names off has none on the phone, and nobody is fetched', async () => {
+test('when the user turns the feature off, the callers are deleted and no others are fetched', async () => {
   await syncAll();
   isEnabled = false;
   await sync.start();

@@ -13,20 +13,20 @@ declare module '../../framework/event-hub' {
 }
 
 export interface SyncOptions {
-  /** Fetches only what has changed since the last sync. */
+  /** Only fetches the changes since the last sync. */
   isUpdate?: boolean;
 }
 
 export interface ResetOptions {
-  /** Also removes the tables. */
+  /** Also deletes the tables. */
   isHardReset?: boolean;
-  /** Also when no sync has run. */
+  /** Clears the data even if no sync has run. */
   isForced?: boolean;
 }
 
 /**
- * Copies names and numbers from the server to the phone: everyone once, later those that have changed. One run at a
- * time; a reset stops it, and whatever is asked for meanwhile waits for the reset.
+ * Copies names and numbers from the server to the phone: first all of them, later only the changes. Only one sync runs
+ * at a time. A reset stops it, and calls during a reset wait for its end.
  */
 export class CallerIdSync {
   readonly #storage: CallerIdStorage;
@@ -39,7 +39,7 @@ export class CallerIdSync {
     this.#storage = storage;
   }
 
-  /** Fetches everyone when that isn't done, and keeps them up to date from then on. */
+  /** Runs a full sync if there was none, and then updates at regular intervals. */
   start(): Promise<void> {
     return this.#begin(async (signal) => {
       if (!(await app.callerId?.isEnabled())) {
@@ -59,7 +59,7 @@ export class CallerIdSync {
     });
   }
 
-  /** Stops what runs and forgets every caller. */
+  /** Stops the current sync and deletes all callers. */
   reset(options: ResetOptions = {}): Promise<void> {
     const reset = this.#reset
       .then(() => {
@@ -77,7 +77,7 @@ export class CallerIdSync {
       reset = this.#reset;
       await reset;
     }
-    // Metadata of the last run also serves while nobody is signed in.
+    // The metadata of the last run is available without a user too, so check the sign-in.
     if (this.#run || !app.api.isAuthenticated()) return;
     this.#stop = new AbortController();
     this.#run = task(this.#stop.signal);
@@ -92,10 +92,10 @@ export class CallerIdSync {
     clearTimeout(this.#timer);
     const { status } = readSyncState();
     forgetSyncState();
-    // Whoever shows how the sync goes has only heard of its start.
+    // Listeners were told that the sync started, so tell them that it ended.
     if (status === 'started') app.events.trigger('callerid:sync:complete', { success: false });
     if (!isForced && status === 'notStarted') return;
-    // The names have to go from the device, whether the phone listens or not.
+    // Delete the names even if the phone can't be told.
     await app.deviceServices.refreshCallerIdData({ command: 'wipe' }).catch(logError);
     await (isHardReset ? this.#storage.drop() : this.#storage.dropData());
   }
@@ -111,7 +111,8 @@ export class CallerIdSync {
     if (!getModules().length) return;
     const { syncDate, fullSyncStart } = readSyncState();
     const since = isUpdateWanted ? syncDate : undefined;
-    // What has changed while a full sync was interrupted is left to the next update.
+    // A full sync that continues keeps its original start date, so that the next update includes the changes since
+    // then.
     const startDate = (!since && (fullSyncStart ?? syncDate)) || getTimestamp();
     saveSyncState({ status: 'started', fullSyncStart: since ? undefined : startDate });
     app.events.trigger('callerid:sync:start', { success: true });
@@ -150,7 +151,7 @@ export class CallerIdSync {
     const { modules, default: general } = app.config.callerId.dbLimits;
     const limit = modules[module] ?? general;
     let { recordCount, phoneCount } = await this.#storage.getStats(module);
-    // An interrupted full sync goes on behind what is stored.
+    // An interrupted full sync continues after the stored records.
     let offset: number | undefined = since ? 0 : recordCount;
     while (offset !== undefined && (since || phoneCount < limit)) {
       const page = await fetchCallers(module, { offset, since }, signal);
@@ -162,12 +163,12 @@ export class CallerIdSync {
     }
   }
 
-  /** Has the phone read the callers anew, or only what has changed. */
+  /** Tells the phone to read all callers again, or only the changes. */
   async #tellPhone(since?: string): Promise<void> {
     try {
       await app.deviceServices.refreshCallerIdData({ command: since ? 'patch' : 'sync' });
     } catch (error) {
-      // It has missed changes, so the next run has it read everything.
+      // The phone has missed these changes, so the next sync must let it read everything.
       if (since) saveSyncState({ syncDate: undefined, fullSyncStart: since });
       throw error;
     } finally {
@@ -188,7 +189,7 @@ function getModules(): string[] {
   return app.callerId?.getAvailableModules() ?? [];
 }
 
-/** On Android the reader of the names has to know whether they are encrypted. */
+/** On Android, the code that reads the names must know whether the database is encrypted. */
 function tellOfEncryption(): void {
   if (!app.platform.android) return;
   app.deviceServices.setDbEncryption(app.config.offline.dbEncryptionEnabled, (isSet) => {

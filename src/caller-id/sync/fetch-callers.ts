@@ -6,27 +6,29 @@ import { membersOf, recordsOf } from '../../framework/utils/members';
 import { isConnectivityError, reportLater } from '../../offline/requests/failures';
 import { type CallerIdContact, toContact } from './caller-id-contact';
 
-/** Milliseconds between two looks at the connection. */
+/** Milliseconds between two checks of the connection. */
 const PROBE_DELAY = 5000;
 
-/** The user can read other modules than when the sync began. */
+/** The modules that the user may read have changed since the sync started. */
 export class ModulesChanged extends Error {}
 
 interface PageOptions {
   offset: number;
-  /** Asks for what has changed since then, deleted records included; without it for everyone with a number. */
+  /**
+   * Requests the changes since this date, including deleted records. Without it, requests all contacts with a number.
+   */
   since?: string;
 }
 
 interface Page {
   contacts: CallerIdContact[];
-  /** Missing after the last page. */
+  /** Undefined after the last page. */
   nextOffset?: number;
 }
 
 /**
- * Gives a page of callers, the last changed first. Without a connection, or with outdated metadata, it waits until
- * the server can answer. Gives nothing when it was stopped.
+ * Fetches a page of callers, the last changed first. If there is no connection, or the metadata is outdated, waits
+ * until the server can answer. Returns undefined if the sync was stopped.
  */
 export async function fetchCallers(
   module: string,
@@ -49,7 +51,7 @@ export async function fetchCallers(
 
 async function requestPage(module: string, { offset, since }: PageOptions): Promise<Page> {
   const phoneFields = getPhoneFields(module);
-  // A changed record may have lost its last number, and the phone has to forget that.
+  // A changed record may have lost its last number, so include records without one.
   const filter = since
     ? [{ date_modified: { $gt: since } }]
     : [{ $or: phoneFields.map((name) => ({ [name]: { $not_empty: '' } })) }];
@@ -75,7 +77,7 @@ function getPhoneFields(module: string): string[] {
   return phoneFields.map(({ name }) => name);
 }
 
-/** Only the user can help there. */
+/** Waiting doesn't help here: the user has to sign in again. */
 function isSignInOver({ status, code }: HttpError): boolean {
   return status === 401 || code === 'invalid_grant';
 }
@@ -91,7 +93,7 @@ async function untilOnline(signal: AbortSignal): Promise<void> {
   });
 }
 
-/** Has the user asked for the sync that the server wants, and waits for it. */
+/** Asks the user to sync with the server, and waits until that is done. */
 async function untilSynced(error: HttpError, signal: AbortSignal): Promise<void> {
   const modules = app.callerId?.getAvailableModules();
   await new Promise<void>((resolve) => {

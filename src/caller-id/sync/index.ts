@@ -10,7 +10,7 @@ export const callerIdStorage = new CallerIdStorage(() =>
 
 export const callerIdSync = new CallerIdSync(callerIdStorage);
 
-/** Fetches the names and numbers of callers. */
+/** The code that fetches the names and numbers of callers. */
 const callerId: Area = {
   start: () => app.augment('callerIdStorage', callerIdStorage),
 };

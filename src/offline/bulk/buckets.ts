@@ -6,7 +6,7 @@ import { getModuleLimit } from '../storage/sql-storage-space';
 import { listStoredModules } from '../stored-modules';
 import type { Bucket, BucketName, DownloadState, ModuleOrder } from './download-state';
 
-/** As much may lie on the device above its limit before it is cleaned up. */
+/** Modules may exceed their limit by this factor before they are cleaned up. */
 const OVERFLOW = 1.1;
 
 export function createBucket(name: BucketName): Bucket {
@@ -26,7 +26,9 @@ function createOrder(name: string, pageSize: number, numPages: PerModule): Modul
   return { name, limit: pages * pageSize, pageSize, filter: createOwnFilter(name) };
 }
 
-/** Finds what concerns the user. Nothing when the module's records concern nobody in particular. */
+/**
+ * Selects the records that concern the user. Undefined if the module's records can't be assigned, followed or marked.
+ */
 function createOwnFilter(module: string): object[] | undefined {
   const record = app.data.createBean(module);
   const conditions = [
@@ -37,7 +39,7 @@ function createOwnFilter(module: string): object[] | undefined {
   return conditions.length ? [{ $or: conditions }] : undefined;
 }
 
-/** All that the device has room for. What has failed before comes first. */
+/** The records that the device still has room for. Modules that failed in the last download come first. */
 export function createCompleteBucket(count: Record<string, number>, status: DownloadState['status']): Bucket {
   const { name, modules } = createBucket('complete');
   const hasFailed = (order: ModuleOrder) => {

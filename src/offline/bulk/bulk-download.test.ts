@@ -18,7 +18,7 @@ let downloads: BulkDownload[] = [];
 const order = (name: string, more?: Partial<ModuleOrder>) => ({ name, limit: 4, pageSize: 2, ...more });
 const bucket = (...modules: ModuleOrder[]): Bucket => ({ name: 'complete', modules });
 
-/** As at a start of the app. */
+/** Starts as after a restart of the app. */
 function startDownload(): BulkDownload {
   const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
   const download = new BulkDownload(ground.storage, server, { pause() {}, resume() {} }, app.cache);
@@ -30,7 +30,7 @@ afterEach(async () => {
   downloads = [];
 });
 
-/** Pages of the records 1 to 5 of each module, of which every one is a day older than the one before. */
+/** Pages of the records 1 to 5 of each module. Each record is one day older than the one before. */
 function answerPage(_module: string, { offset, max_num, filter }: QueryParams): Answer {
   const since = JSON.stringify(filter).match(/"\$gt":"([^"]+)"/)?.[1] ?? '';
   const all = [5, 4, 3, 2, 1].map((day) => ({
@@ -65,7 +65,7 @@ beforeEach(async () => {
 const countStored = async () => (await ground.storage.space.getStats(['Accounts', 'Calls'])).count;
 const waitForEnd = () => expect.poll(() => events.at(-1)).toEqual(['complete', 'complete']);
 
-test('a download goes on where it was cut off, and later brings only what is new', async () => {
+test('an interrupted download continues where it stopped, and later ones only read new records', async () => {
   const first = startDownload();
   first.enqueue(bucket(order('Accounts', { limit: 9 }), order('Calls')));
   const stopAfterPage = (step: string) => {
@@ -84,7 +84,7 @@ test('a download goes on where it was cut off, and later brings only what is new
     ...['Accounts from 2', 'Accounts from 4', 'Accounts from 0'],
     ...['Calls from 0', 'Calls from 2'],
   ]);
-  // The calls have stopped at their limit: their last page is still to come.
+  // The calls have reached their limit, so their last page is still missing.
   expect(await countStored()).toEqual({ Accounts: 5, Calls: 4 });
 
   requests = [];
@@ -116,7 +116,7 @@ test.each([
   expect(download.state.status.Calls?.status).toBe(next ? 200 : undefined);
 });
 
-test('a module whose records can not be stored is given up', async () => {
+test('a module is skipped if its records can not be stored', async () => {
   const download = startDownload();
   vi.spyOn(ground.database, 'transaction').mockRejectedValue(Object.assign(new Error('full'), { code: 4 }));
   download.enqueue(bucket(order('Accounts')));

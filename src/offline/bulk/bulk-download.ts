@@ -19,7 +19,7 @@ import { judgeFailure } from './judge-failure';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
-    /** With a page comes its module, with the end the bucket that is done. */
+    /** The module of the page, or the bucket that is complete. */
     'offline:bulkload:progress': [
       step: 'start' | 'stop' | 'page_start' | 'page_finish' | 'complete',
       about?: { module: string } | BucketName,
@@ -27,20 +27,23 @@ declare module '../../framework/event-hub' {
   }
 }
 
-/** Fills the device with records: module by module, page by page, each page stored before the next is asked for. */
+/**
+ * Downloads many records to the device: module by module, page by page. Each page is stored before the next is
+ * requested.
+ */
 export class BulkDownload {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   readonly #pull: Pick<PullChanges, 'pause' | 'resume'>;
   readonly #stored: StoredDownload;
-  /** Cleared by a stop; the loop ends when the page on its way is stored. */
+  /** False after a stop. The loop then ends once the current page is stored. */
   #isWanted = false;
   #loop?: Promise<void>;
-  /** The module whose records are coming. */
+  /** The module that is being downloaded. */
   module: string | null = null;
-  /** The user has to sign in, or the app to catch up with the server, before anything else can be read. */
+  /** Nothing can be downloaded until the user has signed in or the app has synced with the server. */
   isOnHold = false;
-  /** The bucket that was worked off last, until somebody has heard of it. */
+  /** The last completed bucket, until its event is sent. */
   #finished?: BucketName;
 
   constructor(
@@ -72,21 +75,21 @@ export class BulkDownload {
     this.update({ queue: [...queue, bucket], queuedBuckets: [...new Set([...queuedBuckets, bucket.name])] });
   }
 
-  /** Goes on with the queue, unless that is being done. */
+  /** Continues with the queue, unless it is running already. */
   start(): void {
     if (this.#isWanted || !this.state.queue.length) return;
     this.#isWanted = true;
     this.#loop ??= this.#run();
   }
 
-  /** Ends when the page on its way is stored. */
+  /** Resolves when the current page is stored. */
   async stop(): Promise<void> {
     this.#isWanted = false;
     if (this.#loop) await this.#loop;
     else app.events.trigger('offline:bulkload:progress', 'stop');
   }
 
-  /** Forgets everything: there are no records on the device any more. */
+  /** Resets the download after the stored records were deleted. */
   clear(): void {
     this.#isWanted = false;
     this.#finished = undefined;
@@ -132,7 +135,7 @@ export class BulkDownload {
 
   async #loadModule(order: ModuleOrder): Promise<void> {
     const progress = this.#begin(order.name);
-    // The module may be taken out of the download at any time.
+    // The module may be removed from the download at any time.
     const isCurrent = () => this.state.status[order.name] === progress;
     let failures = 0;
     while (this.#isWanted && progress.status === 'in_progress') {
@@ -178,7 +181,7 @@ export class BulkDownload {
     return page;
   }
 
-  /** Moves on only after the page is stored: a page that comes twice does no harm, one that is left out does. */
+  /** Moves on only after the page is stored: reading a page twice does no harm, but skipping one does. */
   #advance(order: ModuleOrder, progress: ModuleProgress, { records = [], next_offset }: ServerPage): void {
     const isFirstPage = progress.serverOffset === 0;
     if (isFirstPage && records[0]) {
@@ -192,7 +195,7 @@ export class BulkDownload {
       progress.gtFilterTimestamp = progress.firstRecordTimestamp ?? progress.gtFilterTimestamp;
       progress.firstRecordTimestamp = null;
     }
-    // Whatever was changed while several pages came has moved to the front of the list, and is read now.
+    // Records that changed during the download have moved to the front of the list, so read the first page again.
     const isComplete = isListEnd && isFirstPage;
     if (isComplete || progress.currentCount >= order.limit) this.#end(order, progress, 200);
     else this.update({});
@@ -220,7 +223,7 @@ export class BulkDownload {
   }
 }
 
-/** The newest changes first. */
+/** Sorts by the newest changes first. */
 function buildParameters(
   order: ModuleOrder,
   { gtFilterTimestamp, serverOffset }: ModuleProgress,
@@ -236,7 +239,7 @@ function buildParameters(
     e2e_skip: app.config.scheme === 'e2e' || undefined,
     erased_fields: 1,
     view: name === 'Quotes' ? 'record' : 'edit',
-    // Forms fill in fields from records such as products, whatever the product's own form shows.
+    // Forms copy values from records such as products, including fields that the product's own form doesn't show.
     fields: isReference ? storedFields.join(',') : app.metadata.getModule(name, 'basicFields')?.join(','),
   };
 }

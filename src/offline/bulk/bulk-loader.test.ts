@@ -30,12 +30,12 @@ beforeEach(async () => {
   const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
   download = new BulkDownload(storage, server, { pause() {}, resume() {} }, app.cache);
   loader = new BulkLoader(download, storage.space);
-  // No page is ever asked for.
+  // The timers never run, so no page is requested.
   vi.useFakeTimers();
 });
 afterEach(() => vi.useRealTimers());
 
-test('what others refer to comes at once, the rest when the user wants it, as far as there is room', async () => {
+test('modules that others refer to are downloaded at once, the rest on request and as far as there is room', async () => {
   loader.start();
   expect(loader.getState().state).toBe('working');
   expect(download.state.queue.map(({ name, modules }) => [name, modules[0]])).toEqual([
@@ -70,14 +70,14 @@ test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string
     loader.start();
     expect(loader.getState().state).toBe(expected);
     expect(loader.isWaitingForWifi()).toBe(wantsWifi);
-    // Whatever it waits for, it goes on by itself.
+    // Once there is Wi-Fi, the download continues by itself.
     Object.assign(app.network, { type: 'wifi' });
     app.events.trigger('network:changed');
     expect(loader.getState().state).toBe('working');
   },
 );
 
-test('a pause by the user lasts until they go on, that of the app until it is back', async () => {
+test('a pause by the user lasts until they resume, a pause in the background until the app is back', async () => {
   loader.start();
   loader.onAppPause();
   expect(loader.getState().state).toBe('paused_by_connection');
@@ -90,7 +90,7 @@ test('a pause by the user lasts until they go on, that of the app until it is ba
   expect(loader.getState().state).toBe('working');
 });
 
-test('modules leave the download when the device keeps them no longer, and new ones join it', async () => {
+test('modules that the device no longer stores leave the download, and new ones are added', async () => {
   loader.start();
   await loader.queueCompleteDownload();
   const list = () => download.state.queue.flatMap(({ modules }) => modules.map(({ name }) => name));

@@ -12,12 +12,12 @@ import type { DownloadState } from './download-state';
 
 declare module '../../framework/app' {
   interface Services {
-    /** Missing until offline mode has started for the first time. */
+    /** Undefined until offline mode has started for the first time. */
     bulkLoader?: BulkLoader;
   }
 }
 
-/** What the download is doing. Paused by the connection is also what waits for the user to return. */
+/** The state of the download. "paused_by_connection" also applies while the app is in the background. */
 export type BulkLoaderState =
   | { state: 'working'; module: string | null; count: number }
   | { state: 'idle' | 'paused_by_user' | 'paused_by_connection' };
@@ -39,7 +39,7 @@ export class BulkLoader {
     this.#space = space;
   }
 
-  /** Offline mode is on. */
+  /** Called when offline mode starts. */
   start(): void {
     if (!app.config.offline.bulkLoad.enabled) return;
     this.#isStarted = true;
@@ -48,14 +48,14 @@ export class BulkLoader {
     });
     this.#listener.listenTo(app.events, 'network:changed', () => this.processChangingConnection());
     this.#listener.listenTo(app.events, 'offline:cleanup:completed', () => this.#startOver());
-    // The server may answer again although the device has never lost its connection.
+    // The server may be reachable again even if the device has never lost its connection.
     this.#listener.listenTo(app.events, 'offline:status:update', ({ noConnection }: OfflineStatus) => {
       if (!noConnection) this.#startIfPossible();
     });
     this.update();
   }
 
-  /** Offline mode is off. */
+  /** Called when offline mode ends. */
   stop(): void {
     if (!this.#isStarted) return;
     this.#isStarted = false;
@@ -63,15 +63,15 @@ export class BulkLoader {
     this.#download.stop();
   }
 
-  /** There are no records on the device any more, and the user is asked again. */
+  /** Called after the stored records were deleted. The user is offered the download again. */
   reset(): void {
     app.loginManager.removeSetting(SETUP_SHOWN);
     this.#download.clear();
   }
 
-  // What is downloaded
+  // What to download
 
-  /** Follows the metadata: modules come and go. */
+  /** Adjusts the download to new metadata, which may add and remove modules. */
   update(): void {
     if (!this.#isStarted) return;
     this.#download.isOnHold = false;
@@ -95,7 +95,7 @@ export class BulkLoader {
     });
   }
 
-  /** New modules join a download that is still going on. */
+  /** Adds new modules to an unfinished download. */
   #addModules(): void {
     const { queue, status } = this.#download.state;
     const known = [
@@ -122,14 +122,14 @@ export class BulkLoader {
     this.#startIfPossible();
   }
 
-  /** Older records were removed: what is still to come is read from the beginning. */
+  /** A clean-up has removed records, so unfinished modules start from the beginning. */
   async #startOver(): Promise<void> {
     await this.#download.stop();
     this.#download.update({ status: {} });
     this.#startIfPossible();
   }
 
-  // When
+  // When to download
 
   getState(): BulkLoaderState {
     const { isWorking, module, state } = this.#download;
@@ -138,12 +138,12 @@ export class BulkLoader {
     return { state: state.pausedByUser ? 'paused_by_user' : 'paused_by_connection' };
   }
 
-  /** When the last download has ended, and how each module has fared. */
+  /** When the last download ended, and the result of each module. */
   getCache(): Pick<DownloadState, 'lastCompletedTs' | 'status'> {
     return this.#download.state;
   }
 
-  /** Ends when the page on its way is stored. */
+  /** Resolves when the current page is stored. */
   userPause(): Promise<void> {
     this.#download.update({ pausedByUser: true });
     return this.#download.stop();
@@ -154,7 +154,7 @@ export class BulkLoader {
     this.#startIfPossible();
   }
 
-  /** The connection is another one, or the user allows other ones. */
+  /** Called when the connection or the user's setting for mobile data has changed. */
   processChangingConnection(): void {
     if (this.#canRun()) this.#download.start();
     else if (this.#download.isWorking) this.#download.stop();
@@ -169,12 +169,12 @@ export class BulkLoader {
     const isStopped = !this.#isStarted || this.#isInBackground || this.#download.isOnHold || pausedByUser;
     if (isStopped || !app.api.isAuthenticated() || !app.offline?.isOfflineEnabled()) return false;
     if (app.config.scheme === 'e2e') return true;
-    // What others refer to is little, and needed at once.
+    // The modules that others refer to are small and needed at once, so they may use mobile data.
     const isSmall = queue[0]?.name === 'initial';
     return isOnline() && (isSmall || isConnectionFree());
   }
 
-  /** There is a connection, but not one that the user lets it use. */
+  /** There is a connection, but the user doesn't allow the download to use it. */
   isWaitingForWifi(): boolean {
     return this.getState().state === 'paused_by_connection' && isOnline() && !isConnectionFree();
   }
@@ -195,16 +195,16 @@ export class BulkLoader {
     this.#startIfPossible();
   }
 
-  // What the user is asked and told
+  // Dialogs
 
-  /** Whether the user has yet to say what to download. */
+  /** Whether the user still has to choose whether to download records. */
   isRequired(): boolean {
     const { enabled } = app.config.offline.bulkLoad;
     const isOn = app.offlineEnabled && app.offline?.isOfflineEnabled();
     return Boolean(isOn) && enabled && !app.loginManager.getSetting(SETUP_SHOWN);
   }
 
-  /** Offers the download on a screen of its own, once for each sign-in. */
+  /** Offers the download on a separate screen, once per sign-in. */
   async setupBulkLoad(done = () => {}): Promise<void> {
     const view = this.isRequired() && (await app.areas.loadViewForUser('bulk-load-setup'));
     if (!view) {
@@ -233,7 +233,7 @@ export class BulkLoader {
   }
 }
 
-/** Whether the download may use the connection without costing the user anything. */
+/** On a phone, the download needs Wi-Fi or the user's permission to use mobile data. */
 function isConnectionFree(): boolean {
   return !app.isNative || app.network.type === 'wifi' || Boolean(app.loginManager.getSetting(ALLOW_CELLULAR));
 }

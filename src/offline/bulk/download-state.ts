@@ -1,6 +1,8 @@
 import type { Cache } from '../../framework/cache/cache';
 
-/** First the few records that others refer to; then, when the user wants them, those of all modules. */
+/**
+ * `initial` has the small modules that others refer to. `complete` has all modules and is only downloaded on request.
+ */
 export type BucketName = 'initial' | 'complete';
 
 /** Modules that are downloaded one after the other. */
@@ -9,49 +11,49 @@ export interface Bucket {
   modules: ModuleOrder[];
 }
 
-/** What is to be downloaded of a module. */
+/** What to download of a module. */
 export interface ModuleOrder {
   name: string;
-  /** The most records, give or take a page. */
+  /** The maximum number of records, rounded up to a whole page. */
   limit: number;
   pageSize: number;
   filter?: object[];
 }
 
-/** How far a module has come. */
+/** The progress of a module. */
 export interface ModuleProgress {
-  /** 200 when the last download has ended well, otherwise the HTTP status or the error that has ended it. */
+  /** 200 after a successful download; otherwise the HTTP status or the error that ended it. */
   status: 'in_progress' | 'unknown_error' | `offline_error.Code:${string}` | number;
-  /** Records of this download. */
+  /** Number of records in this download. */
   currentCount: number;
-  /** Where the next page starts. A download that ends at its limit leaves the rest to the next one. */
+  /** The offset of the next page. If a download reaches its limit, the next one continues from here. */
   serverOffset: number;
-  /** The whole list has been here: what has changed since is enough. */
+  /** Set once the whole list was downloaded. After that, only newer changes are read. */
   gtFilterTimestamp: string | null;
-  /** The newest change when the list was begun. */
+  /** The date of the newest change when the download of the list started. */
   firstRecordTimestamp: string | null;
 }
 
 export interface DownloadState {
   queue: Bucket[];
-  /** Every bucket that was ever in the queue. */
+  /** All buckets that were ever queued. */
   queuedBuckets: BucketName[];
   status: Record<string, ModuleProgress>;
   pausedByUser: boolean;
-  /** When the queue was last worked off. */
+  /** When the queue was last completed. */
   lastCompletedTs: string | null;
 }
 
 const CACHE_KEY = 'offline:bulkload:core:cache';
 
-/** What is to be downloaded and how far that is, kept for the next run of the app. */
+/** The queue and the progress of the download, stored for the next run of the app. */
 export class StoredDownload {
   readonly #cache: Pick<Cache, 'get' | 'set'>;
   #state: DownloadState;
 
   constructor(cache: Pick<Cache, 'get' | 'set'>) {
     this.#cache = cache;
-    // Only this class writes it.
+    // Only this class writes the entry.
     this.#state = (cache.get(CACHE_KEY) as DownloadState | undefined) ?? createState();
   }
 
@@ -64,7 +66,7 @@ export class StoredDownload {
     this.#cache.set(CACHE_KEY, this.#state);
   }
 
-  /** Whoever still works with the old state changes nothing any more. */
+  /** Replaces the state object, so that code which still uses the old one changes nothing. */
   clear(): void {
     this.#state = createState();
     this.update();

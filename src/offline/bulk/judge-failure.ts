@@ -3,15 +3,15 @@ import { isConnectivityError, reportLater } from '../requests/failures';
 import { OfflineError } from '../storage/offline-error';
 import type { ModuleProgress } from './download-state';
 
-/** A page is asked for again as often. */
+/** How often a failed page is requested again. */
 const RETRIES = 3;
 
-/** The sign-in has ended, or the app has to catch up with the server first. */
+/** The sign-in has expired, or the app has to sync with the server first. */
 const ON_HOLD = [401, 412, 433];
 
 /**
- * What becomes of a download when a page could not be read or stored. The page is tried again; or everything waits for
- * a connection, or until the app has been brought up to date; or the module is given up, and the next one comes.
+ * Decides how the download continues when a page couldn't be read or stored: try the page again, wait for a connection,
+ * wait until the user has signed in or synced, or skip the module.
  */
 export function judgeFailure(
   error: unknown,
@@ -25,6 +25,6 @@ export function judgeFailure(
     return 'hold';
   }
   if (isConnectivityError(error) && failures <= RETRIES) return 'retry';
-  // Without a connection other modules would fare no better.
+  // Without a connection, the next module would fail too.
   return error.status === 0 && error.textStatus !== 'timeout' ? 'wait' : { status: error.status };
 }

@@ -1,20 +1,20 @@
 import type { RequestMethod } from '../../framework/api/record-requests';
 
-/** Answers that a tester can have instead of the server's. The number is their status; 0 is a lost connection. */
+/** Errors that testers can choose. The number is the HTTP status; 0 is a lost connection. */
 export const HTTP_ERRORS = ['e0', 'e403', 'e404', 'e409', 'e422', 'e500'] as const;
 export type EmulatedError = (typeof HTTP_ERRORS)[number];
 
-/** What a request wants, where one kind of it is to fail. */
+/** The kinds of requests, if only one kind should fail. */
 export const OPERATIONS = ['create', 'read one', 'read list', 'update', 'delete'] as const;
 export type Operation = (typeof OPERATIONS)[number];
 
 export const METHODS = ['records', 'relationships', 'favorite', 'follow'] as const;
 export type EmulatedMethod = (typeof METHODS)[number];
 
-/** Whether requests of a method fail, and which. */
+/** Whether requests of a method fail, and which ones. */
 export interface MethodChoice {
   isOn: boolean;
-  /** Without one all of them fail. */
+  /** If undefined, all operations fail. */
   operation?: Operation;
 }
 
@@ -23,7 +23,7 @@ export interface ErrorChoice {
   methods: Record<EmulatedMethod, MethodChoice>;
 }
 
-/** Errors that only some requests get from a server. */
+/** Errors that a server only returns for some requests. */
 const EXCEPTIONS: Partial<Record<EmulatedError, { operation: Operation; methods: EmulatedMethod[] }>> = {
   e409: { operation: 'update', methods: ['records', 'relationships'] },
 };
@@ -39,7 +39,7 @@ export function createChoice(): ErrorChoice {
   };
 }
 
-/** The same choice with another error, and with the methods and operations that can have it. */
+/** Changes the error, and restricts the methods and operations to those that can return it. */
 export function chooseError({ methods }: ErrorChoice, error?: EmulatedError): ErrorChoice {
   const exception = error && EXCEPTIONS[error];
   if (!exception) return { error, methods };
@@ -56,7 +56,7 @@ export function chooseError({ methods }: ErrorChoice, error?: EmulatedError): Er
   };
 }
 
-/** Whether the error leaves it to the tester how a method fails. */
+/** Whether testers can choose how a method fails with this error. */
 export function canChoose({ error }: ErrorChoice, method?: EmulatedMethod): boolean {
   const exception = error && EXCEPTIONS[error];
   return !exception || Boolean(method && exception.methods.includes(method));
@@ -67,7 +67,7 @@ export interface EmulatedRequest {
   isList: boolean;
 }
 
-/** The status that a request is to fail with; nothing when it isn't. */
+/** The status with which a request should fail; undefined if it shouldn't. */
 export function findStatus(
   { error, methods }: ErrorChoice,
   method: EmulatedMethod,

@@ -14,7 +14,7 @@ const setUp = () => {
   app.events.trigger('app:start', app);
 };
 
-/** Sends a request, and gives the status with which it has failed, if it has. */
+/** Sends a request. Returns the status of its error; undefined if it succeeded. */
 async function send(method: RequestMethod, id?: string): Promise<number | undefined> {
   const error = vi.fn();
   app.api.records(method, 'Accounts', { id }, {}, { error });
@@ -26,7 +26,7 @@ test.each<{ error?: EmulatedError; operation?: Operation; failing: (number | und
   { error: 'e500', failing: [500, 500, 500] },
   { error: 'e0', operation: 'read list', failing: [undefined, 0, undefined] },
   { error: 'e403', operation: 'read one', failing: [403, undefined, undefined] },
-  // Only a change can meet another one.
+  // Only an update can have a conflict.
   { error: 'e409', operation: 'read one', failing: [undefined, undefined, 409] },
   { operation: 'update', failing: [undefined, undefined, undefined] },
 ])('with $error for "$operation" a record, a list and a change end as $failing', async (row) => {
@@ -41,7 +41,7 @@ test.each<{ error?: EmulatedError; operation?: Operation; failing: (number | und
   expect(await send('update', 'a1')).toBeUndefined();
 });
 
-test('offline mode comes behind the emulator, and its records fail as wanted', async () => {
+test('the emulator still works after offline mode has started, and can make its storage fail', async () => {
   const { storage } = await createTestStorage();
   setUp();
   const records = vi.fn(() => ({ uid: 0, aborted: false, abort() {} }));

@@ -23,14 +23,14 @@ import { letFail, type StorageOperation } from './failing-storage';
 
 declare module '../../framework/app' {
   interface Services {
-    /** Only in builds for testers. */
+    /** Only set in builds for testers. */
     errorEmulator?: ErrorEmulator;
   }
 }
 
 /**
- * Lets requests of the app fail as a tester wants it. It stands before whoever answers them, the server or the device.
- * What offline mode itself asks the server doesn't come this way.
+ * Makes requests of the app fail as chosen by a tester. It runs before the server or the device answers them. Requests
+ * that offline mode itself sends to the server aren't affected.
  */
 export class ErrorEmulator implements RecordRequests {
   #next: RecordRequests = app.api.serverRequests;
@@ -54,18 +54,18 @@ export class ErrorEmulator implements RecordRequests {
     this.#stepIn();
   }
 
-  /** Offline mode comes and goes, and always steps to the front. */
+  /** Offline mode replaces the request handler when it starts and ends, so put the emulator in front again. */
   #stepIn(): void {
     if (app.api.recordRequests === this) return;
     this.#next = app.api.recordRequests;
     app.api.recordRequests = this;
   }
 
-  // What the tester chooses
+  // The tester's choices
 
   chooseError(error?: EmulatedError): void {
     this.choice = chooseError(this.choice, error);
-    // Screens from before would show what they have.
+    // Open screens would still show their old data.
     app.controller.clean();
   }
 
@@ -84,7 +84,7 @@ export class ErrorEmulator implements RecordRequests {
     if (!this.storageErrors.delete(operation)) this.storageErrors.add(operation);
   }
 
-  /** The records on the device, as offline mode is to use them. */
+  /** Wraps the storage for offline mode. */
   guardStorage(storage: OfflineStorage): OfflineStorage {
     return letFail(storage, this.storageErrors);
   }

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { OfflineError } from '../storage/offline-error';
 import type { OfflineStorage } from '../storage/offline-storage';
 
-/** What a tester can have fail on the device, with the calls that it stands for. */
+/** The storage operations that testers can make fail, with the calls that each one includes. */
 const CALLS = {
   readSimpleOrRelated: ['read', 'readRelated'],
   readManyRecords: ['list'],
@@ -18,10 +18,10 @@ const CALLS = {
 
 export type StorageOperation = keyof typeof CALLS;
 
-// Object.keys gives up the names' type.
+// Object.keys loses the type of the names.
 export const STORAGE_OPERATIONS = Object.keys(CALLS) as StorageOperation[];
 
-/** The same storage, in which the chosen operations fail as a broken statement would. */
+/** Wraps the storage so that the chosen operations fail like a broken statement. */
 export function letFail(storage: OfflineStorage, failing: ReadonlySet<StorageOperation>): OfflineStorage {
   const isFailing = (call: string) => [...failing].some((operation) => CALLS[operation].includes(call));
   const { setup, log, marks, files, space } = storage;

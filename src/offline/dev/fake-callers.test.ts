@@ -4,7 +4,7 @@ import { CallerIdStorage } from '../../caller-id/sync/caller-id-storage';
 import { app } from '../../framework/app';
 import { generateCallerIdRecords, readWantedCallers } from './fake-callers';
 
-test('invented callers take the place of all others, with those who are wanted', async () => {
+test('invented callers replace all others, and include the requested ones', async () => {
   const database = await openMemoryDatabase();
   const callerIdStorage = new CallerIdStorage(async () => database);
   Object.assign(app, { areas: { load: async () => ({ callerIdStorage }) } });
@@ -21,6 +21,6 @@ test('invented callers take the place of all others, with those who are wanted',
   database.close();
 });
 
-test.each(['49', '49-', 'x-Ann', '1-Ann;'])('"%s" names no callers', (text) => {
+test.each(['49', '49-', 'x-Ann', '1-Ann;'])('rejects "%s" as a list of callers', (text) => {
   expect(readWantedCallers(text)).toBeUndefined();
 });

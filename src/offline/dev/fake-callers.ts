@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { generateUUID } from '../../framework/utils';
 import { pickPersonName } from './fake-values';
 
-/** Somebody who is to be among the invented callers. */
+/** A caller that must be among the invented ones. */
 export interface WantedCaller {
   name: string;
   phoneNumber: string;
@@ -11,10 +11,10 @@ export interface WantedCaller {
 
 const DATE = '2023-04-25T16:59:21+02:00';
 
-/** Twelve digits or fewer. */
+/** Numbers have up to twelve digits. */
 const NUMBERS = 1e12;
 
-/** Has the phone know as many invented callers, and nobody else. */
+/** Replaces the phone's callers with the given number of invented ones. */
 export async function generateCallerIdRecords(amount: number, wanted: WantedCaller[] = []): Promise<void> {
   const names = new Map(uniqBy(wanted, 'phoneNumber').map(({ name, phoneNumber }) => [phoneNumber, name]));
   while (names.size < amount) names.set(String(Math.floor(Math.random() * NUMBERS)), pickPersonName());
@@ -32,7 +32,7 @@ export async function generateCallerIdRecords(amount: number, wanted: WantedCall
   await callerIdStorage.saveRecords(callers);
 }
 
-/** Reads "4930123-Ann; 4930124-Bob". Gives nothing when an entry has another form. */
+/** Parses a text like "4930123-Ann; 4930124-Bob". Returns undefined if an entry has another format. */
 export function readWantedCallers(text: string): WantedCaller[] | undefined {
   const entries = text.trim() ? text.split(';').map((entry) => entry.trim().split('-')) : [];
   const callers = entries.map(([number = '', name = '']) => ({ name, phoneNumber: number.trim() }));

@@ -10,7 +10,7 @@ beforeEach(async () => {
   generator = new FakeDataGenerator(storage);
 });
 
-test('invented records look like those of the server, and none waits to be sent', async () => {
+test('invented records look like those of the server, and none of them waits to be sent', async () => {
   await generator.generateRecords({ Contacts: 3, Teams: 2 });
   const [contact] = await storage.records.list('Contacts', {});
   expect(contact).toMatchObject({

@@ -9,17 +9,17 @@ import { makePhoneNumber, pickPersonName, pickValue } from './fake-values';
 type Make = (index: number) => unknown;
 
 interface ModuleSettings {
-  /** How many records are made when nobody says. */
+  /** The default number of records. */
   amount?: number;
-  /** Fields to fill besides those that every record has. */
+  /** Fields to fill in addition to those that every record has. */
   fields: string[];
-  /** Values that differ from what such a field usually gets. */
+  /** Values that differ from the defaults for such fields. */
   custom?: Record<string, Make>;
 }
 
 const BATCH = 5000;
 const DEFAULT_AMOUNT = 10;
-/** Milliseconds for everybody else between two large batches. */
+/** Milliseconds between two large batches, so that the app can do other work. */
 const REST = 1000;
 
 const user = { id: generateUUID(), name: 'Ada' };
@@ -32,7 +32,7 @@ const EVERYWHERE = [
 const address = (kind: string) =>
   ['street', 'city', 'state', 'postalcode', 'country'].map((part) => `${kind}_address_${part}`);
 
-/** Now, with other minutes. */
+/** The current hour with the given minute. */
 const atMinute = (minute: number) => getTimestamp(new Date().setMinutes(minute, 0, 0));
 
 const MODULES: Record<string, ModuleSettings> = {
@@ -112,7 +112,7 @@ const BY_TYPE: Record<string, Make> = {
   ),
 };
 
-/** Two modules whose records can be linked, seen from the one that the other belongs to. */
+/** Two modules whose records can be linked. */
 export interface FakeRelationship {
   name: string;
   parentModule: string;
@@ -123,12 +123,12 @@ export interface FakeRelationship {
   isShared: boolean;
 }
 
-/** Fills the device with invented records, to try offline mode with many of them. */
+/** Fills the device with invented records, to test offline mode with large amounts of data. */
 export class FakeDataGenerator {
   readonly #storage: OfflineStorage;
   readonly availableModules: string[];
   readonly availableRelationships: FakeRelationship[];
-  /** Fields that hold the ids of related records. They stay empty: links are made by themselves. */
+  /** Fields with the ids of related records. They stay empty, because links are created separately. */
   readonly #relationshipColumns: Set<string>;
 
   constructor(storage: OfflineStorage) {
@@ -155,7 +155,7 @@ export class FakeDataGenerator {
 
   // Records
 
-  /** Makes records of the given modules, or of all. */
+  /** Creates records of the given modules, or of all. */
   async generateRecords(amounts: Record<string, number | undefined> = {}, common?: number): Promise<void> {
     const modules = Object.keys(amounts).length ? Object.keys(amounts) : this.availableModules;
     for (const module of modules) {
@@ -206,7 +206,7 @@ export class FakeDataGenerator {
 
   // Links
 
-  /** Links records of all modules that show each other's records. */
+  /** Creates links between modules that show each other's records. */
   async generateAllRelations(amounts?: { parentAmount?: number; childAmount?: number }): Promise<void> {
     const shown = this.availableModules.flatMap((module) =>
       (app.contextMetaManager.getContextMeta('detail', module)?.subpanels ?? []).map(
@@ -218,7 +218,7 @@ export class FakeDataGenerator {
     await this.#storage.space.analyze();
   }
 
-  /** Gives each parent as many children as wanted, while there are some. The links wait to be sent. */
+  /** Gives each parent the wanted number of children, as far as there are enough. The links wait to be sent. */
   async generateRelationship(
     { parentModule, childModule, link, isShared }: FakeRelationship,
     { parentAmount = -1, childAmount = 1 }: { parentAmount?: number; childAmount?: number } = {},
@@ -237,7 +237,7 @@ export class FakeDataGenerator {
   }
 }
 
-/** Every record belongs to the user who has made it. */
+/** Every record is assigned to the user who created it, so these relationships need no links. */
 function isAssignment({ lhs_module, rhs_key }: Relationship): boolean {
   return lhs_module === 'Users' && rhs_key === 'assigned_user_id';
 }

@@ -22,7 +22,7 @@ const streets = ways.flatMap((way, index) =>
   [1, 2, 3, 4, 5].map((number) => `${index * 7 + number} ${way}, ${number}`),
 );
 
-/** The ends of field names, with the values that such a field can have. */
+/** The ends of field names, with possible values for such fields. */
 const LISTS: [end: string, values: string[]][] = [
   ['first_name', firstNames],
   ['last_name', lastNames],
@@ -33,7 +33,7 @@ const LISTS: [end: string, values: string[]][] = [
   ['_address_country', countries],
 ];
 
-/** A value that looks real; nothing for fields that may have any. */
+/** A realistic value for the field; undefined if any value will do. */
 export function pickValue(field: string): string | undefined {
   return sample(LISTS.find(([end]) => field.endsWith(end))?.[1]);
 }
@@ -42,7 +42,7 @@ export function pickPersonName(): string {
   return `${pickValue('first_name')} ${pickValue('last_name')}`;
 }
 
-/** "(351) 215-5501" and the like. */
+/** A phone number such as "(351) 215-5501". */
 export function makePhoneNumber(): string {
   const digits = (count: number) => String(Math.floor((1 + 9 * Math.random()) * 10 ** (count - 1)));
   return `(${digits(3)}) ${digits(3)}-${digits(4)}`;
