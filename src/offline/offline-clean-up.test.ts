@@ -41,7 +41,7 @@ test('modules above their limit are cleaned up, and the user is told the first t
 test.each([
   { error: OfflineError.OutOfSpaceError, levels: ['info', 'error'] },
   { error: OfflineError.OfflineDisabledError, levels: ['info'] },
-])('a clean-up that fails as "$error.code" ends', async ({ error, levels }) => {
+])('a clean-up that fails with "$error.code" ends', async ({ error, levels }) => {
   compact.mockRejectedValue(error);
   await cleanUp({ Calls: 1001 });
   expect(listAlerts()).toEqual(levels);

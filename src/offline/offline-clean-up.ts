@@ -53,7 +53,7 @@ export class OfflineCleanUp {
       if (!app.settingsStore.getSetting(CONFIRMED)) await this.#tellUser();
       await this.#cleanUpStorage(modules);
     } catch (error) {
-      logError('Records on the device were not counted. ', error);
+      logError('Failed to count the records on the device. ', error);
     } finally {
       this.#isWorking = false;
     }

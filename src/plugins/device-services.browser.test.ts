@@ -47,7 +47,7 @@ test.each<[name: string, act: () => unknown, call: unknown[]]>([
       [{ url: 'https://a.example', body: undefined, subject: 'A', shareLabel: 'LBL_RECORD_SHARE_BUTTON' }],
     ],
   ],
-  ['a message to nobody yet', () => phone.sendSms(''), ['SMSComposer', 'showSMSComposer', [{}]]],
+  ['a message without a recipient', () => phone.sendSms(''), ['SMSComposer', 'showSMSComposer', [{}]]],
   [
     'a message to several numbers in one text',
     () => phone.sendSms('1;2', 'Hi'),

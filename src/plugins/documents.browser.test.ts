@@ -35,11 +35,16 @@ function usePhone(error?: object): void {
 }
 
 test.each([
-  ['of the server', `${OWN}?t={oauth_token}`, `${OWN}?t=secret&__ts=`, 'secret'],
-  ['of a neighbour of the site', 'https://crm.example/other?t={oauth_token}', '{oauth_token}', undefined],
-  ['of somebody else', 'https://other.example/site/?t={oauth_token}', '{oauth_token}', undefined],
-  ['out of the site', `${OWN}/../../../../../../../x?t={oauth_token}`, '{oauth_token}', undefined],
-])('a document %s gets tokens only where they belong', async (_whose, url, expected, oauthToken) => {
+  ['on the server', `${OWN}?t={oauth_token}`, `${OWN}?t=secret&__ts=`, 'secret'],
+  [
+    'on the same host outside of the site',
+    'https://crm.example/other?t={oauth_token}',
+    '{oauth_token}',
+    undefined,
+  ],
+  ['on another server', 'https://other.example/site/?t={oauth_token}', '{oauth_token}', undefined],
+  ['whose path leaves the site', `${OWN}/../../../../../../../x?t={oauth_token}`, '{oauth_token}', undefined],
+])('a document %s only gets tokens if it is on the server', async (_whose, url, expected, oauthToken) => {
   usePhone();
   await app.deviceServices.openDoc([{ Plan: { url, oauth: true } }]);
   await expect.poll(() => calls.at(0)?.[0]).toBe('downloadFile');
@@ -51,7 +56,7 @@ test.each([
   [{ errorCode: 4 }, "Can't reach the server.", ['downloadFile']],
   [{ errorCode: 5 }, 'Unable to download the file.', ['downloadFile', 'showWebPage']],
   [{ errorCode: 2 }, '', ['downloadFile']],
-])('after %o of the viewer the user reads "%s"', async (error, text, actions) => {
+])('after the viewer error %o the user reads "%s"', async (error, text, actions) => {
   usePhone(error);
   await app.deviceServices.openDoc([{ Plan: { url: OWN } }]);
   await expect.poll(() => calls.map(([action]) => action)).toEqual(actions);

@@ -34,7 +34,7 @@ test.each([
   ['..\\a\nb', '.._a_b'],
   ['..', expect.stringMatching(/^[\da-f-]{36}$/)],
   [undefined, expect.stringMatching(/^[\da-f-]{36}$/)],
-])('the name %j leads to no other folder', async (given, name) => {
+])('the name %j does not lead to another folder', async (given, name) => {
   expect(await save(given, 'x')).toMatchObject({ name });
 });
 

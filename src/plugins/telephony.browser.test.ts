@@ -106,10 +106,10 @@ test('in a browser the call counts as over when the page is visible again', () =
 
 test.each<[string, CallOrigin, changes: object]>([
   ['to a colleague', { parentModule: 'Employees', parentModelId: 'e1' }, {}],
-  ['to oneself', { parentModule: 'Users', parentModelId: 'me' }, {}],
+  ['to the user', { parentModule: 'Users', parentModelId: 'me' }, {}],
   ['by a user who may not create calls', contact, { acl: { hasAccess: () => false } }],
   ['on a server without calls', contact, { metadata: { getModule: () => undefined } }],
-])('a call %s is not offered, and forgotten', (_name, origin, changes) => {
+])('a call %s is not logged', (_name, origin, changes) => {
   Object.assign(app, changes);
   app.telephony.callPhone('555', origin);
   report('DIALING', 'IDLE');

@@ -178,7 +178,7 @@ test.each([
   ['+49 (30) 12-3; 0171 5', ['4930123', '01715']],
   ['9223372036854775807, 9223372036854775808', ['9223372036854775807']],
   ['ask Ann', []],
-])('of "%s" the phone learns %j', (phone_work, numbers) => {
+])('the phone text "%s" is stored as %j', (phone_work, numbers) => {
   expect(toContact(person('1', 'Ann', phone_work), ['phone_work', 'phone_home']).phoneNumbers).toEqual(
     numbers,
   );

@@ -98,23 +98,26 @@ const failure = (status: number) => new HttpError({ xhr: { status } });
 
 test.each([
   { what: 'a server error', error: failure(500), tries: 1, status: 500, next: true },
-  { what: 'a server at work', error: failure(503), tries: 4, status: 503, next: true },
+  { what: 'a server in maintenance', error: failure(503), tries: 4, status: 503, next: true },
   { what: 'a timeout', error: new HttpError({}, 'timeout'), tries: 4, status: 0, next: true },
   { what: 'a lost connection', error: failure(0), tries: 4, status: 'in_progress', next: false },
-  { what: 'an ended sign-in', error: failure(401), tries: 1, status: 'in_progress', next: false },
+  { what: 'an expired sign-in', error: failure(401), tries: 1, status: 'in_progress', next: false },
   { what: 'new metadata', error: failure(412), tries: 1, status: 'in_progress', next: false },
-])('after $what the next module comes: $next', async ({ error, tries, status, next }) => {
-  app.error.handleHttpError = vi.fn();
-  const download = startDownload();
-  answer = (module, parameters) => (module === 'Accounts' ? error : answerPage(module, parameters));
-  download.enqueue(bucket(order('Accounts'), order('Calls')));
-  download.start();
-  await expect.poll(() => download.isWorking).toBe(false);
-  expect(requests.filter((request) => request.startsWith('Accounts'))).toHaveLength(tries);
-  expect(download.state.status.Accounts?.status).toBe(status);
-  expect(download.state.queue).toHaveLength(next ? 0 : 1);
-  expect(download.state.status.Calls?.status).toBe(next ? 200 : undefined);
-});
+])(
+  'after $what the download continues with the next module: $next',
+  async ({ error, tries, status, next }) => {
+    app.error.handleHttpError = vi.fn();
+    const download = startDownload();
+    answer = (module, parameters) => (module === 'Accounts' ? error : answerPage(module, parameters));
+    download.enqueue(bucket(order('Accounts'), order('Calls')));
+    download.start();
+    await expect.poll(() => download.isWorking).toBe(false);
+    expect(requests.filter((request) => request.startsWith('Accounts'))).toHaveLength(tries);
+    expect(download.state.status.Accounts?.status).toBe(status);
+    expect(download.state.queue).toHaveLength(next ? 0 : 1);
+    expect(download.state.status.Calls?.status).toBe(next ? 200 : undefined);
+  },
+);
 
 test('a module is skipped if its records can not be stored', async () => {
   const download = startDownload();

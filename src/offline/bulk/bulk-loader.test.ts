@@ -106,7 +106,7 @@ test('modules that the device no longer stores leave the download, and new ones 
 test.each([
   { status: 200, asks: 0, tells: 1 },
   { status: 500, asks: 1, tells: 0 },
-])('the user hears how the download has ended: $status', ({ status, asks, tells }) => {
+])('the user is told the result of the download: $status', ({ status, asks, tells }) => {
   loader.start();
   const progress = { status, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
   download.update({ status: { Accounts: { ...progress, firstRecordTimestamp: null } } });

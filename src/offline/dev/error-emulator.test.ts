@@ -29,7 +29,7 @@ test.each<{ error?: EmulatedError; operation?: Operation; failing: (number | und
   // Only an update can have a conflict.
   { error: 'e409', operation: 'read one', failing: [undefined, undefined, 409] },
   { operation: 'update', failing: [undefined, undefined, undefined] },
-])('with $error for "$operation" a record, a list and a change end as $failing', async (row) => {
+])('$error for "$operation" makes a record, a list and a change fail with $failing', async (row) => {
   startApp();
   setUp();
   const emulator = app.errorEmulator;

@@ -26,7 +26,7 @@ test('invented records look like those of the server, and none of them waits to 
 test.each([
   { link: 'opportunities', counts: [2, 2, 0] },
   { link: 'contacts', counts: [2, 2, 2] },
-])('three records share five $link as the relationship allows', async ({ link, counts }) => {
+])('three records get five $link as far as the relationship allows', async ({ link, counts }) => {
   const [relationship] = generator.availableRelationships.filter(
     (each) => each.link === link && each.isShared === (link === 'contacts'),
   );

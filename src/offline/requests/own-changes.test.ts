@@ -6,14 +6,14 @@ const parse = (text: string) =>
   text.split(' ').flatMap((name) => (name ? { id: name.replace('*', ''), isOwn: name.endsWith('*') } : []));
 
 test.each([
-  ['nothing waits', 'a b', 'b c a', 'a b'],
+  ['no waiting changes', 'a b', 'b c a', 'a b'],
   ['a change', 'a b c', 'a b* c', 'a b* c'],
-  ['a new record behind the one before it', 'a b c', 'a b n* c', 'a b n* c'],
+  ['a new record after another one', 'a b c', 'a b n* c', 'a b n* c'],
   ['a new record at the beginning', 'a b', 'n* a b', 'n* a b'],
-  ['a new record behind one that the server no longer has', 'a b', 'a x n* b', 'a n* b'],
+  ['a new record after one that the server has deleted', 'a b', 'a x n* b', 'a n* b'],
   ['two new records', 'a b', 'a n* m* b', 'a n* m* b'],
-  ['a new record where the server has none', '', 'n*', 'n*'],
-])('the server’s page with %s', (_what, server, device, expected) => {
+  ['a new record in an empty list', '', 'n*', 'n*'],
+])("merges the server's page with %s", (_what, server, device, expected) => {
   const stored = parse(device);
   const unsent = new Set(stored.filter(({ isOwn }) => isOwn).map(({ id }) => id));
   expect(addOwnChanges(parse(server), { stored, unsent })).toEqual(parse(expected));

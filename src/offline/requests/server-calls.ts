@@ -39,8 +39,7 @@ export class ServerCalls {
    *
    *     const account = await server.ask((api, callbacks) => api.records('read', 'Accounts', { id }, {}, callbacks));
    *
-   * Fails with an `HttpError`, or with `OfflineDisabledError` when offline mode ends meanwhile. The signal aborts the
-   * request.
+   * Fails with an `HttpError`, or with `OfflineDisabledError` if offline mode ends first. The signal aborts the request.
    */
   ask<Answer = unknown>(send: Send, signal?: AbortSignal): Promise<Answer> {
     return this.#wait((callbacks) => send(this.#server, callbacks), signal);

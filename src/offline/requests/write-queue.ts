@@ -73,7 +73,7 @@ export class WriteQueue {
     const keeping = write.keep(membersOf(answer));
     // The server has the change, so it counts as saved even if the device can't store the answer.
     request.succeed(answer);
-    await keeping.catch((error) => logError('An answer was not stored. ', error));
+    await keeping.catch((error) => logError('Failed to store an answer. ', error));
   }
 
   async #canBeSent({ isOnlyForDevice }: Write): Promise<boolean> {

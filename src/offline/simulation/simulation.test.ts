@@ -63,7 +63,7 @@ test.each(Object.entries(FAILURES))(
     const moments = range(STRIDE - 1, count(day) - start, STRIDE);
     for (const moment of moments) {
       await History.play(DAY, (history) => fail(history, moment)).catch((error) => {
-        throw new Error(`It goes wrong at moment ${moment}`, { cause: error });
+        throw new Error(`Failed at moment ${moment}`, { cause: error });
       });
     }
     expect(moments.length).toBeGreaterThan(5);

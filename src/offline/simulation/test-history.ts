@@ -304,7 +304,7 @@ export class History {
       if (isExplained && row._tx_action === SyncActions.CREATE) missing.push(row._tx_bean_id);
       return !isExplained;
     });
-    expect(stuck, 'changes that nobody sends').toEqual([]);
+    expect(stuck, 'changes that are never sent').toEqual([]);
   }
 
   #checkOrder(): void {

@@ -36,8 +36,8 @@ test('a record is read as the server sent it', async () => {
 
 test.each([
   ['nothing', {}, false],
-  ['the same number as text', { employees: '5' }, false],
-  ['another value of the same date', { employees: 6 }, true],
+  ['an equal number as text', { employees: '5' }, false],
+  ['another value with the same date', { employees: 6 }, true],
   ['another list of the same length', { interests: ['Rope', 'Masts'] }, true],
   ['other rights', { _acl: { fields: {} } }, true],
   ['a favorite', { my_favorite: true }, true],
@@ -94,8 +94,12 @@ test('guests that a form adds, removes and creates are shown at once, and each i
 });
 
 test.each([
-  ['all of a series goes when it is deleted', undefined, ['m9']],
-  ['the first one stays when the others are made anew', { keepsFirst: true }, ['m1', 'm9']],
+  ['deleting a series removes all of its records', undefined, ['m9']],
+  [
+    'the first record of a series stays when the others are created again',
+    { keepsFirst: true },
+    ['m1', 'm9'],
+  ],
 ])('%s', async (_what, options, left) => {
   const series = ['', 'm1', 'm1'].map((repeat_parent_id, index) => ({
     id: `m${index + 1}`,

@@ -97,7 +97,7 @@ export class StorageSession {
       const [rows = []] = await this.read([getFileList]);
       await this.files.clear({ filesToKeep: rows.map((row) => readText(row, 'file_name')) });
     } catch (error) {
-      logError('Files that are no longer needed were not deleted. ', error);
+      logError('Failed to delete files that are no longer needed. ', error);
     }
   }
 

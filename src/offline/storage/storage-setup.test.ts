@@ -25,7 +25,7 @@ const { fields = {} } = {} as { fields?: Record<string, object> };
 
 const CHANGES: [change: string, make: () => void, state: string, isKept: boolean][] = [
   ['nothing', () => {}, 'ready', true],
-  ['an emptied cache', () => app.cache.cutAll(), 'ready', true],
+  ['a cleared cache', () => app.cache.cutAll(), 'ready', true],
   [
     'the address in another form',
     () => Object.assign(app.config, { siteUrl: 'http://CRM.example/' }),
@@ -43,7 +43,7 @@ const CHANGES: [change: string, make: () => void, state: string, isKept: boolean
     'outdated',
     true,
   ],
-  ['a module that is gone', () => delete device.metadata.modules?.Leads, 'outdated', true],
+  ['a removed module', () => delete device.metadata.modules?.Leads, 'outdated', true],
 ];
 
 test.each(CHANGES)('the tables are migrated after %s', async (_name, change, state, isKept) => {

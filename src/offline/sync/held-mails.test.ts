@@ -16,9 +16,9 @@ const mail = { id: 'm1', name: 'Offer', state: 'Ready', outbound_email_id: 'mail
 const whole = { ...mail, to: { create: [recipient] } };
 
 test.each([
-  ['is a draft with all its people, of which the user hears', false, 'Draft', 0],
-  ['stays as it was sent when only the answer was lost', true, 'Archived', 1],
-])('a mail that an earlier version has left in the log %s', async (_what, hasGone, state, sent) => {
+  ['is saved as a draft with all recipients, and the user is told', false, 'Draft', 0],
+  ['stays sent if only the answer was lost', true, 'Archived', 1],
+])('a mail that an earlier version left in the log %s', async (_what, hasGone, state, sent) => {
   const show = vi.spyOn(app.alert, 'show').mockReset();
   const server = new TestServer();
   const phone = await TestPhone.create(server);

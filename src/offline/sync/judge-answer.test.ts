@@ -16,16 +16,16 @@ const record = { id: 'a1', date_modified: '2026-03-02T08:00:00Z', name: 'Theirs'
 test.each<[what: string, error: unknown, kind: string, detail?: object]>([
   ['a lost connection', failBefore(0), 'later'],
   ['an answer that is cut off', failBefore(200, 'parsererror'), 'later'],
-  ['an ended sign-in', createRefusal(401), 'later'],
+  ['an expired sign-in', createRefusal(401), 'later'],
   ['an expired token', createRefusal(400, { error: 'invalid_grant' }), 'later'],
-  ['a server that is busy or maintained', createRefusal(503), 'later'],
+  ['a server that is busy or in maintenance', createRefusal(503), 'later'],
   ['a client that is too old', createRefusal(433), 'later'],
   ['a failure of the device', OfflineError.OutOfSpaceError, 'later'],
-  ['a proxy without its server', failBefore(404), 'later'],
-  ['a Wi-Fi that wants a sign-in', failBefore(403), 'later'],
-  ['a record that is gone', createRefusal(404), 'gone'],
+  ['a proxy that can not reach its server', failBefore(404), 'later'],
+  ['a Wi-Fi sign-in page', failBefore(403), 'later'],
+  ['a deleted record', createRefusal(404), 'gone'],
   ['a newer record', createRefusal(409, { record }), 'conflict', { record }],
-  ['a conflict with nothing', createRefusal(409), 'refused', { status: 500 }],
+  ['a conflict without a record', createRefusal(409), 'refused', { status: 500 }],
   [
     'a conflict with another record',
     createRefusal(409, { record: { ...record, id: 'a2' } }),
@@ -38,7 +38,7 @@ test.each<[what: string, error: unknown, kind: string, detail?: object]>([
     'refused',
     { status: 422, message: 'Too long' },
   ],
-  ['other metadata', createRefusal(412), 'refused', { status: 412 }],
+  ['changed metadata', createRefusal(412), 'refused', { status: 412 }],
 ])('%s', (_what, error, kind, detail = {}) => {
   expect(judgeRefusal(error, 'a1')).toEqual({ kind, ...detail });
 });

@@ -62,7 +62,7 @@ export class SyncManager {
 function report(error: unknown): void {
   if (error instanceof HttpError) {
     reportLater(error);
-    if (!isConnectivityError(error)) logError('An exchange with the server has failed. ', error);
+    if (!isConnectivityError(error)) logError('Failed to sync with the server. ', error);
   } else if (error === OfflineError.OfflineDisabledError) {
     // Offline mode was ended on purpose.
   } else if (error instanceof OfflineError) {
