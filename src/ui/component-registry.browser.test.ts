@@ -19,7 +19,7 @@ beforeEach(() => setUpApp());
 
 test.each<[string, Row[], Record<string, ComponentClass | undefined>]>([
   [
-    "a module's own class goes first",
+    "a module's own class takes precedence",
     [
       [List, 'list'],
       [TeamList, 'list', 'Teams'],
@@ -37,12 +37,12 @@ test.each<[string, Row[], Record<string, ComponentClass | undefined>]>([
     { list: Edit, 'list Teams': TaskEdit },
   ],
   [
-    'a class for one module alone serves no other',
+    'a class for a single module is not used for others',
     [[TeamList, 'list', 'Teams']],
     { list: undefined, 'list Notes': undefined },
   ],
   [
-    "without a type a module's class goes where its nearest ancestor stands",
+    "without a type a module's class is registered where its nearest ancestor is",
     [
       [Edit, 'edit'],
       [TaskEdit, 'edit', 'Tasks'],
@@ -57,7 +57,7 @@ test.each<[string, Row[], Record<string, ComponentClass | undefined>]>([
   ],
   ['a class without a registered ancestor changes nothing', [[Edit, 'edit'], [TeamList]], { edit: Edit }],
   [
-    'a field never answers for a view',
+    'a view lookup never returns a field',
     [
       [List, 'list'],
       [Amount, 'list'],

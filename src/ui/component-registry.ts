@@ -20,7 +20,7 @@ export interface ViewTypes {
 export type ViewName = keyof ViewTypes;
 
 /** The registered fields: base type to class. */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the rooms that register fields
+// biome-ignore lint/suspicious/noEmptyInterface: the code that registers fields adds the members
 export interface FieldTypes {}
 
 type ClassOf<Types, Type extends string, Other> = Type extends keyof Types ? Types[Type] : Other;

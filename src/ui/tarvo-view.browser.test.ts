@@ -47,7 +47,7 @@ test.each<[typeof TarvoView, boolean | null | undefined, unknown[]]>([
   [Edit, null, []],
   [TarvoView, undefined, []],
 ])(
-  'the rules for fields are at work in %o with the option %s: %j',
+  "applies the server's rules for fields in %o with the option %s: %j",
   (viewClass, korvelLogicEnabled, plugins) => {
     expect(openView(viewClass, { korvelLogicEnabled }).plugins ?? []).toEqual(plugins);
   },
@@ -55,8 +55,8 @@ test.each<[typeof TarvoView, boolean | null | undefined, unknown[]]>([
 
 test.each<[string, string | undefined, string[]]>([
   ['the fields of the metadata', 'Lost', ['name']],
-  ['those that the present value asks for', 'New', ['status']],
-  ['the usual ones where that view has no panel', 'Old', ['name']],
+  ['the fields for the current value', 'New', ['status']],
+  ['the default fields when the view for the value has no panel', 'Old', ['name']],
 ])('shows %s', (_which, status, expected) => {
   const getDropdownViews = () => ({
     missing: { New: { meta: toMeta('email') } },

@@ -20,7 +20,7 @@ export interface AreaRow {
 }
 
 /** The type of the table of areas. The table adds itself here by declaration merging. */
-// biome-ignore lint/suspicious/noEmptyInterface: the table lies above this room
+// biome-ignore lint/suspicious/noEmptyInterface: the table of areas adds the members
 export interface AreaTable {}
 
 type Rows = AreaTable extends { rows: infer Table } ? Table : Record<never, AreaRow>;

@@ -93,7 +93,7 @@ test('children keep their places when one of them is disposed', () => {
 });
 
 test.each(['all', undefined])(
-  'drawn again with the template %s, children stay and still hear taps',
+  'after rendering again with the template %s, the children are still there and handle taps',
   (template) => {
     const onTap = vi.fn();
     const screen = open([{ viewId: 'a', view: Part, events: { 'click b': onTap } }], { template });

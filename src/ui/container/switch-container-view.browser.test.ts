@@ -83,14 +83,9 @@ test('switches views with tabs, by touch and by keyboard', async () => {
 
 test.each<[what: string, options: object, visits: string, expected: string[]]>([
   ['a view loads when it is first shown', {}, 'bab', ['a', 'b forced']],
-  ['one that was left while it loaded loads again', {}, 'cac', ['a', 'c forced', 'c forced']],
-  ['all views load at once', { lazyLoad: false }, 'ba', ['a', 'b', 'c']],
-  [
-    'a view loads each time that it is shown',
-    { loadViewOnSwitch: true },
-    'ba',
-    ['a', 'b forced', 'a forced'],
-  ],
+  ['a view that the user left while it was loading loads again', {}, 'cac', ['a', 'c forced', 'c forced']],
+  ['without lazy loading all views load immediately', { lazyLoad: false }, 'ba', ['a', 'b', 'c']],
+  ['a view can load each time it is shown', { loadViewOnSwitch: true }, 'ba', ['a', 'b forced', 'a forced']],
 ])('%s', (_what, options, visits, expected) => {
   const container = open(options);
   container.loadData();

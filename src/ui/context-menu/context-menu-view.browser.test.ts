@@ -68,12 +68,12 @@ function getButtons(): HTMLButtonElement[] {
 
 it.each([
   ['opens', 'ltr', [-40], -144],
-  ['opens to the other side', 'rtl', [40], 144],
+  ['opens in the opposite direction', 'rtl', [40], 144],
   ['stays closed after a short move', 'ltr', [-20], 0],
-  ['stays closed when it is pushed the wrong way', 'ltr', [40], 0],
+  ['stays closed when dragged the wrong way', 'ltr', [40], 0],
   ['stays open after a short move back', 'ltr', [-100, 20], -144],
   ['closes', 'ltr', [-100, 40], 0],
-  ['does not open further than it has actions', 'ltr', [-300], -144],
+  ['opens no further than the width of its actions', 'ltr', [-300], -144],
 ] as const)('%s (%s)', (_name, direction, moves, offset) => {
   Object.assign(app.lang, { direction });
   for (const move of moves)

@@ -88,7 +88,7 @@ test('a screen can open another one as soon as it appears', () => {
 
 test.each([
   ['a short pause', 0, []],
-  ['a longer one', 5000, ['read Accounts/a1']],
+  ['a longer pause', 5000, ['read Accounts/a1']],
 ])('after %s the app loads %j', (_case, duration, expected) => {
   go('Accounts/a1');
   takeRequests();
@@ -200,8 +200,8 @@ test('saving in a related list opens the new record, and updates its account', a
 });
 
 test.each<[string, failing: string | undefined, string]>([
-  ['then the user is back', undefined, 'Accounts: detail Accounts a1'],
-  ['unless one of them fails', 'c2', 'LBL_ASSOC: selection-list Contacts'],
+  ['then returns to the record', undefined, 'Accounts: detail Accounts a1'],
+  ['keeps the list open when one of them fails', 'c2', 'LBL_ASSOC: selection-list Contacts'],
 ])('links chosen records one after the other, and %s', async (_case, failing, expected) => {
   go('Accounts/a1');
   go('Accounts/a1/link/contacts/associate');

@@ -37,11 +37,11 @@ function arrange(routes: string): void {
 beforeEach(() => cached.clear());
 
 test.each<[which: string, order: string | null, afterSync: string, expected: string]>([
-  ['the server has changed its order, and the user has none', null, 'C B A', 'C B A'],
+  ['the server has changed its order, and the user has not set one', null, 'C B A', 'C B A'],
   ['nothing has changed', 'C A B', 'A B C', 'C A B'],
-  ['modules are new', 'C A B', 'A X B C Y', 'X Y C A B'],
-  ['a module is gone', 'C A B', 'A C X', 'X C A'],
-  ['nothing is left', 'C A B', 'X', 'X'],
+  ['there are new modules', 'C A B', 'A X B C Y', 'X Y C A B'],
+  ['a module was removed', 'C A B', 'A C X', 'X C A'],
+  ['all modules were replaced', 'C A B', 'X', 'X'],
 ])('the order of the modules after a sync when %s', (_which, order, modules, expected) => {
   startApp('A B C');
   if (order) arrange(order);

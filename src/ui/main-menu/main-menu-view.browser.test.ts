@@ -94,9 +94,9 @@ test("links to the modules, and to the app's own screens that are available", ()
 test.each<[way: string, close: () => unknown]>([
   ['Escape', () => userEvent.keyboard('{Escape}')],
   ['the Back button', () => app.activeComponents.closeRecent()],
-  ['a tap beside it', () => find('#content').click()],
-  ['a tap on the button that has opened it', () => find('#opener').click()],
-  ['a swipe beside it', () => new Finger(find('#content')).move(-50, 0).lift()],
+  ['a tap outside', () => find('#content').click()],
+  ['a tap on the button that opened it', () => find('#opener').click()],
+  ['a swipe outside', () => new Finger(find('#content')).move(-50, 0).lift()],
   ['another screen', () => app.events.trigger('app:view:change', { module: 'Notes' })],
 ])('%s closes the menu and makes the page usable again', async (_way, close) => {
   openByButton();
@@ -129,10 +129,10 @@ test('answering a dialog over the menu leaves the menu open', async () => {
 const getOrder = () => menu.menuItems.map(({ route }) => route.charAt(0)).join('');
 
 test.each<[onto: string, selector: string, expected: string]>([
-  ['another entry, behind which it goes', '[data-index="0"]', 'ATCN'],
-  ['the title, to be the first', '[data-index="-1"]', 'TACN'],
-  ['the entry behind which it already is', '[data-index="2"]', 'ACNT'],
-  ['something else', '#me', 'ACNT'],
+  ['another entry, and moves behind it', '[data-index="0"]', 'ATCN'],
+  ['the title, and becomes the first', '[data-index="-1"]', 'TACN'],
+  ['the entry before it, and stays in place', '[data-index="2"]', 'ACNT'],
+  ['something else, and stays in place', '#me', 'ACNT'],
 ])('an entry is dragged onto %s', (_onto, selector, expected) => {
   menu.toggleMenu(true, true);
   vi.useFakeTimers();

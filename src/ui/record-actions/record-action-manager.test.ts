@@ -19,10 +19,10 @@ beforeEach(() => {
   });
 });
 
-describe('returns the actions of one place', () => {
+describe('the actions of one place', () => {
   const cases: [string, RecordAction[], string][] = [
     [
-      'stand in the order of their ranks, those without one last',
+      'are sorted by rank, the ones without a rank last',
       [
         { name: 'a', types },
         { name: 'b', types, rank: 2 },
@@ -32,7 +32,7 @@ describe('returns the actions of one place', () => {
       'c b a d',
     ],
     [
-      'are those for the place and the module',
+      'are limited to the place and the module',
       [
         { name: 'a', types: ['toolbar'] },
         { name: 'b', types, modules: ['Leads'] },
@@ -41,7 +41,7 @@ describe('returns the actions of one place', () => {
       'c',
     ],
     [
-      'have each name once, with what an extension lays over it',
+      "have unique names, with an extension's overrides",
       [
         { name: 'a', types, label: 'own', rank: 3 },
         { name: 'b', types, rank: 2 },
@@ -64,7 +64,7 @@ describe('returns the actions of one place', () => {
     );
   });
 
-  test("calculates the states for the record unless they are fixed, and doesn't change the definition", () => {
+  test("get their states for the record unless these are fixed, and don't change the definition", () => {
     const isVisible = vi.fn((_view: unknown, record: TarvoBean) => record.get('status') === 'New');
     const action: RecordAction = {
       name: 'a',

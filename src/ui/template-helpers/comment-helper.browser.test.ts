@@ -19,19 +19,14 @@ const draw = (comment: object, template = '{{comment this}}') => render(compile(
 
 test.each<[what: string, name: string, module: string, shown: string]>([
   ['a record', 'R&D "Harbour"', 'Accounts', link('Accounts/7', 'Accounts', 'R&amp;D &quot;Harbour&quot;')],
-  [
-    'a name that means something to a replacement',
-    "$& $' $1",
-    'Users',
-    link('Users/7', 'Users', '$&amp; $&#39; $1'),
-  ],
+  ['a name with replacement patterns', "$& $' $1", 'Users', link('Users/7', 'Users', '$&amp; $&#39; $1')],
   [
     'a name with an address in it',
     'www.harbour.example',
     'Users',
     link('Users/7', 'Users', 'www.harbour.example'),
   ],
-  ['a record that the user can not see', '<b>Secret</b>', 'Forecasts', '&lt;b&gt;Secret&lt;/b&gt;'],
+  ["a record that the user can't see", '<b>Secret</b>', 'Forecasts', '&lt;b&gt;Secret&lt;/b&gt;'],
 ])('a comment mentions %s, each time', (_what, name, module, shown) => {
   const mention = `@[${module}:7:${name}]`;
   const comment = { value: `<i> ${mention} and ${mention}`, tags: ['odd', { module, id: '7', name }] };

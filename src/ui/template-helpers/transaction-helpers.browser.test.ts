@@ -59,7 +59,7 @@ test.each<[error: string, count: number, status: string, description: string, me
   ['500', 1, 'error', 'Internal error (500). Please try again later.'],
   ['504', 1, 'warning', 'The server does not answer this change. It will be sent again.'],
 ])(
-  'a change that the server has answered with "%s", %i times',
+  'explains why a change failed with "%s", %i times',
   (_tx_error, _tx_error_count, status, text, message) => {
     const template =
       '{{getTxLogItemStatusClass}}|{{getErrorDescription model.attributes._tx_error model.attributes.message}}';

@@ -33,7 +33,7 @@ function find(selector: string): HTMLElement {
 type Moves = [x: number, y: number][];
 
 test.each<[which: string, moves: Moves, orientation: string, gestures: string[]]>([
-  ['less than a finger trembles', [[4, 4]], '', []],
+  ['no more than a finger trembles', [[4, 4]], '', []],
   [
     'a little sideways, then down',
     [
@@ -96,8 +96,8 @@ test('a touch that the browser takes over for scrolling leaves nothing behind', 
 });
 
 test.each([
-  ['taken: the click and the swipe that follow are not for the row', true, ['longTap']],
-  ['that nobody takes: they are', false, ['longTap', 'swipeLeft', 'click']],
+  ['that a listener handles suppresses the following click and swipe', true, ['longTap']],
+  ['that no listener handles keeps them', false, ['longTap', 'swipeLeft', 'click']],
 ])('a long tap %s', (_which, isTaken, expected) => {
   show('<b></b>');
   const heard: string[] = [];
@@ -125,7 +125,7 @@ test.each<[which: string, selector: string, touch: (finger: Finger) => unknown, 
   ['quick tap', 'b', (finger) => finger.lift(), [50]],
   ['touch that becomes a scroll', 'b', (finger) => finger.move(0, 9), []],
   ['touch of the grip', 'u', () => {}, []],
-  ['touch of a control that is off', 's', () => {}, []],
+  ['touch of a disabled control', 's', () => {}, []],
 ])('the pressed look of a row after a %s', (_which, selector, touch, expected) => {
   show(HIGHLIGHTED_ROW);
   const finger = new Finger(find(selector));
@@ -164,13 +164,13 @@ const BACK = '<button class="backBtn">Back</button>';
 test.each<
   [what: string, before: string, after: string, options: PointerEventInit, wait: number, taken: boolean]
 >([
-  ['on what has come up', ROW, CALL, {}, 100, false],
-  ['on it by a double click', ROW, CALL, { pointerType: 'mouse', detail: 2 }, 100, false],
-  ['on it by a click', ROW, CALL, { pointerType: 'mouse', detail: 1 }, 100, true],
-  ['beside it', ROW, CALL, { clientX: 60 }, 100, true],
-  ['on it after a look', ROW, CALL, {}, 400, true],
-  ['on the button of another form', screen(SAVE), screen(SAVE), {}, 100, false],
-  ['that goes back once more', screen(BACK), screen(BACK), {}, 100, true],
+  ['on a new control is dropped', ROW, CALL, {}, 100, false],
+  ['of a double click is dropped', ROW, CALL, { pointerType: 'mouse', detail: 2 }, 100, false],
+  ['on a new control works for a separate click', ROW, CALL, { pointerType: 'mouse', detail: 1 }, 100, true],
+  ['at another place works', ROW, CALL, { clientX: 60 }, 100, true],
+  ['on a new control works after a pause', ROW, CALL, {}, 400, true],
+  ['on the same button of another form is dropped', screen(SAVE), screen(SAVE), {}, 100, false],
+  ['on Back works', screen(BACK), screen(BACK), {}, 100, true],
 ])('a second tap %s', (_what, before, after, options, wait, taken) => {
   show(place(before));
   tap(0);

@@ -12,11 +12,11 @@ const steps = {
 
 test.each([
   ['the step for the module', {}, 'Leads', 'list:Leads:Tasks'],
-  ['the step for all others', {}, 'Accounts', 'list~Calls'],
-  ['the plain one where others are left out', {}, 'Calls', 'list'],
-  ['the next one after that', { 'list~Calls': '61.0' }, 'Accounts', 'list'],
-  ['a step again that has changed since', { 'list~Calls': '2.6' }, 'Accounts', 'list~Calls'],
-  ['nothing when all were seen', { 'list~Calls': '61.0', list: '61.0' }, 'Accounts', undefined],
+  ['the step for all other modules', {}, 'Accounts', 'list~Calls'],
+  ['the general step for an excluded module', {}, 'Calls', 'list'],
+  ['the next step after that', { 'list~Calls': '61.0' }, 'Accounts', 'list'],
+  ['a step again after it has changed', { 'list~Calls': '2.6' }, 'Accounts', 'list~Calls'],
+  ['nothing when the user has seen all steps', { 'list~Calls': '61.0', list: '61.0' }, 'Accounts', undefined],
 ])('shows %s', (_what, viewed: Record<string, string>, module, key) => {
   expect(chooseStep(steps, viewed, 'list', module)).toBe(key);
 });
@@ -26,8 +26,8 @@ test('a browser has no step about swiping', () => {
 });
 
 test.each([
-  ['at the start of the screen, the text begins with the mark', 0, { left: 0, top: 64, align: 'left' }],
-  ['at its end, it ends there', 346, { left: 230, top: 64, align: 'right' }],
+  ['at the start of the screen the text starts at the mark', 0, { left: 0, top: 64, align: 'left' }],
+  ['at the end of the screen the text ends at the mark', 346, { left: 230, top: 64, align: 'right' }],
 ])('%s', (_case, left, place) => {
   const mark = { left, top: 0, width: 44, height: 64 };
   expect(placeText(mark, { width: 160, height: 40 }, { width: 390, height: 844 })).toEqual(place);

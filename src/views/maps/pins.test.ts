@@ -24,14 +24,14 @@ const describePin = ({ record, geocode, addresses }: Pin) => [
 ];
 
 test.each<[name: string, place: Attributes, pin: unknown[]]>([
-  ['at its position', { latitude: '41.1', longitude: '-8.6' }, [{ latitude: 41.1, longitude: -8.6 }]],
+  ['at its stored position', { latitude: '41.1', longitude: '-8.6' }, [{ latitude: 41.1, longitude: -8.6 }]],
   ['on the equator', { latitude: 0, longitude: 9 }, [{ latitude: 0, longitude: 9 }]],
   [
-    'at its address, read now, when the position is empty',
+    'at its address, loaded on demand, when the position is empty',
     { latitude: '', longitude: null },
     [undefined, { street: 'Long Road 5', city: 'Porto' }],
   ],
-])('a record of a list stands %s', async (_name, values, pin) => {
+])('a record of a list is shown %s', async (_name, values, pin) => {
   const collection = app.data.createBeanCollection('Accounts', [bakery]);
   const pins = buildPins({ collection });
   await network.answer('Geocode', place(values));

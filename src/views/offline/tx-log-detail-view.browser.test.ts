@@ -50,13 +50,13 @@ const findButton = async () => {
 
 test.each<[what: string, fields: FieldChanges, shown: string[]]>([
   [
-    'a value with the one before, and nothing that only the server understands',
+    'the old and the new value, without technical fields',
     { name: { before: 'Oven', after: 'Oven line' }, assigned_user_id: { before: 'a', after: 'b' } },
     ['Name: Oven Oven line'],
   ],
   ['a number that was 0', { probability: { before: 0, after: 40 } }, ['Probability (%): 0 40']],
   [
-    'amounts in the currency of their time',
+    'amounts in the currency they had then',
     { amount: { before: 5, after: 7 }, currency_id: { before: '-99', after: 'gbp' } },
     ['Amount: €5.00 £7.00'],
   ],

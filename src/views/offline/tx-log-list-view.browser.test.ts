@@ -129,9 +129,9 @@ test("doesn't offer to undo a change where that isn't possible", () => {
 });
 
 test.each<[when: string, answer: () => boolean, warnings: number]>([
-  ['the user says no', () => false, 0],
+  ['the user cancels', () => false, 0],
   [
-    'the sending begins before the user has answered',
+    'sending starts before the user answers',
     () => {
       log.isSyncing = true;
       return true;
@@ -139,7 +139,7 @@ test.each<[when: string, answer: () => boolean, warnings: number]>([
     1,
   ],
   [
-    'the change is sent before the user has answered',
+    'the change is sent before the user answers',
     () => {
       app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
       return true;
@@ -173,14 +173,14 @@ test('removes changes as they are sent, until the list is empty', () => {
 
 test.each<[when: string, happen: () => void]>([
   [
-    'each time it is shown',
+    'each time the list is shown',
     () => {
       screen.onDetachFromDom();
       screen.onAfterShow();
     },
   ],
   [
-    'when a change is refused',
+    'when a change is rejected',
     () =>
       app.events.trigger('offline:tx:error', { tx: transactions[1] as unknown as LogRow, errorCode: 422 }),
   ],

@@ -16,7 +16,7 @@ import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../ed
 import { LINE_ITEMS } from './opportunity-profile-edit-view';
 import { RliEditView } from './rli-edit-view';
 
-/** The fields that a new line item copies. */
+/** The fields that a new line item copies from its opportunity. */
 const TAKEN_OVER = [
   'account_id',
   'account_name',

@@ -156,7 +156,7 @@ export class CaseDetailView extends ContainerView {
     goOn?.();
   }
 
-  /** Returns the next step, if there is one. */
+  /** Returns what to do after the action, if anything. */
   async #run(processCase: ProcessCase, action: ProcessAction): Promise<(() => unknown) | undefined> {
     if (action.name !== 'Claim' && !(await this.#isRecordComplete())) {
       return (await askToEdit(processCase, action)) ? () => this.openEditScreen() : undefined;

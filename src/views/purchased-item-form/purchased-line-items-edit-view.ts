@@ -35,7 +35,7 @@ export class PurchasedLineItemsEditView extends EditView {
     this.handlePurchaseChange(this.model);
   }
 
-  /** Recalculates only after changes by the user. Values from the server are already correct. */
+  /** Skips values that were just loaded. The server has already calculated them. */
   handleServiceChange(item: TarvoBean): void {
     if (item.inSync) return;
     item.set(getDuration(item.attributes));

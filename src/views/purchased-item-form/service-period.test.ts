@@ -17,11 +17,11 @@ const year = {
 
 test.each<[string, Attributes, Attributes]>([
   ['a year ends the day before', year, { service_end_date: '2025-02-28' }],
-  ['what adds to another service keeps its dates', { ...year, add_on_to_id: 'p1' }, {}],
+  ['an add-on to another service keeps its dates', { ...year, add_on_to_id: 'p1' }, {}],
   ['two typed years end later', { ...year, service_duration_value: '2' }, { service_end_date: '2026-02-28' }],
-  ['a duration that is no number says nothing', { ...year, service_duration_value: 'long' }, {}],
+  ['an invalid duration is ignored', { ...year, service_duration_value: 'long' }, {}],
   [
-    'a product has the day on which it was bought',
+    'a product uses its purchase date',
     { ...year, service: false, date_closed: '2024-05-05' },
     { service_start_date: '2024-05-05', service_end_date: '2024-05-05' },
   ],

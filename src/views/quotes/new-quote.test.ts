@@ -24,16 +24,16 @@ test.each<[what: string, source: Attributes, product: Attributes]>([
   ['without a price', {}, { ...noDiscount, discount_price: 70, name: 'Oven' }],
   ['with a price', { discount_price: 30 }, { ...noDiscount, discount_price: 30 }],
   ['of a product', { product_template_name: 'Deck oven' }, { name: 'Deck oven' }],
-  ['with a discount in per cent', { discount_amount: 5, discount_select: true }, { discount_select: true }],
-  ['with an amount off', { discount_amount: 5, discount_select: false }, { discount_select: false }],
-])('a revenue line item %s is quoted', (_what, source, product) => {
+  ['with a percentage discount', { discount_amount: 5, discount_select: true }, { discount_select: true }],
+  ['with a fixed discount', { discount_amount: 5, discount_select: false }, { discount_select: false }],
+])('quotes a revenue line item %s', (_what, source, product) => {
   const values = describeProduct(app.data.createBean('RevenueLineItems', { ...item, ...source }));
   expect(values).toMatchObject({ revenuelineitem_id: 'i1', quantity: 2, ...product });
   expect(values.product_template_name).toBe(values.name);
   for (const name of ['id', 'quote_id', 'date_entered']) expect(values).not.toHaveProperty(name);
 });
 
-test('restores the data of a new quote once when the user starts the same quote again', () => {
+test('restores a new quote without duplicates when the user starts the same quote again', () => {
   const begin = () => {
     const lineItems = new QuoteLineItems(app.data.createBean('Quotes'), new SaveProgress({ syncAlert() {} }));
     lineItems.addItem(lineItems.ensureDefaultGroup(), 'products').set('name', 'Oven');

@@ -53,7 +53,7 @@ export class QuoteProfileEditView extends EditView {
     super.onAfterRender();
   }
 
-  /** If the user lets one address follow the customer, don't ask again for the other. */
+  /** If the user lets the addresses follow the customer, don't ask again for each new customer. */
   #passOnChoice(): void {
     const field = this.getField(CUSTOMER);
     const shouldPopulate = Boolean(this.model?.get(AUTO_POPULATE));
@@ -88,7 +88,7 @@ export class QuoteProfileEditView extends EditView {
     });
   }
 
-  /** A quote for an opportunity uses that opportunity's customer. */
+  /** A quote for an opportunity gets the addresses of that opportunity's customer. */
   override _populateParentInfo(parent: Attributes, module: string, link: string): void {
     super._populateParentInfo(parent, module, link);
     if (this.model?.get(AUTO_POPULATE)) takeAddresses(this.model);

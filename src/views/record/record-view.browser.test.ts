@@ -81,14 +81,14 @@ test('each view of a missing record has its own notice', () => {
 test.each<[what: string, data: Attributes | Attributes[], options: SyncSettings, changes: Attributes]>([
   ['a list with the record', [{ id: 'a2' }, { ...VALUES, name: 'Mill' }], {}, { name: 'Mill' }],
   ['another record', { id: 'a2', name: 'Mill' }, {}, {}],
-  ['what is known', { ...VALUES }, {}, {}],
+  ['unchanged values', { ...VALUES }, {}, {}],
   [
-    'the few fields that a search finds',
+    'the few fields in a search result',
     { ...VALUES, name: 'Mill', status: '', employees: 0 },
     { module_list: ['Accounts'] },
     { name: 'Mill' },
   ],
-])('other views report %s', (_what, data, options, changes) => {
+])('an update from another view with %s', (_what, data, options, changes) => {
   const view = open();
   view.receiveSyncData(data, null, options);
   expect(view.model?.attributes).toEqual({ ...VALUES, ...changes });

@@ -185,7 +185,7 @@ export class RecordView extends SyncView {
   /** Clears the record, except for its id. */
   _clearModel(): void {
     const { id, ...values } = this.model?.attributes ?? {};
-    // A change event only fires for values that differ from the given ones.
+    // A change event only fires for values that differ from the given ones, so pass undefined.
     this.model?.set(
       mapValues(values, () => undefined),
       { unset: true },
