@@ -3,7 +3,7 @@ import { app } from '../framework/app';
 import { startScreens } from '../test-screens';
 
 const OPEN = { id: 'a1', name: 'Harbour Bakery', industry: 'Retail', phone_office: '0301' };
-/** A record can be stricter than its module. */
+/** A record can have stricter permissions than its module. */
 const LOCKED = { ...OPEN, id: 'a2', name: 'Hill Mill', _acl: { fields: { industry: { read: 'no' } } } };
 
 const getValues = () => document.querySelector('#content')?.textContent?.match(/Harbour|Hill|Retail|0301/g);
@@ -22,7 +22,7 @@ test('neither a list nor a record shows a field that the user may not read', asy
 test.each([
   ['fill', { write: 'no', create: 'no' }],
   ['see', { read: 'no', write: 'no', create: 'no' }],
-])('a user who may not %s a required field is told which one it is', async (_what, last_name) => {
+])('names the required field that a user may not %s', async (_what, last_name) => {
   startScreens({ user: { acl: { Contacts: { fields: { last_name } } } } });
   app.controller.navigate('Contacts/create');
   await expect.poll(() => document.querySelector('[name="first_name"]')).not.toBeNull();

@@ -13,7 +13,7 @@ beforeEach(() => {
   enterArea(about);
 });
 
-test('the about screen tells the server before the sign-in, and whom to write to after three swipes', async () => {
+test('shows the server before sign-in, and the support address after three swipes', async () => {
   const { $el } = showScreen(AboutView, 'About');
   await expect.element(page.getByText('crm.example', { exact: true })).toBeVisible();
   const address = page.getByText('support@korvelcrm.example');

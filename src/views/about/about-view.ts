@@ -6,7 +6,7 @@ import { resolveUrl } from '../../framework/utils/urls';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 
-/** Swipes over the support entry that show the concealed address. */
+/** Number of swipes over the support entry that reveal the hidden address. */
 const SWIPES_TO_REVEAL = 3;
 
 declare module '../../ui/component-registry' {
@@ -15,7 +15,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Says which versions the app and the server have, and whom to ask for help. */
+/** Shows the versions of the app and the server, and how to contact support. */
 export class AboutView extends StaticView {
   override _stringType = 'about';
   override className = 'view__about';
@@ -37,7 +37,7 @@ export class AboutView extends StaticView {
       app_version: getProductVersion(),
       sdk_version: sdkVersion,
       server_version: getServerVersion(),
-      // One look is enough to know a server, so its address goes without what all of them have.
+      // Leave out the parts that all server addresses share, so that the server is easy to recognize.
       server_url: getServerAddress().replace(/https?:\/\/|\/rest\/v10\//, ''),
       support_email: about.supportEmail,
       support_website: about.support,
@@ -68,13 +68,13 @@ export class AboutView extends StaticView {
     if (this.#isSupportEmailVisible()) this.getField('support_email')?.show();
   }
 
-  /** For the template: "{{current}}" in the configured text is this year. */
+  /** For the template. Replaces "{{current}}" in the configured text with the current year. */
   get copyrightText(): string {
     return app.config.about.copyrightText.replaceAll('{{current}}', String(new Date().getFullYear()));
   }
 }
 
-/** The server in use; before the sign-in the one that the login screen names. */
+/** The address of the current server. Before sign-in, the server selected on the login screen. */
 function getServerAddress(): string {
   const isSignedIn = app.api.isAuthenticated();
   const settings = isSignedIn ? app.loginManager.getSetting() : app.loginManager.getTempSetting();
@@ -89,7 +89,7 @@ function openServer(event: JQuery.ClickEvent): void {
   app.deviceServices.openUrl(getServerAddress());
 }
 
-/** Opens a mail to the support, with the log and what the support finds the phone's requests by. */
+/** Opens an e-mail to support with the log and the id that identifies the phone's requests. */
 function writeToSupport(event: JQuery.ClickEvent): void {
   event.preventDefault();
   app.deviceServices.sendConsoleLog({

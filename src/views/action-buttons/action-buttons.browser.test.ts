@@ -30,7 +30,7 @@ async function openCase(): Promise<void> {
 const getLabels = () =>
   Array.from(document.querySelectorAll('.action-button'), (button) => button.textContent);
 
-test('a record has the buttons whose formulas are true, and none that make no sense', async () => {
+test('shows the buttons whose formulas are true, and leaves out invalid ones', async () => {
   const actions = { a: open('a') };
   setButtons({
     late: { buttonId: 'late', orderNumber: 3, properties: { label: '<b>Late' }, actions },
@@ -45,8 +45,8 @@ test('a record has the buttons whose formulas are true, and none that make no se
 });
 
 test.each([
-  ['goes on after a step that has failed', false, [['second']]],
-  ['ends with it when it is to', true, []],
+  ['continues after a failed step', false, [['second']]],
+  ['stops at a failed step if configured', true, []],
 ])('a button %s', async (_name, stopOnError, opened) => {
   const actions = { b: { ...open('second'), orderNumber: 2 }, a: { ...compute, id: 'a', orderNumber: 1 } };
   setButtons({ go: { buttonId: 'go', properties: { label: 'Go', stopOnError }, actions } });
@@ -57,7 +57,7 @@ test.each([
   expect(openUrl.mock.calls).toEqual(opened);
 });
 
-test('a button with a step that only the web client knows does nothing itself', async () => {
+test('runs no step of a button if only the web client supports one of them', async () => {
   const actions = { a: open('a'), b: { actionType: 'constructor' } };
   setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
   await openCase();

@@ -17,21 +17,21 @@ import { updateRecord } from './update-record';
 
 declare module '../../app/start-up/tarvo' {
   interface Tarvo {
-    /** There since a record with buttons was shown. */
+    /** Set once a record with buttons was shown. */
     actionButtons?: typeof actionButtons;
   }
 }
 
-/** What a step of a button is about: the record, and the view that shows the button. */
+/** The context of a button's step: the record, and the view that shows the button. */
 export interface ActionTarget {
   model: TarvoBean;
   view: TarvoView;
 }
 
-/** Does a step of a button. It fails with an `ActionFailure`, or with an `HttpError` that the user has heard of. */
+/** Runs a step of a button. Rejects with an `ActionFailure`, or with an `HttpError` that the user has already seen. */
 export type ActionHandler = (properties: ButtonAction['properties'], target: ActionTarget) => Promise<void>;
 
-/** What one type of step does. Extensions add theirs to `Actions`. */
+/** A type of step. Extensions add their own to `Actions`. */
 interface ActionType {
   type: string;
   handler(action: ButtonAction, target: ActionTarget): Promise<unknown>;
@@ -49,7 +49,7 @@ const BUILT_IN: Record<string, ActionHandler> = {
   [NOT_SUPPORTED]: (_properties, { model }) => offerWebClient(model),
 };
 
-/** What buttons can do, by the type of the step. */
+/** The available actions of buttons, by type of step. */
 const Actions: Partial<Record<string, ActionType>> = mapValues(
   BUILT_IN,
   (handle, type): ActionType => ({
@@ -63,7 +63,7 @@ export const actionButtons = {
 
   isActionSupported: (type: string): boolean => Object.hasOwn(Actions, type),
 
-  /** How several buttons of a record stand together. */
+  /** The layout of several buttons of a record. */
   getDisplayType: (type: unknown): 'button' | 'buttonGroup' | 'dropdown' =>
     type === 'buttonGroup' || type === 'dropdown' ? type : 'button',
 
@@ -73,7 +73,7 @@ export const actionButtons = {
 
   getSortedButtonActions: ({ actions }: ActionButton): ButtonAction[] => sortBy(actions, 'orderNumber'),
 
-  /** Marks the buttons with a step that the app can't do. */
+  /** Marks buttons with a step that the app doesn't support. */
   verifyActionSupported(buttons: ActionButton[]): void {
     for (const button of buttons) {
       button.hasUnsupportedAction = !button.actions.every(({ actionType }) =>
@@ -82,7 +82,7 @@ export const actionButtons = {
     }
   },
 
-  /** The buttons that a record has as it is now, in their order. */
+  /** The buttons that apply to the record's current values, in order. */
   async getAvailableButtons(
     definitions: unknown,
     module: string,
@@ -94,12 +94,12 @@ export const actionButtons = {
     const dependent = buttons.filter(({ formula }) => formula !== undefined);
     if (!dependent.length) return buttons;
     const formulas = Object.fromEntries(dependent.map(({ buttonId, formula = '' }) => [buttonId, formula]));
-    // Without an answer nobody knows whether they may be there.
+    // Without a response, it is unknown whether these buttons may be shown, so hide them.
     const answers = await evaluateFormulas({ module, id: recordId }, formulas).catch(() => new Map());
     return buttons.filter(({ buttonId, formula }) => formula === undefined || isTrue(answers.get(buttonId)));
   },
 
-  /** Does one step after the other. A step that only the web client knows keeps all of them from being done. */
+  /** Runs the steps one by one. Runs none of them if only the web client supports one. */
   async handleButtonActions(button: ActionButton, model: TarvoBean, view: TarvoView): Promise<void> {
     const actions = actionButtons.getSortedButtonActions(button);
     const steps = button.hasUnsupportedAction
@@ -117,7 +117,7 @@ export const actionButtons = {
 };
 
 function tellOfFailure(id: string, error: unknown): void {
-  // The user hears of it from the error service.
+  // The error service reports this error to the user.
   if (error instanceof HttpError) return;
   if (!(error instanceof ActionFailure)) throw error;
   app.alert.show(`error_${id}`, {

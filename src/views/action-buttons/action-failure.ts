@@ -2,7 +2,7 @@ import { logError } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 
-/** Why a step of a button could not be done, in words for the user. */
+/** Explains to the user why a step of a button failed. */
 export class ActionFailure extends Error {
   readonly title?: string;
 
@@ -12,19 +12,19 @@ export class ActionFailure extends Error {
   }
 }
 
-/** Ends a step that the user has no right to. */
+/** Stops a step that the user has no permission for. */
 export function demandAccess(isAllowed: boolean): void {
   if (isAllowed) return;
   const title = app.lang.get('ERR_NO_VIEW_ACCESS_TITLE');
   throw new ActionFailure(app.lang.get('ERR_NO_VIEW_ACCESS_ACTION'), title);
 }
 
-/** The label of what has failed takes the reason; without one the reason stands alone. */
+/** Throws an error with the reason inserted into the given label. Without a label, the message is only the reason. */
 export function fail(reason: string, label?: string): never {
   throw new ActionFailure(label ? app.lang.get(label, undefined, { reason }) : reason);
 }
 
-/** Runs what only the server can work out. */
+/** Runs a request whose result only the server can calculate. Reports errors as an `ActionFailure`. */
 export async function askServer<Answer>(request: () => Promise<Answer>, label?: string): Promise<Answer> {
   if (!isOnline()) fail(app.lang.get('LBL_OPERATION_NOT_AVAILABLE_OFFLINE'), label);
   try {

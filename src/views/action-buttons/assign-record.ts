@@ -5,7 +5,7 @@ import { refresh, saveUnseen, tellOfSuccess } from './save-values';
 
 const FIELDS = ['assigned_user_id', 'assigned_user_name'];
 
-/** Gives a record to somebody. */
+/** Assigns a record to a user. */
 export const assignRecord: ActionHandler = async ({ id, name }, { model }) => {
   demandAccess(
     model.hasEditAccess() && FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field)),

@@ -11,7 +11,7 @@ import type { ActionHandler } from './action-buttons';
 import { ActionFailure, demandAccess } from './action-failure';
 import { askForButtons, isTrue } from './formulas';
 
-/** Opens a mail that the server has filled in for the record. */
+/** Opens an e-mail that the server has prepared for the record. */
 export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model }) => {
   demandAccess(app.acl.hasAccess('edit', 'Emails') && canCreateModule('Emails'));
   if (!checkConnection('action_button_compose')) return;
@@ -29,7 +29,7 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
   const [subject, body, description] = [answer.subject, answer.body, answer.description].map(toText);
   if (!shouldUseKorvelEmailClient()) {
     const addresses = recipients.map(({ email_address }) => toText(email_address));
-    // Only a phone's mail app takes formatted texts.
+    // Only a phone's mail app accepts formatted text.
     app.deviceServices.sendEmail(addresses, { subject, body: app.isNative ? body : description || body });
     return;
   }
@@ -53,7 +53,7 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
 
 const toText = (value: unknown): string => String(value ?? '');
 
-/** The mail belongs to the record, and not to what that belongs to. */
+/** The e-mail belongs to the record itself, not to the record's parent. */
 function describeParent(record: TarvoBean): TarvoBean {
   const { id, module } = record;
   const values = { id, parent_id: id, parent_type: module, parent_name: getRecordName(record) };

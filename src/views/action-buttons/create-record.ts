@@ -18,14 +18,17 @@ import { demandValid, saveUnseen, tellOfSuccess } from './save-values';
 
 const FAILURE = 'LBL_ACTION_CREATE_FAILURE';
 
-/** What a record has for itself. */
+/** Fields that belong to a single record and are never copied. */
 const NEVER_COPIED = (
   'id _acl _hash _module user_sync created_by modified_by_name modified_user_id modified_user_link created_by_link ' +
   'created_by_name date_entered date_modified locked_fields _erased_fields acl_team_names acl_team_set_id sync_key ' +
   'team_count_link'
 ).split(' ');
 
-/** Creates a record with values of the present one: at once, or in a form, where the user has the last word. */
+/**
+ * Creates a record with values of the current one. Saves it at once, or opens a form so that the user can check it
+ * first.
+ */
 export const createRecord: ActionHandler = async (properties, { model, view }) => {
   const module = String(properties.module);
   demandAccess(app.acl.hasAccess('edit', module) && canCreateModule(module));
@@ -39,7 +42,7 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
   else await openNewForm(created, source, view.isEditView());
 };
 
-/** A screen knows only what it shows. What the user has changed in a form counts all the same. */
+/** Loads the complete record, because a screen only has the values it shows. Keeps unsaved changes of the user. */
 async function readWhole({ module, id, attributes }: TarvoBean): Promise<TarvoBean> {
   const whole = app.data.createBean(module, { id });
   await whole.fetchAsync();
@@ -54,7 +57,7 @@ function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }
     return related;
   }
   const record = app.data.createBean(module);
-  // It can't do without the present one.
+  // The new record requires a link to the current one.
   for (const field of record.fieldsOfType('relate')) {
     const { name: own = '', rname = 'name', id_name, required } = field;
     if (!required || field.module !== source.module) continue;

@@ -26,6 +26,6 @@ test.each<[Partial<FieldDefinition>, Attributes, Attributes]>([
   [parent, { x: 'Accounts | 1 | Bak|ery' }, bakery],
   [parent, { parent: { name: 'Bakery', _module: 'Accounts', id: '1' } }, bakery],
   [parent, bakery, bakery],
-])('a field %o takes %o as %o', (field, value, expected) => {
+])('converts the value of a field %o from %o to %o', (field, value, expected) => {
   expect(normalizeFieldValue({ ...field, name: 'x' }, value)).toEqual(expected);
 });

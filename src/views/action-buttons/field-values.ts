@@ -7,14 +7,14 @@ import { membersOf } from '../../framework/utils/members';
 import { askServer } from './action-failure';
 import { evaluateFormulas, isTrue } from './formulas';
 
-/** A field that a button fills: with a value, or with what the server works out. */
+/** A field that a button sets, either to a fixed value or to one that the server calculates. */
 interface FieldEntry {
   field: FieldDefinition;
   formula?: string;
   value: Attributes;
 }
 
-/** Texts as buttons have them, made the values of the fields that such types of field consist of. */
+/** Convert the text in a button's definition to the values of composed field types. */
 const READERS: Record<string, (field: FieldDefinition, text: string, value: Attributes) => Attributes> = {
   fullname: (_field, text, value) => {
     if ('first_name' in value || 'last_name' in value) return value;
@@ -39,7 +39,7 @@ function readTime({ name }: FieldDefinition, text: string): Attributes {
   return { [name]: text && app.date.utc(text).format() };
 }
 
-/** The values that an entry gives a record. */
+/** Converts an entry to values of the record. */
 export function normalizeFieldValue(field: FieldDefinition, value: Attributes): Attributes {
   const own = value[field.name];
   const read = READERS[field.type ?? ''];
@@ -47,7 +47,7 @@ export function normalizeFieldValue(field: FieldDefinition, value: Attributes): 
   return read && isReadable ? read(field, String(own ?? ''), value) : value;
 }
 
-/** The entries for fields that the record has. */
+/** The entries whose fields exist in the record. */
 export function readEntries(record: TarvoBean, definitions: unknown): FieldEntry[] {
   return Object.values(membersOf(definitions)).flatMap((definition) => {
     const { fieldName, isCalculated, formula, value } = membersOf(definition);
@@ -64,8 +64,8 @@ export function readEntries(record: TarvoBean, definitions: unknown): FieldEntry
 }
 
 /**
- * The values that entries give a record. The server works some of them out for the record that has the button; for a
- * new record it gets the values that this one has so far.
+ * Resolves entries to values. The server calculates some of them from the record with the button. For a new record, it
+ * also receives the values resolved so far.
  */
 export async function resolveEntries(
   entries: FieldEntry[],

@@ -4,12 +4,15 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 
-/** Asks one of the endpoints for buttons. */
+/** Sends a request to one of the endpoints for buttons. */
 export async function askForButtons(name: string, data: object): Promise<Record<string, unknown>> {
   return membersOf(await app.api.callAsync('create', app.api.buildURL('actionButton', name), data));
 }
 
-/** Has the server work out formulas for a record. With the values of a new record they can speak of these too. */
+/**
+ * Lets the server evaluate formulas for a record. Formulas can also refer to the values of a new record if they are
+ * passed.
+ */
 export async function evaluateFormulas(
   { module, id }: Pick<TarvoBean, 'module' | 'id'>,
   formulas: Record<string, string>,
@@ -24,7 +27,7 @@ export async function evaluateFormulas(
   return new Map(Object.entries(answer));
 }
 
-/** Whether a formula, or a setting of a button, says yes. The server can write the answer as a text. */
+/** True if a formula or a button's setting is true. The server may send the value as text. */
 export function isTrue(value: unknown): boolean {
   return !['', '0', 'false'].includes(String(value ?? ''));
 }

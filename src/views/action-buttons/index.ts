@@ -4,7 +4,7 @@ import { actionButtons } from './action-buttons';
 
 export { actionButtons };
 
-/** What the buttons do that the server's administrator has made. */
+/** The actions of buttons that the administrator has defined on the server. */
 const buttons: Area = {
   start: () => {
     app.tarvo.actionButtons = actionButtons;

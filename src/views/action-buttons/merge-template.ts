@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { ActionHandler } from './action-buttons';
 import { isTrue } from './formulas';
 
-/** Has the server write the record into a template. */
+/** Lets the server merge the record into a template. */
 export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model }) => {
   if (!checkConnection('merge-offline')) return;
   const template = app.data.createBean('DocumentTemplates', { id: String(id) });

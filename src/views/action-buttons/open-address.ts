@@ -6,7 +6,7 @@ import { askForButtons, isTrue } from './formulas';
 
 const NAME = 'buildUrlTempField';
 
-/** Opens an address in the browser, which can consist of values of the record. */
+/** Opens a URL in the browser. It can contain values of the record. */
 export const openAddress: ActionHandler = async ({ calculated, url, formula }, { model }) => {
   const address = isTrue(calculated) ? await askServer(() => evaluate(formula, model)) : url;
   if (address) await app.deviceServices.openUrl(String(address));

@@ -2,7 +2,7 @@ import type { ActionButton, ButtonAction } from '../../fields/actionbutton/actio
 import { membersOf } from '../../framework/utils/members';
 import { isTrue } from './formulas';
 
-/** Reads buttons as the server describes them. Those that make no sense are left out. */
+/** Reads buttons from the server's definitions. Leaves out invalid ones. */
 export function readButtons(definitions: unknown): ActionButton[] {
   return readEntries(definitions, ({ buttonId, properties, actions, orderNumber }) => {
     const { label, isDependent, formula, stopOnError } = membersOf(properties);

@@ -8,7 +8,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { escapeHtml } from '../../framework/utils';
 import { fail } from './action-failure';
 
-/** Saves a record of which the user sees no form. The screens that show it follow. */
+/** Saves a record without showing a form, and updates the screens that show it. */
 export async function saveUnseen(
   model: TarvoBean,
   options: SaveOptions<TarvoBean> & { isCreate?: boolean } = {},
@@ -18,7 +18,7 @@ export async function saveUnseen(
   app.controller.onEditViewSave({ options: { model, isCreate, skipNavigation: true } });
 }
 
-/** Fails with the names of the fields whose values are not valid. */
+/** Throws an error with the names of all invalid fields. */
 export async function demandValid(model: TarvoBean, label: string, fields?: FieldSet): Promise<void> {
   const errors = await new Promise<ValidationErrors>((resolve) =>
     model.isValidAsync(fields, (_isValid, found) => resolve(found)),
@@ -31,7 +31,7 @@ export async function demandValid(model: TarvoBean, label: string, fields?: Fiel
   fail(app.lang.get('LBL_ACTION_MODEL_VALIDATION_ERROR', undefined, { fields: labels.join(', ') }), label);
 }
 
-/** Says that it is done. Some servers write the texts for it with markup, of which only the words count here. */
+/** Shows a success message. Some servers send it as HTML, of which only the text is used. */
 export function tellOfSuccess(id: string | undefined, label: string, names: Attributes = {}): void {
   const { recordUrl } = names;
   const escaped = mapValues(names, escapeHtml);
@@ -47,8 +47,8 @@ export function tellOfSuccess(id: string | undefined, label: string, names: Attr
   });
 }
 
-/** Has the screen show what the server has made of the record. */
+/** Updates the screen with the server's version of the record. */
 export async function refresh(model: TarvoBean): Promise<void> {
-  // The user hears of a failure; what was to be done is done.
+  // The error is reported to the user. The step itself has succeeded.
   await model.fetchAsync({ view: 'detail' }).catch(() => {});
 }

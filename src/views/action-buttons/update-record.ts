@@ -7,7 +7,7 @@ import { demandValid, refresh, saveUnseen, tellOfSuccess } from './save-values';
 
 const FAILURE = 'LBL_ACTION_UPDATE_FAILURE';
 
-/** Changes fields of a record: at once, or in its form, where the user has the last word. */
+/** Changes fields of a record. Saves them at once, or opens the record's form so that the user can check them first. */
 export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave }, { model, view }) => {
   const { id, module } = model;
   const entries = readEntries(model, fieldsToBeUpdated);

@@ -42,11 +42,11 @@ import { canExtendList, canExtendRecord, extendRecord } from './related-records'
 import { signatureActions, signDocumentAction } from './signature-actions';
 import { SwitchAction } from './switch-action';
 
-/** What the app itself offers to do: where it stands, for what, and in which order. */
+/** A built-in action: where it is offered, for which records, and its position. */
 export interface ActionRow extends RecordAction {
-  /** Only for what was reached through a link of another record, or only for what wasn't. */
+  /** True if it only applies to related records of another record, false if it never does. */
   behindLink?: boolean;
-  /** What of the action depends on the record or list. */
+  /** The parts of the action that depend on the record or list. */
   describe?(subject: TarvoBean | BeanCollection): Partial<RecordAction>;
 }
 
@@ -57,7 +57,7 @@ const RECORD_SCREEN = 'right-menu-detail';
 const CALENDAR_SCREEN = 'right-menu-calendar';
 const FORM = 'edit-menu';
 
-/** An email that was sent can be answered and passed on. */
+/** A sent e-mail can be answered and forwarded. */
 const emailActions: ActionRow[] = [
   {
     name: 'reply-email',
@@ -102,14 +102,14 @@ const convertLeadAction: ActionRow = {
   handler: convertLead,
 };
 
-/** For a record in a list, or on its card. */
+/** For a record in a list or on its card. */
 export const recordActions: ActionRow[] = [
   ...emailActions,
   convertLeadAction,
   {
     name: 'edit',
     types: [LIST_ITEM],
-    // A mail that was sent is answered more often than edited.
+    // Users answer sent e-mails more often than they edit them.
     describe: (mail: TarvoBean) => ({ rank: isSentMail(mail) ? 5 : 1 }),
     label: 'LBL_EDIT_BUTTON',
     iconKey: 'actions.edit',
@@ -192,7 +192,7 @@ export const recordActions: ActionRow[] = [
     rank: 8,
     label: 'LBL_MAP_ROUTE_FROM_A_CURRENT_RECORD',
     iconKey: 'actions.route',
-    // The list says how far away its records are from the one in the middle.
+    // The list shows the distance from its central record.
     stateHandlers: { isVisible: (_list, record) => record.has('maps_distance') },
     handler: showWayToRecord,
   },
@@ -233,7 +233,7 @@ export const recordActions: ActionRow[] = [
   signDocumentAction,
 ];
 
-/** For the whole screen of a list or of a record. */
+/** For the whole screen of a list or record. */
 export const screenActions: ActionRow[] = [
   ...emailActions,
   convertLeadAction,
@@ -286,7 +286,7 @@ export const screenActions: ActionRow[] = [
     label: 'LBL_ARCHIVE_EMAIL',
     iconModule: 'Emails',
     stateHandlers: { isVisible: () => canCreateModule('Emails') },
-    // The mail was sent elsewhere.
+    // The e-mail was sent from another app.
     handler: () => app.controller.navigate({ url: 'Emails/create', data: { isArchiveCreate: true } }),
   },
   {
@@ -397,7 +397,7 @@ export const screenActions: ActionRow[] = [
   ...signatureActions,
 ];
 
-/** For the record of a form, besides saving it. */
+/** For the record of a form, in addition to saving it. */
 export const formActions: ActionRow[] = [
   {
     name: 'close',
@@ -412,7 +412,9 @@ export const formActions: ActionRow[] = [
   },
 ];
 
-/** Names an action after the records that it is about. A new email is written, not made. */
+/**
+ * Names the action after the module of its records. E-mails have a label of their own: they are written, not created.
+ */
 function nameAfterModule(label: string): ActionRow['describe'] {
   return ({ module }) => {
     const isMail = module === 'Emails' && label === 'LBL_CREATE_MODULE';

@@ -2,7 +2,7 @@ import type { FieldGroups } from '../../framework/records/record-addresses';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 
-/** The fields of each address that a record can be found by, as far as the view knows of addresses. */
+/** The fields of each address that can be used to locate a record, based on the view's address fields. */
 export function getAddressFieldsGroups(view: ActionView, record: TarvoBean): FieldGroups {
   const meta = view.modContextData?.[record.module];
   if (!meta?.actions.map) return {};

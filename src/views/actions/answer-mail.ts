@@ -9,24 +9,24 @@ export function isSentMail({ module, attributes }: TarvoBean): boolean {
   return module === 'Emails' && attributes.state === 'Archived';
 }
 
-/** A draft has nobody yet who could be answered. */
+/** A draft has no sender to reply to. */
 export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
   return isSentMail(record) && app.acl.hasAccess('create', 'Emails');
 }
 
-/** Gives the handler that writes a mail from another one. */
+/** Returns the handler for replying to an e-mail or forwarding it. */
 export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
   return async (_view: ActionView, record: TarvoBean): Promise<void> => {
     if (!checkConnection('send_email_warning')) return;
     const { layoutManager } = app.controller;
     const shown = layoutManager.getLayouts();
-    // A list knows neither the text nor all of the people.
+    // A list has neither the text nor all participants of an e-mail.
     const source = app.data.createBean('Emails', { id: record.id });
     const isRead = await source.fetchAsync({ view: 'record', params: { skipOfflineRead: true } }).then(
       () => true,
       () => false,
     );
-    // The user may have gone on meanwhile, or tapped twice.
+    // The user may have left the screen meanwhile, or tapped twice.
     if (!isRead || xor(shown, layoutManager.getLayouts()).length) return;
     const { parentModule, parentModelId } = app.controller.getScreenContext();
     const place = { parentModule, parentModelId };

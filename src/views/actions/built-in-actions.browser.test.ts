@@ -6,7 +6,7 @@ import { type ActionRequest, recordActionManager } from '../../ui/record-actions
 import { AssociateListView } from '../pickers/associate-list-view';
 import { setUpActions } from './test-actions';
 
-/** Rights that the user doesn't have, such as "edit Accounts". */
+/** Permissions that the user lacks, for example "edit Accounts". */
 let denied: string[];
 
 beforeEach(() => {
@@ -19,7 +19,7 @@ beforeEach(() => {
 
 const phoneFields = ['phone', 'fax'].map((name) => ({ name, type: 'phone' }));
 const urlFields = ['website', 'blog'].map((name) => ({ name, type: 'url' }));
-/** What lists and cards know of the fields of records. */
+/** The record fields available to lists and cards. */
 const fields = {
   actions: {},
   phoneFields,
@@ -49,7 +49,7 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       'edit delete phone favorite email message url',
     ],
     [
-      'one that nobody can reach',
+      'an account without contact details',
       'context-menu',
       list,
       () => make('Accounts', { phone: '', email: [], website: '?' }),
@@ -63,19 +63,13 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       'edit delete close favorite',
     ],
     [
-      'a mail that was sent',
+      'a sent e-mail',
       'context-menu',
       list,
       () => make('Emails', { state: 'Archived' }),
       'reply-email replyAll-email delete forward-email edit favorite file',
     ],
-    [
-      'a call that was held',
-      'context-menu',
-      list,
-      () => make('Calls', { status: 'Held' }),
-      'edit delete favorite',
-    ],
+    ['a held call', 'context-menu', list, () => make('Calls', { status: 'Held' }), 'edit delete favorite'],
     [
       'a contact of an account',
       'context-menu',
@@ -84,7 +78,7 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       'edit phone unlink favorite email message url',
     ],
     [
-      'the card of an account, possible or not',
+      'the card of an account, including disabled actions',
       'toolbar',
       card,
       () => make('Accounts', { phone: '' }),
@@ -106,14 +100,14 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       'link-related create-related',
     ],
     [
-      'a choice among accounts',
+      'a picker for accounts',
       'right-menu-list',
       picker,
       () => app.data.createBeanCollection('Accounts'),
       'create-parent',
     ],
     [
-      'the search through all modules',
+      'the global search',
       'right-menu-list',
       list,
       () => make('Search'),
@@ -127,7 +121,7 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
       'edit duplicate link-related create-related share',
     ],
     [
-      'the screen of a contact behind its account',
+      'the screen of a contact opened from its account',
       'right-menu-detail',
       card,
       makeContactOfAccount,
@@ -136,7 +130,7 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
     ['the form of a planned call', 'edit-menu', card, () => make('Calls', { status: 'Planned' }), 'close'],
     ['the form of an account', 'edit-menu', card, () => make('Accounts'), ''],
   ],
-)('what is offered for %s', (_name, place, view, find, names) => {
+)('offers the right actions for %s', (_name, place, view, find, names) => {
   expect(getNames(getActions(place, view, find()))).toBe(names);
 });
 
@@ -149,7 +143,7 @@ function getActions(place: string, view: ActionView, model: ActionRequest['model
 
 const getNames = (actions: RecordAction[]) => actions.map(({ name }) => name).join(' ');
 
-test('nothing is offered that the user has no right to', () => {
+test('offers nothing that the user has no permission for', () => {
   denied = [
     'edit Accounts',
     'delete Accounts',
@@ -165,7 +159,7 @@ test('nothing is offered that the user has no right to', () => {
   expect(getNames(getActions('right-menu-list', list, make('Search')))).toBe('');
 });
 
-test('an account can be printed, escalated and written into templates where the server does that', () => {
+test('offers PDFs, escalation and templates for an account if the server supports them', () => {
   const { Accounts } = app.metadata.getModules();
   Object.assign(Accounts ?? {}, { isEscalatable: true });
   Object.assign(app.supportedFeatures, { docMerges: true });
@@ -180,7 +174,7 @@ test.each([
   ['phone', 'callPhone', [{ phone: '1' }]],
   ['message', 'sendSms', [{ phone: '1' }]],
   ['url', 'openUrl', [{ website: 'a.example' }]],
-])('"%s" hands the values that are of use to the device', (name, service, values) => {
+])('"%s" passes the relevant values to the device', (name, service, values) => {
   const handOver = vi.fn();
   Object.assign(app.deviceServices, { [service]: handOver });
   const account = make('Accounts', { fax: '', blog: 'none' });

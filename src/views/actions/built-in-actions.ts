@@ -17,18 +17,21 @@ export function buildEditMenuActions(subject: ActionSubject): RecordAction[] {
   return buildActions(formActions, subject);
 }
 
-/** The rows as actions for one record or list. What is out of place stays among them: extensions may show it. */
+/**
+ * Converts the rows to actions for a record or list. Unsuitable actions are only hidden, because extensions may show
+ * them.
+ */
 function buildActions(rows: ActionRow[], { model }: ActionSubject): RecordAction[] {
   return rows.map(({ behindLink, describe, ...action }) => {
     const isOutOfPlace = behindLink !== undefined && behindLink !== Boolean(model.link);
     const described: RecordAction = { ...action, ...describe?.(model) };
-    // Not as a fixed state: what an extension says of it counts.
+    // Use a state handler instead of a fixed state, so that extensions can override it.
     const stateHandlers = { ...described.stateHandlers, isVisible: () => false };
     return isOutOfPlace ? { ...described, stateHandlers } : described;
   });
 }
 
-/** The app's own actions, as the places that offer them ask for them. */
+/** The app's built-in actions, in the form that action menus expect. */
 export const builtInActions: BuiltInActions = {
   buildRecordActions,
   buildRightMenuActions,

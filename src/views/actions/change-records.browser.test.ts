@@ -17,7 +17,7 @@ async function press(selector: string): Promise<void> {
   document.querySelector<HTMLElement>(selector)?.click();
 }
 
-test('a record stays in the list until the server has deleted it, or has none any more', async () => {
+test('keeps a record in the list until the server has deleted it or no longer has it', async () => {
   const list = await openList();
   answerPage(makeAccounts(3));
   const remove = async (id: string) => {
@@ -39,7 +39,7 @@ test('a record stays in the list until the server has deleted it, or has none an
   list.dispose();
 });
 
-test('of a recurring event one is deleted, or the whole series', () => {
+test('deletes a single recurring event or the whole series', () => {
   const list = { _deleteRecord: vi.fn(), loadData: vi.fn() };
   const call = app.data.createBean('Calls', { id: 'c1', repeat_type: 'Weekly' });
   const choose = (choice: number) =>
@@ -64,15 +64,15 @@ test('of a recurring event one is deleted, or the whole series', () => {
 });
 
 test.each([
-  ['is gone from a list of open ones', ['Held', 'Not Held'], 200, { ids: ['c2'], offset: 1, status: 'Held' }],
+  ['leaves a list of open calls', ['Held', 'Not Held'], 200, { ids: ['c2'], offset: 1, status: 'Held' }],
   ['stays in any other list', [], 200, { ids: ['c1', 'c2'], offset: 2, status: 'Held' }],
   [
-    'is open again when the server refuses',
+    'is open again when the server rejects the change',
     ['Held'],
     500,
     { ids: ['c1', 'c2'], offset: 2, status: 'Planned' },
   ],
-])('a call that is closed %s', async (_name, excluded, answer, expected) => {
+])('a closed call %s', async (_name, excluded, answer, expected) => {
   const records = ['c1', 'c2'].map((id) => ({ id, status: 'Planned' }));
   const collection = app.data.createBeanCollection('Calls', records);
   Object.assign(collection, { offset: 2, next_offset: 2 });
@@ -88,9 +88,9 @@ test.each([
 });
 
 test.each([
-  ['is closed nevertheless', 'Planned', 2, 'Held'],
-  ['keeps a status that is new', 'Not Held', 1, 'Not Held'],
-])('a call that somebody has changed since the list was loaded %s', async (_name, status, sent, expected) => {
+  ['is closed anyway', 'Planned', 2, 'Held'],
+  ['keeps a changed status', 'Not Held', 1, 'Not Held'],
+])('a closed call that another user has changed meanwhile %s', async (_name, status, sent, expected) => {
   const call = app.data.createBean('Calls', { id: 'c1', status: 'Planned', date_modified: '1' });
   const closing = closeRecord({}, call);
   lastRequest().fail(409, { record: { id: 'c1', name: 'Renamed', status, date_modified: '2' } });

@@ -5,7 +5,7 @@ import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { EditView } from '../edit/edit-view';
 
-/** Ends an activity of a list. When the server refuses, it is as open as before. */
+/** Closes an activity in a list. If the server rejects this, the activity is open again. */
 export async function closeRecord(list: ActionView, record: TarvoBean): Promise<void> {
   const status = getClosedStatusValue(record.module || (list.module ?? ''));
   await saveStatus(record, status);
@@ -15,14 +15,14 @@ export async function closeRecord(list: ActionView, record: TarvoBean): Promise<
   if (!collection.length) list.loadData?.({ forceFetch: true });
 }
 
-/** Whatever else somebody has changed since the list was loaded is no reason to refuse; another status is. */
+/** Overwrites other users' changes since the list was loaded, except a changed status. */
 async function saveStatus(record: TarvoBean, status: unknown): Promise<void> {
   const { status: former, date_modified } = record.attributes;
   record.set({ status });
   try {
     await record.saveAsync(null, { fields: ['status'], handlesConflicts: true });
   } catch (error) {
-    // Whoever watches the requests has told the user, except of news from somebody else.
+    // Errors have already been reported to the user, except a conflict with another user's change.
     const newer = error instanceof HttpError ? error.newerRecord : undefined;
     record.set({ status: former, ...newer }, { method: 'read' });
     const isNews = newer && newer.date_modified !== date_modified;
@@ -30,7 +30,7 @@ async function saveStatus(record: TarvoBean, status: unknown): Promise<void> {
   }
 }
 
-/** Whether the list shows no records of that status. */
+/** True if the list hides records with this status. */
 function isFilteredOut(status: unknown, list: ActionView): boolean {
   const filter = list.getCurrentState?.().filter ?? list.collection?.filterDef;
   return [filter].flat().some((clause) => {
@@ -39,7 +39,7 @@ function isFilteredOut(status: unknown, list: ActionView): boolean {
   });
 }
 
-/** Ends the activity that a form is about, together with what has been changed in it. */
+/** Closes the activity that is being edited, and saves its other changes as well. */
 export function closeAndSave(form: EditView, record: TarvoBean): void {
   record.set({ status: getClosedStatusValue(record.module) });
   form.save();

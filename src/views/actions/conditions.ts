@@ -6,7 +6,7 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 import { isSearchModule } from '../filters/ready-filters';
 import { AssociateListView } from '../pickers/associate-list-view';
 
-/** Lists of several modules don't know the marks of their records. */
+/** Lists of several modules don't know which records are favorites. */
 export function canMarkFavorite({ module = '' }: ActionView, record: TarvoBean): boolean {
   return !isSearchModule(module) && supportsFavorite(record);
 }
@@ -28,7 +28,7 @@ export function canDuplicate(_view: ActionView, { module }: TarvoBean): boolean 
   return canCreateModule(module) && !app.config.modules.nonDuplicatableModules.includes(module);
 }
 
-/** A list in which records are chosen has its own way to make one. */
+/** Record pickers have their own action for creating a record. */
 export function canCreateInList(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
   return !(list instanceof AssociateListView) && canCreateModule(module);
 }

@@ -6,13 +6,13 @@ import { choose } from '../../plugins/choices';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import { getMailChoices, sendEmailAction } from './email-participants';
 
-/** What fields can be good for. */
+/** Purposes of fields. */
 type FieldUse = 'phoneFields' | 'urlFields' | 'emailFields';
 
-/** What a value must look like to be of use. */
+/** Formats that a value must match to be usable. */
 const PATTERNS: Partial<Record<FieldUse, RegExp>> = { urlFields: UrlField.regexp };
 
-/** The fields of one use that the user may read; only those that the view's data names count. */
+/** The fields with this purpose that the user may read. Only includes the view's own fields. */
 function getFields(view: ActionView, record: TarvoBean, use: FieldUse): FieldDefinition[] {
   return record.getAccessibleFields(view.modContextData?.[record.module]?.[use] ?? []);
 }
@@ -21,7 +21,7 @@ function getValues(view: ActionView, record: TarvoBean, use: FieldUse): Record<s
   return record.getFieldsDataArray(getFields(view, record, use), PATTERNS[use]);
 }
 
-/** An action for records with such fields, which is possible when one of them has a value. */
+/** A state handler for actions that need such a field. They are enabled if one of the fields has a value. */
 export function needsValue(use: FieldUse): RecordAction['stateHandlers'] {
   return {
     isVisible: (view, record) => getFields(view, record, use).length,
@@ -30,7 +30,7 @@ export function needsValue(use: FieldUse): RecordAction['stateHandlers'] {
   };
 }
 
-/** The same for an address to which mail may go. */
+/** The same for actions that need a valid e-mail address. */
 export const needsMailAddress: RecordAction['stateHandlers'] = {
   isVisible: (view, record) => getFields(view, record, 'emailFields').length,
   isEnabled: (view, record) => record.hasActiveEmail(getFields(view, record, 'emailFields')),
@@ -48,7 +48,7 @@ export function openLink(view: ActionView, record: TarvoBean): void {
   app.deviceServices.openUrl(getValues(view, record, 'urlFields'), { encode: true });
 }
 
-/** Opens a mail to the record. The user chooses among several addresses. */
+/** Opens a new e-mail to the record. If it has several addresses, the user chooses one. */
 export async function mailRecord(_view: ActionView, record: TarvoBean): Promise<void> {
   const choices = getMailChoices(record.attributes);
   const addresses = choices.map(({ email }) => email);

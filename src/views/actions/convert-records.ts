@@ -10,7 +10,7 @@ import type { ConversionModule } from '../lead-conversion/conversion-modules';
 
 // Leads
 
-/** The modules that the server turns leads into. */
+/** The modules that leads can be converted to. */
 function getConversionModules(): ConversionModule[] {
   const { modules } = membersOf(app.metadata.getLayout('Leads', 'convert-main'));
   return Array.isArray(modules) ? modules : [];
@@ -29,7 +29,7 @@ export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
 
 const LEAD_ALERT = 'convertion_warning';
 
-/** Opens the steps of a lead's conversion. */
+/** Opens the screen for converting a lead. */
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
   const screen = app.controller.getScreenContext();
@@ -41,7 +41,7 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
     return;
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
-  // The user may have gone on meanwhile, or tapped twice.
+  // The user may have left the screen meanwhile, or tapped twice.
   const isLeft = screen !== app.controller.getScreenContext();
   if (!wizard || isLeft || app.controller.layoutManager.isDynamicLayoutLoaded()) return;
   const onConverted = () => {
@@ -57,8 +57,8 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
 }
 
 /**
- * New records begin with the values of the one that is converted, of which a list or a card knows only some. And somebody
- * else may have converted it meanwhile.
+ * Loads the complete record for a conversion. A list or card only has some of its values, and another user may already
+ * have converted it.
  */
 async function readWhole({ module, id }: TarvoBean): Promise<TarvoBean | undefined> {
   const whole = app.data.createBean(module, { id });
@@ -66,7 +66,7 @@ async function readWhole({ module, id }: TarvoBean): Promise<TarvoBean | undefin
     await whole.fetchAsync({ params: isOnline() ? { skipOfflineRead: true } : undefined });
     return whole;
   } catch {
-    // The user has heard what went wrong.
+    // The error has already been reported to the user.
     return undefined;
   }
 }
@@ -77,11 +77,11 @@ export function canBeQuoted(_view: ActionView, item: TarvoBean): boolean {
   return !item.get('quote_id') && canCreateModule('Quotes');
 }
 
-/** Opens a new quote that begins with a revenue line item. */
+/** Opens a new quote that contains a revenue line item. */
 export async function convertToQuote(_view: ActionView, item: TarvoBean): Promise<void> {
   const screen = app.controller.getScreenContext();
   const whole = await readWhole(item);
-  // The user may have gone on meanwhile, or tapped twice.
+  // The user may have left the screen meanwhile, or tapped twice.
   if (!whole || screen !== app.controller.getScreenContext()) return;
   const { category_id, product_template_id, quote_id } = whole.attributes;
   const refusal =
@@ -102,7 +102,10 @@ export function canBecomeOpportunity(_view: ActionView, quote: TarvoBean): boole
   return !quote.get('opportunity_id') && canCreateModule('Opportunities');
 }
 
-/** Has the server make an opportunity of a quote. One that has an opportunity keeps it, so a lost answer does no harm. */
+/**
+ * Asks the server to create an opportunity from a quote. A quote that has an opportunity keeps it, so repeating the
+ * request after a lost response is safe.
+ */
 export async function convertToOpportunity(_view: ActionView, quote: TarvoBean): Promise<void> {
   const action = app.lang.get('LBL_CONVERT');
   if (!(await app.dialogs.showConfirm(app.lang.get('LBL_QUOTES_GENERATE_OPPORTUNITY'), { action }))) return;

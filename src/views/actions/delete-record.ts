@@ -6,12 +6,12 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 
 const MODULES_WITH_SERIES = ['Calls', 'Meetings'];
 
-/** Whether a record is one of several that repeat. */
+/** True if the record is part of a recurring series. */
 export function isInSeries(record: TarvoBean): boolean {
   return MODULES_WITH_SERIES.includes(record.module) && Boolean(record.get('repeat_type'));
 }
 
-/** Asks whether one event is to be deleted or all that belong to its series. */
+/** Asks whether to delete a single event or its whole series. */
 export function askAboutSeries({
   deleteOne,
   deleteAll,
@@ -26,7 +26,9 @@ export function askAboutSeries({
   );
 }
 
-/** Deletes a record when the user confirms it; of a recurring event the whole series, if that is wanted. */
+/**
+ * Asks the user to confirm and deletes a record. For a recurring event, the user can choose to delete the whole series.
+ */
 export function deleteRecord(list: ActionView, record: TarvoBean): void {
   if (!isInSeries(record) || !isOnline()) {
     list._deleteRecord?.(record);
@@ -39,10 +41,10 @@ export function deleteRecord(list: ActionView, record: TarvoBean): void {
   });
 }
 
-/** Other events of the list can belong to the series. */
+/** The list may contain other events of the series. */
 function deleteSeries(list: ActionView, record: TarvoBean): void {
   const success = () => list.loadData?.({ forceFetch: true });
-  // Somebody else was faster.
+  // Another user has already deleted the record.
   const error = (_record: TarvoBean, { isGone }: HttpError) => isGone && success();
   record.destroy({ params: { all_recurrences: true }, wait: true, success, error });
 }

@@ -6,7 +6,7 @@ import { copyAllDocumentsActions } from './drive-actions';
 test.each([
   ['Accounts', 'google dropbox'],
   ['Contacts', ''],
-])('documents of %s can be copied into the drives on their dashboards: "%s"', (module, providers) => {
+])('copies documents of %s to the cloud drives on their dashboards: "%s"', (module, providers) => {
   startApp();
   const dashboards = {
     getDashboards: (wanted: { module: string }) => (wanted.module === 'Accounts' ? [{ id: 'd' }] : []),

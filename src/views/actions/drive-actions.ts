@@ -5,7 +5,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { ActionRow } from './action-table';
 
-/** Copying documents of a record into its folder, for each service whose drive the record's dashboards show. */
+/** Actions that copy a record's documents to its folder, one for each cloud drive on the record's dashboards. */
 function buildRows(
   place: string,
   buildRow: (provider: CloudDriveProvider) => Partial<ActionRow>,

@@ -11,7 +11,7 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { type EditView, getEditForm } from '../edit/edit-view';
 
-/** Opens a form for a new record over the present screen. */
+/** Opens a form for a new record on top of the current screen. */
 export async function openForm(
   module: string,
   values: ContextAttributes,
@@ -31,14 +31,14 @@ export async function openForm(
   return getEditForm(form);
 }
 
-/** Closes a form over another screen when it has been saved, and hands its record on. */
+/** Closes a form on top of another screen after saving, and passes its record to the callback. */
 export function closeAfterSave(form: EditView, take: (record: TarvoBean) => void): void {
   form.skipNavigationAfterSave = true;
   form.on('component:action', ({ name }: ComponentAction) => {
     const { model } = form;
     if (name !== 'edit:view:save' || !model) return;
     const record = model.clone();
-    // The form still has to finish what it does after a save.
+    // Let the form finish its own work after the save first.
     setTimeout(() => {
       app.controller.disposeDynamic();
       take(record);
@@ -46,13 +46,13 @@ export function closeAfterSave(form: EditView, take: (record: TarvoBean) => void
   });
 }
 
-/** Opens a form with a copy of the record as the server has it now. */
+/** Opens a form with a copy of the server's current version of the record. */
 export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const { module } = record;
   const screen = app.controller.getScreenContext();
   const { link, parentModule } = screen;
   const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
-  // A record of its own: when the screen reads the one on show anew, that ends the request before.
+  // Load into a separate record: if the screen reloads its own record, that cancels the earlier request.
   const collections = Object.keys(record.getCollectionFields(record.attributes));
   const source = app.data.createBean(module, omit(record.attributes, collections));
   source.link = record.link;
@@ -60,14 +60,14 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
     view: 'edit',
     params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
     success() {
-      // The user may have gone on meanwhile.
+      // The user may have left the screen meanwhile.
       if (screen !== app.controller.getScreenContext()) return;
       openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
     },
   });
 }
 
-/** Opens the first event of a series for changes of all of them. */
+/** Opens the first event of a series, to edit all of its events. */
 export async function editSeries(_view: ActionView, { module, id, attributes }: TarvoBean): Promise<void> {
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return;
@@ -88,7 +88,7 @@ export async function editSeries(_view: ActionView, { module, id, attributes }: 
   });
 }
 
-/** Lets the user make the record that a picker is to choose. */
+/** Lets the user create the record to select in a picker. */
 export async function createForPicker(
   picker: ActionView & TarvoView,
   { module }: BeanCollection,

@@ -10,7 +10,7 @@ const entry = (email_address: string, flags = {}) => ({
   ...flags,
 });
 
-/** As servers send them: the flags in several forms, and the primary address anywhere. */
+/** As servers send them: flags in different formats, and the primary address at any position. */
 const email = [
   entry('second'),
   entry('primary', { primary_address: '1', opt_out: true }),
@@ -29,12 +29,12 @@ test.each([
   [0, 'primary'],
   [3, 'last'],
   [9, 'second last'],
-])('the addresses at the index %s are: %s', (index, addresses) => {
+])('finds the addresses at the index %s: %s', (index, addresses) => {
   const found = [extractRecordEmailAddress({ email }, index) ?? []].flat();
   expect(found.map((item) => item.email).join(' ')).toBe(addresses);
 });
 
-test('a single address can be a text', () => {
+test('accepts a single address as text', () => {
   expect(extractRecordEmailAddress({ email: 'a', email_address_id: '1' }, 5)).toEqual({
     emailId: '1',
     email: 'a',
@@ -42,7 +42,7 @@ test('a single address can be a text', () => {
   expect(extractRecordEmailAddress({ email: [] })).toBeUndefined();
 });
 
-test('the user chooses among the addresses of a record to which mail may go', async () => {
+test('lets the user choose among the valid addresses of a record', async () => {
   const contact = app.data.createBean('Contacts', { id: 'c1', email });
   vi.mocked(app.dialogs.showActionSheet).mockResolvedValue(1);
   await mailRecord({}, contact);
@@ -52,7 +52,7 @@ test('the user chooses among the addresses of a record to which mail may go', as
   expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['only']);
 });
 
-test("the phone's mail app gets the addresses of all recipients, or none yet", () => {
+test('passes the addresses of all recipients to the mail app of the phone, or none', () => {
   const ann = { email: [entry('ann'), entry('ann-first', { primary_address: true })] };
   const recipients = { to_collection: [ann, { email }], cc_collection: [{ email: 'bo' }] };
   sendEmailAction(undefined, { recipients });
@@ -63,14 +63,14 @@ test("the phone's mail app gets the addresses of all recipients, or none yet", (
   expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith([]);
 });
 
-test('without a connection no mail is begun', () => {
+test('does not start an e-mail without a connection', () => {
   Object.assign(app, { network: { type: 'none' } });
   sendEmailAction(app.data.createBean('Contacts', { email }), { emailIndex: 0 });
   expect(app.alert.show).toHaveBeenCalledWith('send_email_warning', expect.anything());
   expect(app.deviceServices.sendEmail).not.toHaveBeenCalled();
 });
 
-test('the app writes mails itself when the user wants that', () => {
+test('opens its own e-mail screen if the user prefers it', () => {
   app.settingsStore.setSetting({ store: 'settings', name: 'emailClient', value: 'korvel' });
   const contact = app.data.createBean('Contacts', { id: 'c1', full_name: 'Ann', email });
   sendEmailAction(contact, { emailIndex: 3 });
@@ -86,7 +86,7 @@ test('the app writes mails itself when the user wants that', () => {
   });
 });
 
-test('recipients stand in a mail with their records and first addresses', () => {
+test('adds recipients to an e-mail with their records and first addresses', () => {
   const contact = { _module: 'Contacts', id: 'c1', name: 'Ann', email };
   const address = { _module: 'EmailAddresses', id: 'e1', email_address: 'a', opt_out: true, name: 'a' };
   const known = { _module: 'EmailParticipants', id: 'p1', parent_id: 'c2', email_address: 'b', _link: 'cc' };

@@ -8,31 +8,31 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNameModel } from '../../framework/utils';
 
-/** One address of a record. */
+/** A single address of a record. */
 export interface AddressItem {
   emailId?: unknown;
   email: string;
-  /** Not known of a record that has its only address as a text. */
+  /** Not set if the record has its only address as text. */
   primary?: boolean;
 }
 
 export interface MailRequest {
-  /** The one address to write to, by its place among all of the record's; the primary one comes first. */
+  /** The index of the address to use, among all of the record's addresses. The primary one comes first. */
   emailIndex?: number;
-  /** The values of the records to write to, by recipient field: "to_collection" for example. */
+  /** The recipients' values by recipient field, for example "to_collection". */
   recipients?: Record<string, Attributes[]>;
   attachmentsCollection?: BeanCollection;
-  /** Writes only to the primary address of each record. */
+  /** Only use the primary address of each record. */
   use_primary?: boolean;
 }
 
-/** Whether mails are written in the app, and not in the phone's own mail app. */
+/** True if the user writes e-mails in this app, false if they use the phone's mail app. */
 export function shouldUseKorvelEmailClient(): boolean {
   const isChosen = getUserEmailClient() === 'korvel';
   return isChosen && app.acl.hasAccess('edit', 'Emails');
 }
 
-/** The address at an index of the list. Without one, all addresses to which mail may go. */
+/** Returns the address at an index of the list. Without an index, returns all valid addresses. */
 export function extractRecordEmailAddress(
   { email, email_address_id }: Attributes,
   index = -1,
@@ -44,7 +44,7 @@ export function extractRecordEmailAddress(
   return entries.length ? entries.filter(canTakeMail).map(toItem) : undefined;
 }
 
-/** The addresses of a record to which mail may go, with their places among all of its addresses. */
+/** The valid addresses of a record, with their indexes among all of its addresses. */
 export function getMailChoices({ email }: Attributes): { email: string; emailIndex: number }[] {
   return getEntries(email).flatMap((entry, emailIndex) =>
     canTakeMail(entry) ? { email: entry.email_address, emailIndex } : [],
@@ -63,7 +63,10 @@ function toItem({ email_address_id, email_address, primary_address }: EmailEntry
   return { emailId: email_address_id, email: email_address, primary: primary_address };
 }
 
-/** What a mail keeps of records that stand for an address already. Of others it keeps the record itself. */
+/**
+ * The values that an e-mail stores for records that already represent an address. For all others, it stores the record
+ * itself.
+ */
 const KEPT_VALUES: Record<string, (values: Attributes) => Attributes> = {
   EmailAddresses: ({ id, ...values }) => ({
     ...pick(values, 'email_address', 'invalid_email', 'opt_out'),
@@ -73,7 +76,7 @@ const KEPT_VALUES: Record<string, (values: Attributes) => Attributes> = {
     pick(values, 'parent', 'parent_type', 'parent_id', 'parent_name', 'email_address', 'email_address_id'),
 };
 
-/** The records as they stand in a recipient field of a mail. Those without an address are left out. */
+/** Converts records to the format of an e-mail's recipient fields. Leaves out records without an address. */
 export function convertToEmailParticipants(records: Attributes[], link: string): TarvoBean[] {
   return records.flatMap((values) => {
     const participant = (KEPT_VALUES[String(values._module)] ?? describePerson)(values);
@@ -93,14 +96,14 @@ function describePerson(values: Attributes): Attributes | undefined {
     parent_type: module,
     parent_id: id,
     parent_name: name,
-    // Some screens read the one and some the other.
+    // Different screens read different properties.
     email: address.email,
     email_address: address.email,
     email_address_id: address.emailId,
   };
 }
 
-/** Opens a mail to the record, or to the given recipients. Without either it has none yet. */
+/** Opens a new e-mail to the record or the given recipients. Without either, it has no recipients yet. */
 export function sendEmailAction(record?: TarvoBean, request: MailRequest = {}): void {
   if (!checkConnection('send_email_warning')) return;
   if (shouldUseKorvelEmailClient()) {
@@ -108,7 +111,7 @@ export function sendEmailAction(record?: TarvoBean, request: MailRequest = {}): 
   } else app.deviceServices.sendEmail(getAddresses(record, request));
 }
 
-/** What the app's own screen for mails starts with. */
+/** The initial values for the app's own e-mail screen. */
 function describeMail(record: TarvoBean | undefined, request: MailRequest): Attributes {
   const { recipients, attachmentsCollection, emailIndex } = request;
   const common = attachmentsCollection && { attachmentsCollection };
@@ -144,7 +147,7 @@ function getAddresses(record: TarvoBean | undefined, request: MailRequest): stri
     .map(({ email }) => email);
 }
 
-/** What other rooms ask about mails to the people behind records. */
+/** The functions that other areas use for e-mails to records. */
 export const emailParticipants = { convertToEmailParticipants, sendEmailAction };
 
 declare module '../../framework/app' {

@@ -10,11 +10,11 @@ export function canEscalate(_view: ActionView, { module }: TarvoBean): boolean {
   return Boolean(app.metadata.getModule(module, 'isEscalatable')) && app.acl.hasAccess('create', MODULE);
 }
 
-/** Opens the form in which the user says why somebody higher up is needed. */
+/** Opens the form in which the user explains why a record needs escalation. */
 export async function escalateRecord(card: ActionView, record: TarvoBean): Promise<void> {
   const { id, module } = record;
   const values = { parent_type: module, parent_id: id, parent_name: getRecordName(record) };
   const form = await openForm(MODULE, { model: app.data.createBean(MODULE, values), create: true });
-  // The server marks the record from now on.
+  // The server has now marked the record as escalated.
   if (form) closeAfterSave(form, () => card.loadData?.({ forceFetch: true }));
 }

@@ -8,7 +8,7 @@ import { getAddressFieldsGroups } from './address-groups';
 const getAddresses = (view: ActionView, record: TarvoBean): Record<string, AddressParts>[] =>
   record.getAddresses(getAddressFieldsGroups(view, record));
 
-/** Without a map of its own the app asks which address another app is to show. */
+/** If the app has no map of its own, it asks which address to open in another app. */
 export const needsPlace: RecordAction['stateHandlers'] = {
   isVisible: (view, record) =>
     app.supportedFeatures.maps
@@ -27,7 +27,7 @@ export function placeRecord(_view: ActionView, model: TarvoBean): void {
   app.tarvo.maps.openMap({ model }, 'geocoding');
 }
 
-/** Shows the way from the record in the middle of the list, here or in the app that the user prefers. */
+/** Shows the route from the list's central record, in this app or in the navigation app that the user prefers. */
 export function showWayToRecord({ parentModel }: ActionView, model: TarvoBean): void {
   if (!parentModel) return;
   const collection = app.data.createBeanCollection(parentModel.module, [parentModel, model]);

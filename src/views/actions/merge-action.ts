@@ -3,10 +3,10 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 
-/** There are no templates for their records. */
+/** Records of these modules have no document templates. */
 const MODULES_WITHOUT_TEMPLATES = ['Calendar', 'DocuSignEnvelopes'];
 
-/** Makes a document of a record, or of all that are selected, by a template that the user chooses. */
+/** Creates a document from a template that the user chooses, for a single record or for all selected ones. */
 export class MergeAction {
   static readonly defaultAction: RecordAction = {
     name: 'docmerges',
@@ -23,7 +23,7 @@ export class MergeAction {
     return { ...MergeAction.defaultAction, ...overrides };
   }
 
-  /** Records around another one are for the map alone: they say how far away they are. */
+  /** Records nearby have a distance. They only offer the actions of the map. */
   static isOffered(record?: TarvoBean): boolean {
     const isExcluded = !record || MODULES_WITHOUT_TEMPLATES.includes(record.module);
     return app.supportedFeatures.docMerges && !isExcluded && !record.has('maps_distance');

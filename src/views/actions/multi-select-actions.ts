@@ -10,10 +10,10 @@ import type * as manyRecords from '../many-records';
 import { showWayToRecord } from './map-actions';
 import { MergeAction } from './merge-action';
 
-/** Something that can be done with all selected records. */
+/** An action for all selected records. */
 interface MultiSelectRow extends RecordAction {
   isOffered(selected: BeanCollection, list: InnerListView): boolean;
-  /** What has to be known of a record for it. Selecting all records of a list reads no more than that. */
+  /** The fields that the action needs. When the user selects all records of a list, only these fields are loaded. */
   getFields?(module: string): string[];
 }
 
@@ -22,13 +22,13 @@ type HandlerName = {
   [Name in keyof typeof manyRecords]: (typeof manyRecords)[Name] extends Handler ? Name : never;
 }[keyof typeof manyRecords];
 
-/** Such actions are seldom taken: their code comes with the first one. */
+/** These actions are rarely used, so their code is loaded on first use. */
 const run = (name: HandlerName) => async (list: InnerListView, selected: BeanCollection) => {
   const area = await app.areas.loadForUser('manyRecords');
   await area?.[name](list, selected, getNeededFields(selected.module));
 };
 
-/** The records stand around another one, which only a map shows: they say how far away they are. */
+/** The records come from the list of records nearby, so they have a distance. Only the map uses that list. */
 const isAroundRecord = (selected: BeanCollection) => Boolean(selected.at(0)?.has('maps_distance'));
 
 const rows: MultiSelectRow[] = [
@@ -50,7 +50,7 @@ const rows: MultiSelectRow[] = [
     name: 'route-to',
     rank: 3,
     label: 'LBL_MAP_ROUTE_FROM_A_CURRENT_RECORD',
-    // On the app's own map it is an action of the record.
+    // The app's own map offers this as an action for single records.
     isOffered: (selected) =>
       selected.length === 1 &&
       isAroundRecord(selected) &&
@@ -70,7 +70,7 @@ const rows: MultiSelectRow[] = [
       isStandardModule(selected.module) &&
       selected.some((record) => record.hasDeleteAccess()) &&
       !isAroundRecord(selected),
-    // Deals that are closed, and what they consist of, stay.
+    // Closed deals and their line items can't be deleted.
     getFields: () => ['sales_status', 'sales_stage', 'closed_revenue_line_items'],
     handler: run('deleteSelected'),
   },
@@ -107,7 +107,7 @@ function getNeededFields(module: string): string[] {
   return rows.flatMap(({ getFields }) => getFields?.(module) ?? []).filter((name) => name in fields);
 }
 
-/** What the user can do with the records that are selected in a list. */
+/** The actions for the records that are selected in a list. */
 export const multiSelectActions: MultiSelectActions = {
   getMultiSelectActions(list, selected) {
     return sortBy(

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 
-/** Whether there can be documents that the user may read. */
+/** True if the record may have documents that the user can read. */
 export function canHaveDocuments(view: ActionView, record: TarvoBean): boolean {
   const { docFields = {} } = view.modContextData?.[record.module] ?? {};
   const fields = record.getAccessibleFields(Object.values(docFields));
@@ -11,7 +11,7 @@ export function canHaveDocuments(view: ActionView, record: TarvoBean): boolean {
   return isReadable && isExportable && record.canHaveDocuments(fields);
 }
 
-/** Finds the record's documents, which takes requests, and opens one. The button shows that it takes a while. */
+/** Finds the record's documents and opens one. This needs requests, so the button shows the progress. */
 export async function openDocuments(view: ActionView, record: TarvoBean): Promise<void> {
   if (record.docsLoading) {
     warn('LBL_LOADING_FILES');

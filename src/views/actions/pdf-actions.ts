@@ -5,7 +5,10 @@ import { membersOf } from '../../framework/utils/members';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import { shouldUseKorvelEmailClient } from './email-participants';
 
-/** Printing a record as a PDF, to keep or to mail, by each template that the server has for its module. */
+/**
+ * Actions that create a PDF of a record, to save or to send by e-mail. One for each of the server's templates for the
+ * module.
+ */
 export function buildPdfActions({ module }: TarvoBean | BeanCollection): RecordAction[] {
   const common = { types: ['right-menu-detail'], isOnlineOnly: true, rank: 12345 };
   const templates = membersOf(app.cache.get('modulePdfTemplates'))[module];

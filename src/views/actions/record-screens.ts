@@ -4,7 +4,7 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 
-/** Gives the handler that goes on from a record, or from a whole list, to one of its further screens. */
+/** Returns the handler that opens another screen of a record or list. */
 export function goTo(action: 'create' | 'edit' | 'associate') {
   return (_view: ActionView, subject: TarvoBean | BeanCollection): void => {
     const link = subject.link && getRouteLink(subject.link.name, action);
@@ -12,12 +12,12 @@ export function goTo(action: 'create' | 'edit' | 'associate') {
   };
 }
 
-/** A new e-mail is one like all others, also when it is made for a record's archive. */
+/** A new e-mail uses the regular e-mail link, even when it is created from the archived e-mails of a record. */
 export function getRouteLink(link: string, action: string): string {
   return action === 'create' && link === 'archived_emails' ? 'emails' : link;
 }
 
-/** Opens the form of a list's record the way the list opens its records. */
+/** Opens the edit form of a record in a list, with the same link that the list uses to open the record. */
 export function editListRecord(list: ActionView, model: TarvoBean): void {
   const hash = { link: model.link?.name, appendRoot: true, action: 'edit' };
   app.controller.navigate({

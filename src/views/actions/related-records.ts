@@ -6,22 +6,22 @@ import { pick } from '../../ui/pick';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { getRouteLink } from './record-screens';
 
-/** Makes a new record for another one, or links one that is there already. */
+/** Creates a new related record, or links an existing one. */
 type LinkAction = 'create' | 'associate';
 
-/** What each of them takes: a parent's module, its link, and the module behind that. */
+/** Whether each action is possible, given the parent's module, the link and the module of the related records. */
 const CONDITIONS: Record<LinkAction, (parent: string, link: string, module: string) => boolean> = {
   create: (parent, link, module) => canCreateRelated(module, parent, link),
   associate: (parent, link, module) => canLinkRelated(parent, link) && app.acl.hasAccess('list', module),
 };
 
-/** Whether a list of related records can get further ones. */
+/** True if the user can add records to a list of related records. */
 export function canExtendList(action: LinkAction) {
   return (_view: ActionView, { link, module }: Pick<TarvoBean, 'link' | 'module'>): boolean =>
     link !== undefined && CONDITIONS[action](link.bean.module, link.name, module);
 }
 
-/** Whether some link of a record can get further records. */
+/** True if the user can add related records through at least one link. */
 export function canExtendRecord(action: LinkAction) {
   return (_view: ActionView, { module: parent }: TarvoBean): boolean =>
     app.subpanelUtils.getSubpanels(parent).some(isOpenTo(action, parent));
@@ -42,7 +42,7 @@ function getOpenLinks({ module: parent }: TarvoBean, action: LinkAction) {
     }));
 }
 
-/** Lets the user choose a link of a record, and goes on with it. */
+/** Lets the user choose a link of a record, then runs the action for it. */
 export function extendRecord(action: LinkAction) {
   return async (view: ActionView, record: TarvoBean): Promise<void> => {
     const title = app.lang.get('LBL_CHOOSE_LINK');

@@ -3,10 +3,10 @@ import { app } from '../../framework/app';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { sendEmailAction } from './email-participants';
 
-/** Their records are made elsewhere, or not at all. */
+/** Users can't create records of these modules here. */
 const MODULES_WITHOUT_ENTRY = ['Tags', 'Calendar', 'OutboundEmail'];
 
-/** The search through all modules offers a new record of each. */
+/** The global search offers to create a record in each module. */
 export function buildSearchActions(): RecordAction[] {
   return app.metadata
     .getModuleNames({ filter: 'visible' })

@@ -6,7 +6,7 @@ import type { ActionRow } from './action-table';
 
 type EnvelopeAction = keyof AreaModule<'dashlets'>['envelopeActions'];
 
-/** Something to do on the screen of an envelope; with a status, only while it has that. */
+/** An action on the screen of an envelope. If it has a status, it is only offered for envelopes with that status. */
 function defineAction(name: EnvelopeAction, row: Partial<ActionRow>, status?: string): ActionRow {
   return {
     name,

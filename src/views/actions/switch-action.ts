@@ -4,7 +4,7 @@ import type { DocumentMergesListView } from '../document-merges/document-merges-
 
 const MERGES = 'DocumentMerges';
 
-/** Leads from the documents made of templates to the templates, and back. */
+/** Switches between merged documents and their templates. */
 export class SwitchAction {
   static readonly defaultAction: RecordAction = {
     name: 'merge-documents-toggle-list',
@@ -24,7 +24,7 @@ export class SwitchAction {
     return { ...SwitchAction.defaultAction, ...overrides };
   }
 
-  /** Names the list on show in the header, whose button has the icon of the other one. */
+  /** Shows the name of the current list in the header, and the other list's icon on the button. */
   static updateHeader(screen: DocumentMergesListView): void {
     const module = screen.currentView?.module ?? MERGES;
     const { iconKey = '', extraIconKey = '' } = SwitchAction.defaultAction;

@@ -5,7 +5,7 @@ import { subpanelUtils } from '../../framework/records/relations/subpanels';
 import { setUpLists } from '../list/test-list';
 import { builtInActions } from './built-in-actions';
 
-/** Puts the app's own actions on it, for accounts to which contacts and calls belong. */
+/** Sets up the app's built-in actions, for accounts with contacts and calls. */
 export function setUpActions(): void {
   setUpLists();
   const { Accounts, Calls } = app.metadata.getModules();

@@ -11,7 +11,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Edits the lines of one address, in a copy of the record: that gets them all at once, when the user is done. */
+/** Edits an address in a copy of the record. The record gets all changes at once when the user is done. */
 export class AddressEditView extends StaticView {
   override _stringType = 'address-edit';
   override template = 'address-edit';
@@ -21,7 +21,7 @@ export class AddressEditView extends StaticView {
   override plugins = ['KorvelLogic'];
 
   override initialize(options: TarvoViewOptions): void {
-    // By this name the rules know that the values are being changed.
+    // The validation rules recognize an edit screen by this name.
     options.name = 'edit';
     options.meta = { ...app.metadata.getView(options.module, 'edit'), panels: [], action: 'edit' };
     super.initialize(options);

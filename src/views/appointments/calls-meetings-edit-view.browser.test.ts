@@ -31,7 +31,7 @@ function getForm(): EditView {
   return form;
 }
 
-test('the end follows the start when the user moves that, and not when the meeting is read', async () => {
+test('moves the end when the user changes the start, but not when the meeting is loaded', async () => {
   app.controller.navigate('Meetings/m1/edit');
   await network.answer('Meetings/m1', stored);
   const { model } = getForm();
@@ -40,7 +40,7 @@ test('the end follows the start when the user moves that, and not when the meeti
   expect(model?.get('date_end')).toBe('2026-07-02T09:30:00.000Z');
 });
 
-test('the guests of a meeting are invited to its copy', async () => {
+test('invites the guests of a meeting to its copy', async () => {
   app.controller.navigate('Meetings/m1');
   const record = app.data.createBean('Meetings', { id: 'm1' });
   duplicateRecord({}, record);
@@ -51,7 +51,7 @@ test('the guests of a meeting are invited to its copy', async () => {
   expect(getForm().model?.has('repeat_parent_id')).toBe(false);
 });
 
-test('what is changed after the invitations to a new series failed counts for all its meetings', async () => {
+test('applies later changes to the whole series when only the invitations failed', async () => {
   app.controller.navigate('Meetings/create');
   await expect.poll(getForm).toBeDefined();
   const form = getForm();
@@ -65,7 +65,7 @@ test('what is changed after the invitations to a new series failed counts for al
   expect((await network.next('Meetings/m2')).url).toContain('all_recurrences=true');
 });
 
-test('a monthly rule waits until it says on which day', async () => {
+test('requires a day for a monthly recurrence', async () => {
   app.controller.navigate('Meetings/create');
   await page.getByRole('button', { name: 'Repeats' }).click();
   await page.getByLabelText('Repeats').selectOptions('Monthly');

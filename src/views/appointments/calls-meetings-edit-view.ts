@@ -14,7 +14,7 @@ import { DEFAULT_DURATION, getDuration, getEnd, roundUpStart } from './appointme
 import { inviteGuestsOf } from './copied-guests';
 import { Invitations } from './invitations';
 
-/** What is known of a call that took place. */
+/** The known values of a call that took place. */
 interface CallValues {
   date_start?: string;
   duration_hours: string;
@@ -33,7 +33,7 @@ const RECURRENCE: ViewField = {
   vname: 'LBL_REPEAT_TYPE',
 };
 
-/** The form for calls and meetings: their times, how they repeat, and who takes part. */
+/** The form for calls and meetings, with their times, recurrence and guests. */
 export class CallsMeetingsEditView extends TasksEditView {
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
@@ -49,7 +49,7 @@ export class CallsMeetingsEditView extends TasksEditView {
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { model, sourceModel } = options.context?.attributes ?? {};
-    // The copy of a later event begins a series of its own.
+    // The copy of a later event starts its own series.
     model?.unset('repeat_parent_id');
     if (model && sourceModel instanceof TarvoBean) inviteGuestsOf(sourceModel, model);
   }
@@ -66,7 +66,7 @@ export class CallsMeetingsEditView extends TasksEditView {
     return fields.toSpliced(fields.findIndex(({ name }) => name === 'date') + 1, 0, RECURRENCE);
   }
 
-  /** Whom a new call or meeting is about takes part, if that can be. */
+  /** Adds the parent of a new call or meeting as a guest, if possible. */
   _addParentAsInvitee(record: TarvoBean, name: unknown): void {
     const { parent_type: module, parent_id: id } = record.attributes;
     const field = this.getField('invitees');
@@ -85,14 +85,14 @@ export class CallsMeetingsEditView extends TasksEditView {
     model.set({ send_invites: false, ...defaultFieldsValues, ...duration, date_start: start, date_end });
   }
 
-  /** The end follows a start that the user has changed. What was read or entered before brings its own end. */
+  /** Moves the end when the user changes the start. Loaded records and restored drafts already have the right end. */
   #onStartChange(record: TarvoBean, start: unknown, { isDraft }: SetOptions = {}): void {
     if (record.inSync || isDraft || record.hasChanged('date_end')) return;
     const date_end = getEnd(start, DEFAULT_DURATION);
     if (date_end) record.set({ date_end });
   }
 
-  /** Fills in a call that was made from the app. */
+  /** Fills in the values of a call that was made from the app. */
   setCallData({ date_start, duration_hours, duration_minutes, ...values }: CallValues): void {
     const start = new Date(date_start ?? Date.now()).toISOString();
     const duration = { hours: Number(duration_hours), minutes: Number(duration_minutes) };
@@ -116,14 +116,14 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   // Saving
 
-  /** What is saved counts for all events of a series. A new one can be stored already, and only its invitations failed. */
+  /** Changes apply to all events of a series. A new series may already be stored if only its invitations failed. */
   get #isSeries(): boolean {
     const { model, isCreate, context } = this;
     const isStoredSeries = isCreate && model && !model.isNew() && isInSeries(model);
     return Boolean(context.get('isParentRecurrence') || isStoredSeries);
   }
 
-  /** A series can only be changed where it is kept. */
+  /** A series can only be changed while the server can be reached. */
   override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
     if (!this.#isSeries || checkConnection('save_recurrence')) return super.save(extraFields, request);
     return Promise.resolve({ result: 'offline' });
@@ -139,7 +139,7 @@ export class CallsMeetingsEditView extends TasksEditView {
     return super._getSavingTasks([...extraFields, ...DURATION]);
   }
 
-  /** Invitations have a request of their own. */
+  /** Invitations are sent in a separate request. */
   override _getChangedFields(): string[] {
     return super._getChangedFields().filter((name) => !this.separateFields.includes(name));
   }

@@ -2,7 +2,10 @@ import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
-/** Invites the same people to the copy of a call or meeting. The copy of a record holds copies of them, who don't exist. */
+/**
+ * Invites the same guests to the copy of a call or meeting. Copying the record has also copied its guests, but these
+ * copies don't exist on the server.
+ */
 export function inviteGuestsOf(source: TarvoBean, copy: TarvoBean): void {
   const [present, guests] = [source, copy].map((record) => record.get('invitees'));
   if (!(present instanceof MixedBeanCollection) || !(guests instanceof MixedBeanCollection)) return;

@@ -6,14 +6,14 @@ const FIELD = 'send_invites';
 const CONFLICT = 409;
 
 /**
- * The invitations to a new call or meeting. They are asked for by a request of their own: the server sends them only when
- * it has the record together with its guests.
+ * The invitations to a new call or meeting. They need a separate request, because the server only sends them once it
+ * has the record and its guests.
  */
 export class Invitations implements FormParts<boolean> {
   readonly separateFields = [FIELD];
   readonly #record: TarvoBean;
   #areSent = false;
-  /** The server may have sent them already: only its answer is missing. */
+  /** The server may already have sent the invitations: the response was lost. */
   #isUnanswered = false;
 
   constructor(record: TarvoBean) {
@@ -49,7 +49,7 @@ export class Invitations implements FormParts<boolean> {
       const { status, newerRecord } = error;
       this.#isUnanswered ||= !status || status >= 500;
       if (status !== CONFLICT) throw error;
-      // Hardly anybody else knows of the record yet: what has changed it since is the first request.
+      // The record is new, so a newer version on the server comes from the first request, not from another user.
       if (!this.#isUnanswered) {
         this.#record.set({ date_modified: newerRecord?.date_modified }, { silent: true });
         await this.save();

@@ -17,7 +17,10 @@ declare module '../../ui/component-registry' {
 
 const { TYPE, SELECTOR, REPEAT } = RepeatFieldNames;
 
-/** Edits how a call or meeting repeats, in a copy of the record: that gets the whole rule when the user is done. */
+/**
+ * Edits the recurrence of a call or meeting in a copy of the record. The record gets the whole rule when the user is
+ * done.
+ */
 export class RecurrenceEditView extends RecurrenceDetailView {
   override _stringType = 'recurrence-edit';
   override fallbackFieldTemplate = 'edit';
@@ -46,7 +49,7 @@ export class RecurrenceEditView extends RecurrenceDetailView {
     super.manageFields();
   }
 
-  /** Only a month has days to be listed. */
+  /** Only monthly rules can list days. */
   #offerSelectors(): void {
     const field = this.getField(SELECTOR);
     if (!(field instanceof EnumField)) return;
@@ -68,7 +71,7 @@ export class RecurrenceEditView extends RecurrenceDetailView {
     return true;
   }
 
-  /** An existing series stays one: without a rule it would be many single events. */
+  /** An existing series must keep a rule. Without one, it would turn into many single events. */
   async save(): Promise<void> {
     const { model, context } = this;
     const record = context.get('parentModel');

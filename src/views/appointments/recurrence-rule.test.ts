@@ -6,10 +6,10 @@ const wednesday = new Date(2026, 6, 1, 12).toISOString();
 const weekly = { repeat_type: 'Weekly', repeat_interval: 1, repeat_end_type: 'Occurrences', repeat_count: 5 };
 
 test.each<[string, Attributes, Attributes]>([
-  ['a week gets the day on which it starts', { ...weekly, date_start: wednesday }, { repeat_dow: ['3'] }],
+  ['a weekly rule gets a default weekday', { ...weekly, date_start: wednesday }, { repeat_dow: ['3'] }],
   ['chosen days stay', { ...weekly, date_start: wednesday, repeat_dow: ['1'] }, {}],
   [
-    'a year has no list of days',
+    'a yearly rule has no list of days',
     { repeat_type: 'Yearly', repeat_selector: 'Each' },
     { repeat_selector: 'None' },
   ],
@@ -26,11 +26,11 @@ test.each<[Attributes, Attributes]>([
   [{ repeat_count: 0 }, { repeat_count: { minValue: 1 } }],
   [{ repeat_end_type: 'Until' }, { repeat_until: { required: true } }],
   [{ repeat_type: '', repeat_interval: '0' }, {}],
-])('%j of a weekly rule gives %j', (change, errors) => {
+])('for the change %j of a weekly rule, reports %j', (change, errors) => {
   expect(checkRule({ ...weekly, ...change })).toEqual(errors);
 });
 
-test('what the rule has no use for ends empty', () => {
+test('clears the values that the rule does not use', () => {
   const rule = { ...weekly, repeat_dow: ['1', '3'], repeat_days: ['4'], repeat_until: '2027-01-01' };
   expect(toRecordValues(rule)).toMatchObject({
     repeat_dow: '13',

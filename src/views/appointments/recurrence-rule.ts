@@ -4,14 +4,14 @@ import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import { getVisibleRepeatFields } from '../detail/visible-repeat-fields';
 
-/** What the server keeps of a rule. */
+/** The fields of a rule that the server stores. */
 const STORED = Object.values(omit(RepeatFieldNames, 'REPEAT', 'REPEAT_PARENT_ID'));
 
 export function isRepeating({ repeat_type: type }: Attributes): boolean {
   return Object.values<unknown>(RepeatType).includes(type);
 }
 
-/** The values that a rule needs to make sense after a change of its kind. */
+/** Adds the values that a rule needs after its type has changed. */
 export function completeRule(rule: Attributes): Attributes {
   const { repeat_type: type, repeat_selector: selector, repeat_dow: weekdays, date_start: start } = rule;
   if (type === RepeatType.YEARLY && selector === RepeatSelector.EACH) {
@@ -22,7 +22,7 @@ export function completeRule(rule: Attributes): Attributes {
   return isWeekdayMissing ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
 }
 
-/** The rule as records have it. What it has no use for ends empty, so that nothing of an older rule stays in force. */
+/** Converts the rule to the record's values. Clears unused ones, so that nothing of an earlier rule stays in effect. */
 export function toRecordValues(rule: Attributes): Attributes {
   const names = isRepeating(rule) ? getVisibleRepeatFields(rule) : [];
   return Object.fromEntries(
@@ -35,7 +35,7 @@ function toStoredValue(name: string, value: unknown): unknown {
   return value.join(name === RepeatFieldNames.DAYS ? ',' : '');
 }
 
-/** What is wrong with a rule, by field. */
+/** Validates a rule. Returns the errors by field. */
 export function checkRule(rule: Attributes): ValidationErrors {
   const names: string[] = getVisibleRepeatFields(rule);
   const { repeat_interval: interval, repeat_count: count, repeat_until: until } = rule;

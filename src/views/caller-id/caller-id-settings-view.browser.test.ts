@@ -18,7 +18,7 @@ beforeEach(async () => {
   app.controller.loadScreen({ view: CallerIdSettingsView });
 });
 
-test('the user sees how the last sync went, and fetches everyone anew', async () => {
+test('shows the result of the last sync, and syncs all contacts again', async () => {
   await expect.element(page.getByText('Caller ID Enabled')).toBeVisible();
   await expect.element(page.getByRole('status')).toHaveTextContent('Last Sync: Never');
   await page.getByRole('button', { name: 'Sync Record Data' }).click();

@@ -12,7 +12,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Says how far the phone knows the callers, and fetches them anew. */
+/** Shows how many callers the phone can identify, and lets the user sync them again. */
 export class CallerIdSettingsView extends StaticView {
   override _stringType = 'callerid-settings';
   override template = 'caller-id-settings';
@@ -44,7 +44,7 @@ export class CallerIdSettingsView extends StaticView {
     app.events.off(null, null, this);
   }
 
-  /** The user comes back from the phone's settings, perhaps. */
+  /** The user may be returning from the phone's settings. */
   override onAppResume(): void {
     super.onAppResume();
     this.updateEnabledStatus();
@@ -54,7 +54,7 @@ export class CallerIdSettingsView extends StaticView {
     return app.callerId?.status === 'started';
   }
 
-  /** The sync goes on by itself when there is a connection again. */
+  /** The sync continues by itself when the connection returns. */
   get isWaiting(): boolean {
     return this.isSyncing && !isOnline();
   }

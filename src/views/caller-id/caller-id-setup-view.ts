@@ -9,7 +9,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Asks new users whether the phone may ask the app for the names of callers. */
+/** Asks new users whether the phone may use the app to identify callers. */
 export class CallerIdSetupView extends StaticView {
   override _stringType = 'caller-id-setup';
   override template = 'caller-id-setup';
@@ -30,13 +30,13 @@ export class CallerIdSetupView extends StaticView {
     );
   }
 
-  /** The phone asks the user. What they have answered shows when they are back in the app. */
+  /** The phone asks the user for permission. The app only learns the answer when the user returns to it. */
   async _onEnableClick(): Promise<void> {
     const { deviceServices, platform } = app;
     await (platform.ios
       ? deviceServices.openCallerIdSettings()
       : deviceServices.requestCallerIdPermissions());
-    // Another screen may have taken its place while the phone asked.
+    // Another screen may have opened meanwhile.
     if (!this.disposed) answerSetupScreen(this.context, true);
   }
 

@@ -3,7 +3,7 @@ import { CallerIdSettingsView } from './caller-id-settings-view';
 import { CallerIdSetupView } from './caller-id-setup-view';
 import './caller-id.css';
 
-/** What users can do about the names of callers. */
+/** The screens for identifying callers. */
 const callerIdScreens: Area = {
   views: [
     { baseType: 'callerid-settings', cmp: CallerIdSettingsView },

@@ -12,7 +12,7 @@ import { openLoadedRecord, openRecord, setUpDetail, toAnswers } from './test-det
 const find = (selector: string) => document.querySelector(selector) as HTMLElement;
 const getLines = () => requests.map(({ line }) => line);
 
-/** What can be read in the elements that are on show. */
+/** The texts of the visible elements. */
 function getTexts(selector: string): (string | undefined)[] {
   const shown = [...document.querySelectorAll<HTMLElement>(selector)].filter(
     (element) => element.offsetParent,
@@ -27,7 +27,7 @@ function showTab(name: 'LBL_DETAILS' | 'LBL_DETAIL_RELATED'): void {
 
 beforeEach(setUpDetail);
 
-test('shows the card and the fields of the record, which is read once', () => {
+test('shows the card and the fields of the record, and loads it only once', () => {
   const screen = openRecord();
   expect(screen.el.checkVisibility()).toBe(false);
   lastRequest().answer({ name: 'Harbour Bakery', city: 'Porto', employees: 12, phone: '+351 21' });
@@ -38,18 +38,18 @@ test('shows the card and the fields of the record, which is read once', () => {
   expect(getLines()).toEqual(['read Accounts/a1', 'read Accounts/a1']);
 });
 
-test('a record that takes a moment has the places of its card and its fields', async () => {
+test('shows placeholders for the card and the fields while the record loads', async () => {
   openRecord();
   await expect.poll(() => getTexts('.record-summary__loading')).toEqual(['LBL_LOADING']);
   expect(getTexts('.bizcard__head')).toEqual(['']);
   const { top } = find('.view__detail-tabs').getBoundingClientRect();
-  // A record can be without a name, and without anything else.
+  // A record can lack a name and all other values.
   lastRequest().answer({});
   expect(getTexts('.bizcard__name')).toEqual(['Accounts']);
   expect(find('.view__detail-tabs').getBoundingClientRect().top).toBe(top);
 });
 
-test('what a list has told of the record is there at once, and stays when the server says the same', () => {
+test('shows values from the list at once, and keeps them when the server sends the same', () => {
   openRecord({ name: 'Harbour Bakery' });
   expect(getTexts('.bizcard__name')).toEqual(['Harbour Bakery']);
   const title = find('.box_detail__title');
@@ -57,14 +57,14 @@ test('what a list has told of the record is there at once, and stays when the se
   expect(title.isConnected).toBe(true);
 });
 
-test('a change while the record still loads leaves the places of its fields as they are', () => {
+test('keeps the placeholders of the fields when the record changes while it is loading', () => {
   const { model } = openRecord();
   model?.save({ city: 'Faro' }, { fields: ['city'] });
   lastRequest().answer({ city: 'Faro' });
   expect(getTexts('.record-summary__loading, .field-detail')).toEqual(['LBL_LOADING']);
 });
 
-test('the name leads to the edit screen, for whoever may change the record', () => {
+test('opens the edit screen on a tap on the name, if the user may change the record', () => {
   openLoadedRecord();
   find('.box_detail__title > button').click();
   expect(app.controller.navigate).toHaveBeenCalledWith('Accounts/a1/edit', { data: undefined });
@@ -76,7 +76,7 @@ test('the name leads to the edit screen, for whoever may change the record', () 
   app.config.modules.nonEditableModules.pop();
 });
 
-test('buttons do what is possible with the record as it is now', async () => {
+test('updates the buttons when the record changes', async () => {
   const handler = vi.fn();
   const isEnabled = (_card: unknown, record: TarvoBean) => record.get('phone');
   app.customizationApi.registerRecordAction({
@@ -97,7 +97,7 @@ test('buttons do what is possible with the record as it is now', async () => {
   await expect.poll(() => find('[action="call"]').offsetWidth).toBe(188);
 });
 
-test('an escalated record is marked for as long as it is', () => {
+test('marks an escalated record until the escalation ends', () => {
   const { model } = openLoadedRecord({ is_escalated: true });
   const getMarks = () => [
     getTexts('.badge-escalated'),
@@ -108,7 +108,7 @@ test('an escalated record is marked for as long as it is', () => {
   expect(getMarks()).toEqual([[], 0]);
 });
 
-test('a record that is gone is covered; one that could not be read can be read again', () => {
+test('covers a deleted record, and offers to reload one that could not be loaded', () => {
   openRecord();
   lastRequest().fail(404, { error: 'not_found' });
   expect(getTexts('.record-screen > .box__overlay-record')).toEqual(['LBL_RECORD_NOT_FOUND']);
@@ -122,7 +122,7 @@ test('a record that is gone is covered; one that could not be read can be read a
   expect(getTexts('.record-summary__error h2, .field-detail--int')).toEqual(['employees 12']);
 });
 
-test('follows what becomes of the record on the device', () => {
+test('follows changes of the record on the device', () => {
   openLoadedRecord();
   const change = { module: 'Accounts', id: 'a1' };
   app.events.trigger('offline:data:updated', { ...change, action: 'update' });
@@ -131,7 +131,7 @@ test('follows what becomes of the record on the device', () => {
   expect(getTexts('.box__overlay-record')).toEqual(['LBL_RECORD_NOT_FOUND']);
 });
 
-test('a new picture is stored at once, while the screen waits', () => {
+test('saves a new picture at once and blocks the screen meanwhile', () => {
   const { model, viewRefs } = openLoadedRecord();
   const report = (state: FileFieldState, data?: unknown) =>
     viewRefs.detail instanceof RecordCardView &&
@@ -149,7 +149,7 @@ test('a new picture is stored at once, while the screen waits', () => {
   expect(getAlerts()).toEqual(['upload_mask', 'file_upload_success', 'upload_mask', 'file_upload_error']);
 });
 
-test('what belongs to the record has its numbers from one request', () => {
+test('shows the numbers of related records, loaded in one request', () => {
   openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');
   expect(getTexts('.related-item__link')).toEqual(['Contacts', 'Calls']);
@@ -165,7 +165,7 @@ test('what belongs to the record has its numbers from one request', () => {
   expect(find('.related-item__create').getAttribute('href')).toBe('#Accounts/a1/link/contacts/create');
 });
 
-test('the user puts it in another order, which stays', async () => {
+test('remembers the order that the user gives the related records', async () => {
   openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');
   lastRequest().answer(toAnswers(1, 1));
@@ -177,7 +177,7 @@ test('the user puts it in another order, which stays', async () => {
   expect(getTexts('.related-item__title')).toEqual(['Calls', 'Contacts']);
 });
 
-test('after a save elsewhere only the numbers load again: at once, or when they are shown', async () => {
+test('reloads only the numbers after a save elsewhere: at once, or when they are shown', async () => {
   const screen = openLoadedRecord();
   await screen.loadData({ partialLoad: true });
   expect(getLines()).toEqual(['read Accounts/a1']);
@@ -188,7 +188,7 @@ test('after a save elsewhere only the numbers load again: at once, or when they 
   expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'create bulk']);
 });
 
-test('the numbers follow a change that has reached the server, and go without a connection', async () => {
+test('reloads the numbers when a change has reached the server, and hides them without a connection', async () => {
   openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');
   lastRequest().answer(toAnswers(0, 0));
@@ -206,7 +206,7 @@ test('the numbers follow a change that has reached the server, and go without a 
   expect(getTexts('.related-item__link')).toEqual(['Contacts', 'Calls']);
 });
 
-test('numbers that are late reach nobody who has left, and load again for who is back', async () => {
+test('ignores numbers that arrive after the user has left, and reloads them when the user returns', async () => {
   const screen = openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');
   const late = lastRequest();
@@ -219,7 +219,7 @@ test('numbers that are late reach nobody who has left, and load again for who is
   expect([second.aborted, document.body.textContent]).toEqual([true, '']);
 });
 
-test('a screen that ends while the record loads leaves nothing behind', () => {
+test('leaves nothing behind when the screen closes while the record is loading', () => {
   const screen = openRecord();
   screen.dispose();
   lastRequest().answer({ name: 'Harbour Bakery' });

@@ -20,18 +20,18 @@ declare module '../../ui/component-registry' {
 }
 
 export interface DetailViewOptions extends ContainerViewOptions {
-  /** Opens another edit screen than the record's own. */
+  /** Opens a different edit screen than the default one. */
   openEditScreen?: (data?: Record<string, unknown>) => void;
 }
 
-/** Milliseconds for which the screen waits for a record that it knows nothing of. */
+/** How long the screen waits for a record without known values, in milliseconds. */
 const PATIENCE = 150;
 
-/** The screen of one record: its card, and below it its fields and what belongs to it, on tabs. */
+/** The screen of a single record: its card, and below it tabs with its fields and related records. */
 export class DetailView extends ContainerView {
   override _stringType = 'detail';
   override className = 'record-screen scroll';
-  /** The tabs that load again when the record was saved elsewhere. */
+  /** The tabs that reload after the record was saved elsewhere. */
   partialLoadViewIds = ['relatedrecs'];
   isRecSummaryVisible = true;
   isRelatedRecsVisible = true;
@@ -43,12 +43,12 @@ export class DetailView extends ContainerView {
     return 'detail';
   }
 
-  /** The card and the tabs say which fields they need. */
+  /** The card and the tabs define which fields to load. */
   override getContextFields(): string[] {
     return [];
   }
 
-  /** An empty card is seen only when the record takes a moment: else it would flash, and the tabs would jump. */
+  /** Only show an empty card if loading takes a moment. Otherwise it would flash and the tabs would jump. */
   override onBeforeRender(): void {
     super.onBeforeRender();
     if (this._rendered || !this.model || getRecordName(this.model)) return;
@@ -80,7 +80,7 @@ export class DetailView extends ContainerView {
     ];
   }
 
-  /** Leaves out the tabs that have nothing to show for any record of the module. */
+  /** Removes tabs that are empty for all records of the module. */
   checkTabsVisibility(module: string): void {
     const { subpanels = [] } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
     this.isRelatedRecsVisible &&= subpanels.length > 0;
@@ -88,7 +88,7 @@ export class DetailView extends ContainerView {
     this.isActivityStreamVisible &&= Boolean(app.supportedFeatures.activities && hasStream);
   }
 
-  /** The tabs in their order. A module's own screen adds to them. */
+  /** The tabs in order. Screens of single modules can add their own. */
   getTabViews(options: ContainerViewOptions): ViewDefinition[] {
     return compact([
       this.isRecSummaryVisible && this.getRecSummaryViewDef(options),
@@ -117,7 +117,7 @@ export class DetailView extends ContainerView {
     };
   }
 
-  /** The dashboards that the records of the module have; without any there is no such tab. */
+  /** The dashboards for records of the module. Without any, the tab is hidden. */
   getDashboardsDef({ module, modelId }: ContainerViewOptions): ViewDefinition | undefined {
     const dashboards = app.tarvo.dashboards.getDashboards({ module });
     if (!dashboards.length) return undefined;
@@ -159,10 +159,13 @@ export class DetailView extends ContainerView {
     return tabs instanceof SwitchContainerView ? tabs : undefined;
   }
 
-  /** On a low screen the card scrolls away: then another tab begins below the tabs, not where the last one was. */
+  /**
+   * On a low screen, the card scrolls out of view. Another tab then starts right below the tab bar, not at the last
+   * tab's scroll position.
+   */
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     const showTop = () => {
-      // The first tab comes with the screen, which begins at its top.
+      // The first tab opens together with the screen, which starts at the top.
       if (!this._rendered) return;
       this.el.scrollTop = Math.min(this.el.scrollTop, child.el.offsetTop);
     };
@@ -172,8 +175,8 @@ export class DetailView extends ContainerView {
   // Data
 
   /**
-   * Loads the record once for all children, which themselves show that it loads and what goes wrong. Nobody has to
-   * wait for it before going elsewhere.
+   * Loads the record once for all child views. They show the progress and errors themselves, and the user can leave
+   * without waiting.
    */
   override async loadData({ partialLoad, ...options }: ReloadOptions = {}): Promise<unknown> {
     if (partialLoad) return this.#reloadTabs(options);
@@ -181,7 +184,7 @@ export class DetailView extends ContainerView {
     return super.loadData({ backgroundSync: true, ...options, forceFetch: false }).catch(() => {});
   }
 
-  /** The record itself comes from the screen that has saved it. */
+  /** The screen that saved the record passes it on. */
   async #reloadTabs(options: ReloadOptions): Promise<unknown> {
     const viewId = this.tabs?.currentView?.options.viewId;
     this.tabs?.resetLoadedState(this.partialLoadViewIds);
@@ -192,7 +195,7 @@ export class DetailView extends ContainerView {
   override globalEvents(): GlobalEvents {
     return {
       ...super.globalEvents(),
-      // The server counts what belongs to the record only once it has it.
+      // The server can only count the related records once it has the record.
       'offline:tx:success': ({ tx }) => {
         if (listIds(tx).includes(this.model?.id ?? '')) this.loadData({ partialLoad: true });
       },

@@ -7,6 +7,6 @@ test.each([
   [7, 375, 68],
   [4, 320, 80],
   [6, 320, 70],
-])('%i buttons on a card of %i pixels are %i wide', (count, cardWidth, expected) => {
+])('fits %i buttons on a card of %i pixels with a width of %i', (count, cardWidth, expected) => {
   expect(fitActionButtons(count, cardWidth)).toBe(expected);
 });

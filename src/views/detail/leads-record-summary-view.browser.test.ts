@@ -6,7 +6,7 @@ import { startScreens } from '../../test-screens';
 test.each([
   [true, '#Accounts/a1'],
   [false, undefined],
-])('a lead leads to the company that it has become: converted %s', async (converted, expected) => {
+])('links a lead to the company it was converted to: converted %s', async (converted, expected) => {
   const network = startScreens();
   app.controller.navigate('Leads/l1');
   const lead = { id: 'l1', name: 'Ann Lee', account_id: 'a1', account_name: 'Mill', converted };

@@ -4,14 +4,14 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { RecordSummaryView } from './record-summary-view';
 
-/** What a lead can have become. The server keeps the name of the company as plain text. */
+/** The fields for the records that a lead can be converted to. The server stores the company's name as plain text. */
 const RESULTS = [
   { name: 'contact_name', module: 'Contacts', id_name: 'contact_id' },
   { name: 'account_name', module: 'Accounts', id_name: 'account_id' },
   { name: 'converted_opp_name', module: 'Opportunities', id_name: 'opportunity_id' },
 ];
 
-/** The fields of a lead. One that was converted leads on to the records that have come of it. */
+/** The fields of a lead. If the lead was converted, they link to the resulting records. */
 export class LeadsRecordSummaryView extends RecordSummaryView {
   override initialize(options: TarvoViewOptions): void {
     super.initialize(options);

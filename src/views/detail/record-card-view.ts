@@ -21,13 +21,13 @@ declare module '../../ui/component-registry' {
 }
 
 interface RecordCardOptions extends RecordViewOptions {
-  /** What the edit screen is told that is opened from here. */
+  /** Options for the edit screen that this card opens. */
   getEditData?: () => Record<string, unknown>;
-  /** Opens another edit screen than the record's own. */
+  /** Opens a different edit screen than the default one. */
   openEditScreen?: (data?: Record<string, unknown>) => void;
 }
 
-/** The head of a record's screen: who or what it is, and what can be done at once. */
+/** The top of a record's screen: its picture, name and most important actions. */
 export class RecordCardView extends RecordView implements ActionView {
   declare options: RecordCardOptions;
   static #lastWidth = 0;
@@ -36,21 +36,23 @@ export class RecordCardView extends RecordView implements ActionView {
   override className = 'view__detail';
   modContextData: Record<string, ContextMeta | undefined> = {};
   addressFieldsGroups: ContextMeta['addressFieldsGroups'] = {};
-  /** The field with the picture of a person. */
+  /** The field with a person's picture. */
   avatarField?: FieldDefinition;
-  /** The actions on show, with the widths of their buttons. */
+  /** The visible actions and the width of their buttons. */
   actionBtns: RecordAction[] = [];
-  /** What the card says of the record; nothing while even its name is still to come. */
+  /** The card's content. Undefined until at least the name is known. */
   head?: RecordHead;
   readonly #cells = new CellWriter(this);
   readonly #getHeadFields = once(() => getHeadFields(this.module ?? ''));
-  /** The markup of the buttons on show. */
+  /** The markup of the visible buttons. */
   #buttons = '';
-  /** As the browser tells it: to ask for it would lay out the page. Until then a card is as wide as the last one. */
+  /**
+   * The width as reported by the browser: reading it would force a layout. Until then, the last card's width is used.
+   */
   #width = RecordCardView.#lastWidth;
   readonly #sizes = new ResizeObserver(([card]) => {
     const width = card?.contentRect.width;
-    // A card that is taken off the page has none.
+    // A card that was removed from the page has no width.
     if (!width || width === this.#width) return;
     this.#width = width;
     RecordCardView.#lastWidth = width;
@@ -84,7 +86,7 @@ export class RecordCardView extends RecordView implements ActionView {
     return [...(super.getContextFields() ?? []), ...names];
   }
 
-  // Who or what the record is
+  // Picture and name
 
   #readHead(): RecordHead | undefined {
     return this.model && getRecordHead(this.model, this.#getHeadFields(), this.#cells);
@@ -93,7 +95,7 @@ export class RecordCardView extends RecordView implements ActionView {
   override bindDataChange(): void {
     if (!this.model) return;
     this.listenTo(this.model, 'change', this.#showChange);
-    // Whatever the answer, the card doesn't stay empty.
+    // Show the card even if the request fails.
     this.listenTo(this.model, 'sync data:sync:error', () => this.head ?? this.#showChange());
   }
 
@@ -122,7 +124,7 @@ export class RecordCardView extends RecordView implements ActionView {
 
   #renderHead(): void {
     const head = this.#readHead();
-    // A record that comes from a list has brought all of this along.
+    // A record from a list already has all these values.
     if (isEqual(head, this.head)) return;
     this.head = head;
     this.$('.bizcard__head').html(app.template.render('record-card-head', head));
@@ -144,7 +146,7 @@ export class RecordCardView extends RecordView implements ActionView {
     app.controller.navigate(buildRoute(this.model, { hash }), { data: editData });
   }
 
-  // What can be done with it
+  // Actions
 
   _getAvailableActions(maxCount?: number): RecordAction[] {
     const { model } = this;
@@ -155,7 +157,7 @@ export class RecordCardView extends RecordView implements ActionView {
     return Boolean(action.isVisible);
   }
 
-  /** Draws the buttons of the actions, unless nothing can be done with any of them. */
+  /** Renders the buttons, or none if all actions are disabled. */
   _renderActionButtons(): void {
     this.actionBtns = this._getAvailableActions().map((action) => ({
       ...action,
@@ -164,7 +166,7 @@ export class RecordCardView extends RecordView implements ActionView {
     const isOfUse = this.actionBtns.some(({ isEnabled }) => isEnabled);
     this.el.classList.toggle('view__detail_noactions', !isOfUse);
     const buttons = isOfUse ? app.template.render('record-actions', this.actionBtns) : '';
-    // Most changes of the record leave them as they are, and with them the focus.
+    // Most changes of the record don't affect the buttons. Don't redraw them then, so that they keep the focus.
     if (buttons === this.#buttons) return;
     this.#buttons = buttons;
     this.$('.box__record-actions').html(buttons);
@@ -184,7 +186,7 @@ export class RecordCardView extends RecordView implements ActionView {
 
   // Files
 
-  /** There is no Save on this screen: a new picture is stored at once. */
+  /** This screen has no Save button, so a new picture is saved at once. */
   override _onFileFieldChange(field: ViewField, data: unknown, state: FileFieldState): void {
     storeChosenFile(this, field, data, state);
   }

@@ -8,30 +8,30 @@ import type { Cell, CellWriter } from '../list/item-data/cell-writer';
 import { getRecordBadge, type RecordBadge } from '../list/item-data/record-badge';
 import { PANELS_KEYS } from '../list/list-layout';
 
-/** Who or what a record is, at a glance. */
+/** The most important facts about a record. */
 export interface RecordHead {
   module: string;
   name: string;
-  /** Written smaller, so that the fields of the record keep their room. */
+  /** In a smaller font, to leave room for the record's fields. */
   isNameLong: boolean;
   isNameErased: boolean;
-  /** A tap on the name leads to the edit screen. */
+  /** A tap on the name opens the edit screen. */
   isEditable: boolean;
   isEscalated: boolean;
   badge?: RecordBadge;
   line: Cell[];
 }
 
-/** The fields that stand below the name in the module's list: they tell the user the most. */
+/** The fields below the name in the module's list. They are the most useful ones. */
 export function getHeadFields(module: string): ViewField[] {
   const panels = app.listLayouts.getListConfigPopulated(module)?.panels ?? [];
   const [, ...rows] = panels.find(({ name }) => name === PANELS_KEYS.main)?.fields ?? [];
   return rows.flat();
 }
 
-/** More takes more than two lines in large letters ... */
+/** With large text, more fields would take more than two lines ... */
 const LONG_NAME = 40;
-/** ... and would push everything else off the screen. */
+/** ... and push everything else off the screen. */
 const LONGEST_NAME = 120;
 
 export function getRecordHead(record: TarvoBean, fields: ViewField[], cells: CellWriter): RecordHead {

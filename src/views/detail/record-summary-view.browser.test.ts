@@ -24,7 +24,7 @@ const VALUES = {
   city: 'Porto',
 };
 
-test('the fields are there once the record is, and follow it', () => {
+test('shows the fields when the record has loaded, and updates them', () => {
   setUpFields();
   Object.assign(app, {
     config: { ...app.config, modules: { readonlyModules: [] } },
@@ -49,7 +49,7 @@ test('the fields are there once the record is, and follow it', () => {
   const find = (selector: string) => document.querySelector<HTMLElement>(`.field-detail--${selector}`);
   find('phone a')?.click();
   expect(app.dialogs.showActionSheet).toHaveBeenCalledOnce();
-  // The same names, and other records behind them.
+  // The same names, but different records.
   record.set({ city: 'Faro', mill_id: 'm2', parent_id: 'm3', _erased_fields: ['text'] });
   expect(find('address button')?.textContent).toBe('Quay 1\nFaro');
   expect(find('relate a')?.getAttribute('href')).toBe('#Contacts/m2');

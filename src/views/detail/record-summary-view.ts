@@ -16,7 +16,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** Modules whose records can repeat, and the field that says how. */
+/** Modules with recurring records, and the field for the recurrence. */
 const REPEATED = ['Calls', 'Meetings'];
 const ATTACHMENTS = 'multi-attachments';
 const RECURRENCE = {
@@ -26,13 +26,13 @@ const RECURRENCE = {
   vname: 'LBL_REPEAT_TYPE',
 };
 
-/** The fields of a record, to be read. The record itself loads for the whole screen. */
+/** The fields of a record, read-only. The screen loads the record. */
 export class RecordSummaryView extends StaticView {
   override _stringType = 'record-summary';
   override className = 'view__record-summary scroll';
-  /** The fields are drawn once, when their values are there; until then a notice has their place. */
+  /** Renders the fields once their values have arrived. Until then, a notice replaces them. */
   state: 'loading' | 'failed' | 'loaded' = 'loading';
-  /** Why the record could not be loaded. */
+  /** Why the record couldn't be loaded. */
   failureText = '';
 
   override events(own?: DomEvents): DomEvents {
@@ -55,8 +55,8 @@ export class RecordSummaryView extends StaticView {
   // Fields
 
   /**
-   * The fields that the record's values ask for, less its name, picture and file, which are on the card above them.
-   * Attachments are named here: the card only says that there are some.
+   * The fields to show for the record's values, without the name, picture and file, which are on the card above.
+   * Attachments are listed here, because the card only says that there are some.
    */
   override getDisplayFields(): ViewField[] {
     const module = this.module ?? '';
@@ -80,11 +80,11 @@ export class RecordSummaryView extends StaticView {
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
-    // The user can already mark the record as a favourite, which brings no values.
+    // The user can already mark the record as a favorite. That doesn't load any values.
     this.listenTo(model, 'sync', (_record, _answer, options: SyncSettings = {}) => {
       if (options.method === 'read') this.#enter('loaded');
     });
-    // A value that was empty already doesn't tell of it.
+    // Erasing a value that was already empty fires no other change event.
     this.listenTo(model, 'change:_erased_fields', () => this.isLoaded && this.render());
     this.listenTo(model, 'data:sync:error', (method: RequestMethod) => {
       if (method !== 'read' || this.state !== 'loading') return;
@@ -96,7 +96,7 @@ export class RecordSummaryView extends StaticView {
   #retry(): void {
     app.alert.dismissAll('error');
     this.#enter('loading');
-    // What goes wrong comes back as an event.
+    // Errors arrive as an event.
     loadContext(this.context, { forceFetch: true, backgroundSync: true }).catch(() => {});
   }
 

@@ -10,7 +10,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** How a call or meeting repeats, to be read. Its context has a copy of the record and the fields to show. */
+/** The recurrence of a call or meeting, read-only. Its context contains a copy of the record and the fields to show. */
 export class RecurrenceDetailView extends StaticView {
   override _stringType = 'recurrence-detail';
   override className = 'view__recurrence scroll';
@@ -27,7 +27,7 @@ export class RecurrenceDetailView extends StaticView {
     return Array.isArray(fields) ? fields : [];
   }
 
-  /** Brings the values into the form that the fields show: the server writes lists as text. */
+  /** Converts the values for the fields: the server sends lists as text. */
   #readRule(): void {
     const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = this.model?.attributes ?? {};
     this.model?.set({

@@ -9,14 +9,14 @@ test.each([
   ['none', 200, { records: [], next_offset: -1 }, 0, true],
   ['something else', 200, {}, undefined, false],
   ['a refusal', 403, { error: 'not_authorized' }, '!', false],
-])('an answer with %s', (_what, status, contents, recordsCount, isEmpty) => {
+])('reads the count from a response with %s', (_what, status, contents, recordsCount, isEmpty) => {
   expect(readCount({ status, contents }, 10)).toEqual({ recordsCount, isEmpty });
 });
 
 test.each([
   [undefined, 'contacts,cases,calls'],
   [['calls', 'gone', 'contacts'], 'calls,contacts,cases'],
-])('links in the order %j', (links, expected) => {
+])('sorts the links in the order %j', (links, expected) => {
   const entries = ['contacts', 'cases', 'calls'].map((link) => ({ context: { link } }));
   expect(
     sortByLinks(entries, links)

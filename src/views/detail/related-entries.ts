@@ -4,18 +4,18 @@ import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
 import { membersOf } from '../../framework/utils/members';
 
-/** A kind of records that belong to another one. */
+/** A group of related records. */
 export interface RelatedEntry extends Subpanel {
-  /** Added by the app; leads to an address of its own. */
+  /** Set if the app added the entry. It opens this address. */
   custom?: boolean;
   url?: string;
-  /** How many there are: "10+" when that is not all, "!" when they can't be had. */
+  /** The number of records. "10+" means that there are more, "!" that the number couldn't be loaded. */
   recordsCount?: number | string;
   showCount?: boolean;
   isEmpty?: boolean;
 }
 
-/** What belongs to the records of a module, as far as the user may see it. */
+/** The related records of a module that the user may see. */
 export function getRelatedEntries(module: string, id: string): RelatedEntry[] {
   const { subpanels = [] } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
   const entries: RelatedEntry[] = hasMaps(module) ? [...subpanels, getMapsEntry(module, id)] : subpanels;
@@ -32,7 +32,7 @@ function hasMaps(module: string): boolean {
   return app.supportedFeatures.maps && Array.isArray(enabled_modules) && enabled_modules.includes(module);
 }
 
-/** The records around this one. */
+/** The records nearby. */
 function getMapsEntry(module: string, id: string): RelatedEntry {
   return {
     layout: 'subpanel',
@@ -47,7 +47,7 @@ function getMapsEntry(module: string, id: string): RelatedEntry {
   };
 }
 
-/** The entries in the order of the links; those that aren't among them come last, as they were. */
+/** Sorts the entries by the given links. All others follow in their existing order. */
 export function sortByLinks(entries: RelatedEntry[], links: string[] = []): RelatedEntry[] {
   const others = [...entries];
   const named = links.flatMap((link) => {
@@ -57,7 +57,7 @@ export function sortByLinks(entries: RelatedEntry[], links: string[] = []): Rela
   return [...named, ...others];
 }
 
-/** What an answer says of the number of records, of which at most so many were asked for. */
+/** Reads the number of records from a response that contains at most the given number. */
 export function readCount(
   { status, contents }: BulkAnswer,
   limit: number,

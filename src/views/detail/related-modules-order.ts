@@ -10,9 +10,9 @@ declare module '../../app/stores/settings-store' {
 
 const store = 'relatedModules';
 
-/** Keeps the order in which the user has the records that belong to another, for each module. */
+/** Stores the user's order of the related records for each module. */
 export const relatedModulesOrder = {
-  /** The links in their order; nothing when the user hasn't changed it. */
+  /** The links in order. Undefined if the user hasn't changed it. */
   getItems(module: string): string[] | undefined {
     return app.settingsStore.getSetting({ store, name: module });
   },

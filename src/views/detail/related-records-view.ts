@@ -17,17 +17,17 @@ declare module '../../ui/component-registry' {
 
 declare module '../../ui/component-actions' {
   interface ComponentActions {
-    /** Records of a module turned out to be gone, or not for this user. */
+    /** Records of a module were deleted, or the user may no longer see them. */
     'app:access:error': { module?: string };
   }
 }
 
-/** What belongs to a record, with the number of records of each kind, in the user's order. */
+/** The groups of related records with their numbers, in the user's order. */
 export class RelatedRecordsView extends TarvoView implements ReorderableView<RelatedEntry> {
   override _stringType = 'related-records';
   override className = 'view__related-records';
   relatedList: RelatedEntry[] = [];
-  /** The numbers are on their way: nothing can be dragged until they are there. */
+  /** The numbers are loading. The user can't drag entries until they arrive. */
   isLoading = false;
   isLoaded = false;
   #request?: RequestHandle;
@@ -47,7 +47,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   override onBeforeRender(): void {
     super.onBeforeRender();
     const { module = '' } = this;
-    // Many a record is left before this tab is opened.
+    // Users often leave a record without opening this tab.
     const entries = this._rendered ? this.relatedList : getRelatedEntries(module, this.model?.id ?? '');
     this.relatedList = sortByLinks(entries, relatedModulesOrder.getItems(module));
   }
@@ -63,7 +63,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
 
   // Numbers
 
-  /** Asks for the numbers, all at once. The entries are of use without them, so nobody waits. */
+  /** Loads all numbers in one request. The entries work without them, so the caller doesn't wait. */
   override async loadData(): Promise<void> {
     this.abortActiveRequests();
     if (!app.supportedFeatures.bulkApi || !this.relatedList.length) return;
@@ -80,7 +80,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
           this.#setLoading(false);
           this.#showNumbers(entries, answers);
         },
-        // Without numbers the entries are as useful as before.
+        // The entries work without numbers too.
         error: () => this.#setLoading(false),
       },
     );
@@ -106,7 +106,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
     if (!isLoading) this.#request = undefined;
   }
 
-  /** They may be wrong by now: the user can have added records without a connection. */
+  /** The numbers may be outdated, because the user can add records without a connection. */
   #hideNumbers(): void {
     for (const entry of this.relatedList) entry.showCount = false;
     this.#drawNumbers();
@@ -124,7 +124,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
     this.#drawNumbers();
   }
 
-  /** They come after the list, which stays as it is. */
+  /** Adds the numbers without redrawing the list. */
   #drawNumbers(): void {
     if (this.isLoaded) this.$('.area--draggable').attr('data-loaded', '');
     for (const [index, { isEmpty, showCount, recordsCount }] of this.relatedList.entries()) {

@@ -7,7 +7,7 @@ import type { FileFieldState, RecordView } from '../record/record-view';
 const OVERLAY = 'uploading_image';
 const UPLOADING = 'upload_mask';
 
-/** Stores a file as soon as the user has chosen it. Nothing else can be done meanwhile. */
+/** Saves a file as soon as the user has chosen it. Blocks the screen meanwhile. */
 export function storeChosenFile(
   view: RecordView,
   { name = '' }: ViewField,
@@ -17,7 +17,7 @@ export function storeChosenFile(
   if (state === 'preparing') {
     beginUpload();
   } else if (state === 'prepared') {
-    // That is what a field reports in this state.
+    // In this state, the field passes the chosen file.
     const file = data as FileUpload;
     const options = { htmlJsonFormat: false, deleteIfFails: false };
     view.model?.uploadFile(name, file, getCallbacks(view, name), options);
@@ -38,7 +38,7 @@ function getCallbacks(view: RecordView, name: string): RequestCallbacks {
     error: (error) => {
       endUpload();
       app.error.handleHttpError(error);
-      // The field shows what the record still has.
+      // Reset the field to the record's current file.
       if (!view.disposed) view.getField(name)?.render();
     },
   };

@@ -18,7 +18,7 @@ import { RelatedRecordsView } from './related-records-view';
 const ACCOUNT = { id: 'a1', name: 'Harbour Bakery', city: 'Porto', employees: 12, phone: '+351 21' };
 const FIELDS = [{ name: 'name' }, { name: 'phone', type: 'phone' }, { name: 'employees', type: 'int' }];
 
-/** Puts the screen of an account on the app, to which contacts and calls belong. */
+/** Sets up the app with the screen of an account that has contacts and calls. */
 export function setUpDetail(): void {
   setUpLists();
   Object.assign(app, {
@@ -58,7 +58,7 @@ export function setUpDetail(): void {
   app.componentRegistry.registerComponent({ cmp: SwitchContainerView, baseType: 'switch-container' });
 }
 
-/** The screen on a phone, before its first answer, with what other screens know of the record. */
+/** Opens the screen at phone size before its first response, with the values that other screens already know. */
 export function openRecord(known: Attributes = {}): DetailView {
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
   context.get('model')?.set(known);
@@ -78,7 +78,7 @@ export function openLoadedRecord(values: Attributes = {}): DetailView {
   return screen;
 }
 
-/** The answer to a request for numbers: so many records of each kind. */
+/** The response to a request for numbers, with the given number of records for each group. */
 export function toAnswers(...counts: number[]): object[] {
   return counts.map((length) => ({
     status: 200,

@@ -10,7 +10,7 @@ test.each([
   ['Monthly', 'On', 'Until', 'type interval selector ordinal unit end_type until'],
   ['Yearly', 'Each', 'Until', 'type interval selector end_type until'],
   ['Yearly', 'On', 'Until', 'type interval selector ordinal unit end_type until'],
-])('a rule of "%s" with the days "%s" and the end "%s"', (type, selector, end, expected) => {
+])('shows the fields for "%s" with days "%s" and end "%s"', (type, selector, end, expected) => {
   const rule = { repeat_type: type, repeat_selector: selector, repeat_end_type: end };
   expect(getVisibleRepeatFields(rule)).toEqual(expected.split(' ').map((name) => `repeat_${name}`));
 });

@@ -9,7 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 
 const { TYPE, INTERVAL, SELECTOR, DAYS, ORDINAL, UNIT, DOW, REPEAT, COUNT, UNTIL } = RepeatFieldNames;
 
-/** The fields that mean something for a call or meeting that repeats in this way. */
+/** The fields that apply to a call or meeting with this recurrence. */
 export function getVisibleRepeatFields(rule: Attributes): RepeatFieldName[] {
   const { repeat_type: type, repeat_selector: selector, repeat_end_type: endType } = rule;
   const isByDays = selector === RepeatSelector.EACH;

@@ -18,7 +18,7 @@ interface Option {
 const toOptions = (names: readonly string[], chosen?: string): Option[] =>
   names.map((name) => ({ name, isOn: name === chosen }));
 
-/** Testers choose here which requests and which operations of the device fail. */
+/** Lets testers choose which requests and device operations fail. */
 export class ErrorEmulationView extends StaticView {
   override _stringType = 'error-emulation';
   override template = 'error-emulation';
@@ -28,7 +28,7 @@ export class ErrorEmulationView extends StaticView {
     return super.events({ change: ({ target }) => this.#choose(target), ...own });
   }
 
-  // For the template. Without the emulator there is nothing to choose.
+  // For the template. Without the emulator, there is nothing to choose.
 
   get storageOperations(): Option[] {
     const { errorEmulator: emulator } = app;
@@ -66,7 +66,7 @@ export class ErrorEmulationView extends StaticView {
         method,
         OPERATIONS.find((each) => each === value),
       );
-    // An error can settle what fails.
+    // The choice of an error can determine what fails.
     this.render();
   }
 }

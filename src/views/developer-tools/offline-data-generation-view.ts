@@ -8,7 +8,7 @@ import type { TarvoViewOptions } from '../../ui/tarvo-view';
 const ALERT = 'DATA_GEN_ALERT';
 const WRONG_NUMBERS = 'Wrong number format. It must be a "{number_int64}-{name}" separated with ;';
 
-/** Fills the device with invented records and links. */
+/** Fills the device with generated records and links. */
 export class OfflineDataGenerationView extends StaticView {
   override template = 'offline-data-generation';
   override className = 'offline-screen scroll';
@@ -56,7 +56,7 @@ export class OfflineDataGenerationView extends StaticView {
     this.$('.data-generation__child').text(childModule);
   }
 
-  /** The records wanted of each chosen module. */
+  /** The number of records to create in each selected module. */
   #readSelection(): Record<string, number> {
     const chosen = this.modules.filter((module) => this.$(`[name="use-${module}"]`).prop('checked'));
     return Object.fromEntries(chosen.map((module) => [module, this.#readNumber(`amount-${module}`)]));

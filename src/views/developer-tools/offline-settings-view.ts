@@ -14,7 +14,7 @@ declare module '../../ui/component-registry' {
 const FLAGS = ['online', 'forceMigrate', 'syncManagerEnabled', 'monitorStatus', 'outOfSpace'] as const;
 const TRACING_KEY = 'offline_debug';
 
-/** Switches that change how offline mode works until the next start, for developers. */
+/** Developer settings that change how offline mode works until the next start. */
 export class OfflineSettingsView extends StaticView {
   override _stringType = 'offline-settings';
   override template = 'offline-settings';
@@ -55,7 +55,7 @@ export class OfflineSettingsView extends StaticView {
     if (flag) this.#debug[flag] = isOn;
   }
 
-  /** These settings outlast a restart. */
+  /** These settings survive a restart. */
   #setTracing(changes: { defaultReporter?: string; zipkinServerUrl?: string }): void {
     const { performanceTracing } = this.#debug;
     Object.assign(performanceTracing, changes);

@@ -46,7 +46,7 @@ const getNames = () =>
     .get()
     .map((title) => title.textContent);
 
-test('switches between merges and templates, and loads what it shows', async () => {
+test('switches between merges and templates, and loads the visible list', async () => {
   answerPage([{ id: 'm1', name: 'Offer to Ann' }]);
   expect(getNames()).toEqual(['Offer to Ann']);
   expect(header).toMatchObject({ title: 'DocumentMerges', icon: 'actions.switch-doc-templates' });
@@ -65,11 +65,11 @@ test('switches between merges and templates, and loads what it shows', async () 
 });
 
 test.each<[what: string, list: string, move: () => void]>([
-  ['comes back from a template', 'DocumentTemplates', () => Object.assign(step, { initiator: BACK })],
+  ['goes back from a template', 'DocumentTemplates', () => Object.assign(step, { initiator: BACK })],
   ['goes up to the lists', 'DocumentTemplates', () => (step = { initiator: UP })],
-  ['closes what lay over the screen', 'DocumentTemplates', () => {}],
-  ['opens the screen anew', 'DocumentMerges', () => (step = { initiator: GENERIC })],
-])('whoever has left the templates and %s finds %s', (_what, list, move) => {
+  ['closes a screen on top', 'DocumentTemplates', () => {}],
+  ['opens the screen again', 'DocumentMerges', () => (step = { initiator: GENERIC })],
+])('after leaving the templates, a user who %s sees %s', (_what, list, move) => {
   switchLists();
   screen.onDetachFromDom();
   move();
@@ -80,10 +80,10 @@ test.each<[what: string, list: string, move: () => void]>([
 const made = { status: 'success', generated_document_id: 'd1' };
 
 test.each<[what: string, merge: object, effect: string[], denied?: string]>([
-  ['has made a document opens it', made, ['Documents/d1']],
-  ['has made a document that is not for this user does nothing', made, [], 'Documents'],
+  ['has created a document opens it', made, ['Documents/d1']],
+  ['has created a document without access does nothing', made, [], 'Documents'],
   ['has failed says why', { status: 'error', message: 'No such field' }, ['No such field']],
-  ['is still under way does nothing', { ...made, status: 'processing' }, []],
+  ['is still running does nothing', { ...made, status: 'processing' }, []],
 ])('a tap on a merge that %s', (_what, merge, effect, denied) => {
   const effects: unknown[] = [];
   Object.assign(app.acl, { hasAccess: (_right: string, module: string) => module !== denied });

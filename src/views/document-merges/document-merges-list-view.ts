@@ -19,13 +19,13 @@ const MERGE_LAYOUT = {
   [PANELS_KEYS.sidebar]: [['status']],
 };
 
-/** The documents that were made from templates and, when the user switches, the templates. */
+/** A list of merged documents. The user can switch to the list of templates. */
 export class DocumentMergesListView extends SwitchContainerView {
   override _stringType = 'document-merges';
-  /** The actions in the header are for both lists: they work with this view. */
+  /** The actions in the header apply to both lists, so they use this view. */
   readonly menuType = 'list';
   override loadViewOnSwitch = true;
-  /** The step of the user's way at which the lists were on show last. */
+  /** The navigation step at which the lists were last visible. */
   #step?: StepRecord | null;
 
   override getDataView(): string {
@@ -44,7 +44,7 @@ export class DocumentMergesListView extends SwitchContainerView {
     ];
   }
 
-  /** Shows the list of that id; without one, the list that isn't on show. */
+  /** Shows the list with this id. Without an id, switches to the other list. */
   toggleListView({ viewId }: { viewId?: string } = {}): void {
     const isWanted = (list: ViewDefinition, index: number) =>
       viewId ? list.viewId === viewId : index !== this.activeIndex;
@@ -52,7 +52,7 @@ export class DocumentMergesListView extends SwitchContainerView {
     if (index !== this.activeIndex) this.switchView({ index });
   }
 
-  /** Opens what has become of a merge: its document, or the reason why there is none. */
+  /** Opens the result of a merge: its document or the error message. */
   _openDocument(merge?: TarvoBean): void {
     const { status, message, generated_document_id: id } = merge?.attributes ?? {};
     if (status === 'error') {
@@ -66,7 +66,7 @@ export class DocumentMergesListView extends SwitchContainerView {
     }
   }
 
-  /** Whoever comes back finds the list that they have left; everybody else begins with the documents. */
+  /** When the user goes back, show the list that they left. Otherwise start with the documents. */
   override onAfterShow(): void {
     super.onAfterShow();
     const step = app.navigation.history.getCurrentStep();

@@ -14,7 +14,7 @@ test.each<[MergeWay, Attributes, one: string | undefined, several: string | unde
   ['merge', slides, 'presentation', undefined],
   ['convert', slides, 'presentation_convert', undefined],
   ['convert', { file_ext: 'xlsx' }, 'excel_convert', undefined],
-])('"%s" with %o is "%s" for one record, "%s" for several', (way, template, one, several) => {
+])('merges "%s" with %o as "%s", several records as "%s"', (way, template, one, several) => {
   expect([false, true].map((isForSeveral) => getMergeType(way, template, isForSeveral))).toEqual([
     one,
     several,

@@ -12,12 +12,14 @@ import { pick } from '../../ui/pick';
 
 const MERGES = 'DocumentMerges';
 
-/** Whether the document keeps the format of its template, or becomes a PDF. */
+/** Whether the document keeps the template's format or is converted to PDF. */
 export type MergeWay = 'merge' | 'convert';
 
 type Subject = TarvoBean | BeanCollection;
 
-/** Has the user choose a format and a template, and the server make the document, which its list shows later. */
+/**
+ * Lets the user choose a format and a template. The server then creates the document, which appears in the list later.
+ */
 export async function mergeDocument(subject: Subject): Promise<void> {
   if (!checkConnection('merge-offline')) return;
   const way = await chooseWay();
@@ -41,7 +43,7 @@ async function chooseWay(): Promise<MergeWay | undefined> {
 }
 
 async function chooseTemplate(subject: Subject): Promise<Attributes | undefined> {
-  // Only letters can be made for several records at once.
+  // Only letters can be created for several records at once.
   const wanted: FilterClause[] = [
     { template_module: subject.module },
     ...(subject instanceof BeanCollection ? [{ file_ext: 'docx' }] : []),
@@ -59,7 +61,7 @@ async function chooseTemplate(subject: Subject): Promise<Attributes | undefined>
   return template?.attributes;
 }
 
-/** Has the server make the document. False when it can't: the user has heard why. */
+/** Asks the server to create the document. Returns false after an error, which the user has already seen. */
 export async function performDocMerge(
   subject: Subject,
   way: MergeWay,
@@ -99,13 +101,13 @@ const describe = (record: TarvoBean) => ({
   module: record.module,
 });
 
-/** Kinds of template whose documents are made for one record at a time. */
+/** Types of templates that only work for a single record. */
 const SINGLE_TYPES = new Map<unknown, string>([
   ['pptx', 'presentation'],
   ['xlsx', 'excel'],
 ]);
 
-/** What the server calls the work; nothing when the template isn't for so many records. */
+/** The server's name for this kind of merge. Undefined if the template doesn't support several records. */
 export function getMergeType(
   way: MergeWay,
   { file_ext, label_merging }: Attributes,

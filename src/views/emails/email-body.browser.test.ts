@@ -9,7 +9,7 @@ const quote = {
   html: '<style>body { display: none }</style><p onclick="alert(1)">Hello</p><script>alert(1)</script><div class="signature">Ines</div>',
 };
 
-test('an answer quotes a mail without what could do harm', () => {
+test('quotes an e-mail without its harmful content', () => {
   const body = appendQuote(startBody(), quote);
   expect(body).not.toMatch(/onclick|<script|<img|<b>|<style/);
   expect(body).toContain('&lt;b&gt;Ines&lt;/b&gt; &lt;ines@bakery.example&gt;');
@@ -17,7 +17,7 @@ test('an answer quotes a mail without what could do harm', () => {
   expect(body).toContain('Price &lt; 100 &lt;img');
 });
 
-test('there is one signature, which stays with the quoted mail when a template is chosen', () => {
+test('has a single signature, and keeps the quoted e-mail when a template is chosen', () => {
   const signed = setSignature(setSignature(startBody('Hi'), 'Sally'), 'Sales');
   expect(signed).toBe('<div id="new_message">Hi</div><div class="signature">Sales</div>');
   const [text, ...rest] = new DOMParser().parseFromString(
@@ -26,11 +26,11 @@ test('there is one signature, which stays with the quoted mail when a template i
   ).body.children;
   expect(text?.outerHTML).toBe('<div id="new_message"><p>Thank you</p></div>');
   expect(rest.map(({ className, id }) => className || id)).toEqual(['signature', 'replycontent']);
-  // The one of the quoted mail is none of this mail's.
+  // The quoted e-mail's signature isn't the signature of this one.
   expect(rest[0]?.textContent).toBe('Sales');
 });
 
-test('a mail without text or with placeholders is noticed', () => {
+test('detects an e-mail without text or with placeholders', () => {
   expect([startBody(), startBody('<p> </p>'), startBody('Hi')].map(hasText)).toEqual([false, false, true]);
   expect(['$contact_first_name', 'costs $100', 'US$ a_b'].map((text) => hasVariables(text))).toEqual([
     true,

@@ -1,23 +1,21 @@
 import type { Attributes } from '../../framework/records/model';
 import { cleanHtml } from '../rich-text/clean-html';
 
-/*
- * The text of a mail consists of up to three blocks, one after the other: what is written now, the signature, and the
- * mail that is answered. All of it can come from strangers: it is put together in documents that run and load nothing.
- */
+/* The body of an e-mail has up to three blocks: the new text, the signature, and the quoted e-mail. Any of them may
+   contain untrusted content, so they are assembled in documents that run no scripts and load nothing. */
 
 const MESSAGE = '#new_message';
 const SIGNATURE = '.signature';
 const QUOTE = '#replycontent';
 
-/** A new text; without anything in it there is still a line to write on. */
+/** Creates a new body. Even an empty one has a line to write on. */
 export function startBody(html = ''): string {
   const body = parse('');
   body.append(createBlock(MESSAGE, html || '<br>'));
   return body.innerHTML;
 }
 
-/** Puts the signature in the place of the one before, or at the end. */
+/** Replaces the signature, or adds it at the end. */
 export function setSignature(html: string, signature: string): string {
   const body = parse(html);
   const block = createBlock(SIGNATURE, signature);
@@ -27,7 +25,7 @@ export function setSignature(html: string, signature: string): string {
   return body.innerHTML;
 }
 
-/** Puts a template in the place of the text. The signature and the answered mail stay. */
+/** Replaces the text with a template. Keeps the signature and the quoted e-mail. */
 export function replaceText(html: string, template: string): string {
   const before = parse(html);
   const body = parse('');
@@ -38,7 +36,7 @@ export function replaceText(html: string, template: string): string {
   return body.innerHTML;
 }
 
-/** What stands above a mail that is answered or passed on. */
+/** The details above a quoted e-mail. */
 export interface QuotedMail {
   from: Attributes[];
   to: Attributes[];
@@ -55,11 +53,11 @@ export function appendQuote(html: string, { from, to, date, subject, html: text 
   for (const [name, value] of Object.entries(lines)) {
     const label = block.ownerDocument.createElement('strong');
     label.textContent = `${name}:`;
-    // Names, addresses and subjects are text, whatever they look like.
+    // Insert names, addresses and subjects as text, even if they look like markup.
     head.append(label, ` ${value ?? ''}`, block.ownerDocument.createElement('br'));
   }
   block.append(head);
-  // Its styles would be those of the whole mail.
+  // Leave out the quoted e-mail's styles, which would apply to the whole e-mail.
   block.insertAdjacentHTML('beforeend', cleanHtml(String(text ?? '')).body);
   body.append(block);
   return body.innerHTML;
@@ -74,17 +72,17 @@ function describe(people: Attributes[]): string {
     .join(', ');
 }
 
-/** Whether there is anything to read. */
+/** True if the body contains any text. */
 export function hasText(html: unknown): boolean {
   return Boolean(readLetters(html));
 }
 
-/** What there is to read, without the blanks between it: servers write the same text in different ways. */
+/** The text without white space, for comparisons: servers format the same text in different ways. */
 export function readLetters(html: unknown): string {
   return (parse(String(html ?? '')).textContent ?? '').replace(/\s+/g, '');
 }
 
-/** Placeholders of templates, such as "$contact_first_name". */
+/** Template placeholders, for example "$contact_first_name". */
 export function hasVariables(...texts: unknown[]): boolean {
   return texts.some((text) => /\$[a-zA-Z]+_[a-zA-Z0-9_]+/.test(String(text ?? '')));
 }
@@ -93,7 +91,7 @@ function parse(html: string): HTMLElement {
   return new DOMParser().parseFromString(html, 'text/html').body;
 }
 
-/** The texts themselves can have blocks of such names further inside. */
+/** Only searches the top level, because the texts can contain blocks with the same names. */
 function findBlock(body: HTMLElement, selector: string): Element | undefined {
   return [...body.children].find((child) => child.matches(selector));
 }

@@ -18,8 +18,8 @@ beforeEach(() => {
 
 test.each([
   ['its subject', undefined, '[CASE:12] Cold oven'],
-  ['no other subject than that of the user', 'Sorry', 'Sorry'],
-])('an answer that belongs to a case gets %s', async (_what, entered, subject) => {
+  ['the subject that the user has entered', 'Sorry', 'Sorry'],
+])('a reply that belongs to a case gets %s', async (_what, entered, subject) => {
   app.controller.navigate('Emails');
   const sourceModel = app.data.createBean('Emails', { id: 'e1', name: 'Help!' });
   const place = { parentModule: 'Cases', parentModelId: 'c1' };
@@ -30,7 +30,7 @@ test.each([
   expect(form?.model?.get('name')).toBe(subject);
 });
 
-test('an answer to a mail opens once, and not when the user has gone on meanwhile', async () => {
+test('opens a reply only once, and not after the user has left the screen', async () => {
   await app.areas.loadViewForUser({ baseType: 'edit', module: 'Emails' });
   const reply = () => answerMail('reply')({}, app.data.createBean('Emails', { id: 'e1' }));
   const getForms = () =>
@@ -50,7 +50,7 @@ test('an answer to a mail opens once, and not when the user has gone on meanwhil
   expect(getForms()).toHaveLength(1);
 });
 
-/** Signs of a mail that is written: the button that sends it, and the fields with people who get a copy. */
+/** Describes the form: the label of the send button, and the fields for copies. */
 function describeForm(): unknown[] {
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
   const hidden = ['cc_collection', 'bcc_collection'].map((name) =>
@@ -64,15 +64,15 @@ const someone = {
 };
 
 test.each([
-  ['a sent mail is only filed', { state: 'Archived' }, ['Save', undefined, undefined]],
-  ['a draft shows who gets a copy', { state: 'Draft', cc_collection: someone }, ['Send', 'true', 'false']],
-])('when a mail was read that is opened by its address, %s', async (_what, values, form) => {
+  ['a sent e-mail can only be archived', { state: 'Archived' }, ['Save', undefined, undefined]],
+  ['a draft shows who gets copies', { state: 'Draft', cc_collection: someone }, ['Send', 'true', 'false']],
+])('when an e-mail opened by its URL has loaded, %s', async (_what, values, form) => {
   app.controller.navigate('Emails/e1/edit');
   await network.answer('Emails/e1', { id: 'e1', name: 'Offer', ...values });
   await expect.poll(describeForm).toEqual(form);
 });
 
-test('a mail of which an earlier version has gone keeps the changes, and says so', async () => {
+test('keeps changes to an e-mail whose earlier version was already sent, and says so', async () => {
   const show = vi.spyOn(app.alert, 'show');
   app.controller.navigate('Emails/e1/edit');
   await network.answer('Emails/e1', { id: 'e1', name: 'Offer', state: 'Draft', cc_collection: someone });
@@ -87,7 +87,7 @@ test('a mail of which an earlier version has gone keeps the changes, and says so
   expect(form.model?.attributes).toMatchObject({ name: 'New offer', state: 'Ready' });
 });
 
-test('a draft is not saved without a recipient who is only half typed', async () => {
+test('does not save a draft with an unfinished recipient', async () => {
   app.controller.navigate('Emails');
   await openForm('Emails', { create: true });
   await userEvent.fill(page.getByRole('textbox', { name: 'Subject' }), 'Offer');

@@ -33,16 +33,19 @@ const REST = ['team_name', 'parent_name', 'tag'];
 const ACCOUNT: ViewField = { name: 'outbound_email_id', type: 'enum', label: 'LBL_FROM' };
 const FROM_SOURCE = ['parent', 'parent_id', 'parent_name', 'parent_type', 'team_name'];
 
-/** What the user reads while a mail in this state is saved, and afterwards. */
+/** The messages while an e-mail in this state is being saved, and afterwards. */
 const SYNC_LABELS: Record<string, [inProgress: string, finished: string]> = {
   Ready: ['LBL_MOBILE_EMAIL_SENDING', 'LBL_MOBILE_EMAIL_SENT'],
   Draft: ['LBL_SAVING', 'LBL_MOBILE_EMAIL_SAVED_DRAFT'],
 };
 
-/** Writes a mail: a new one, an answer, one to be passed on, a draft, or one that was sent elsewhere and is only filed. */
+/**
+ * The screen for writing an e-mail: a new one, a reply, a forwarded one, a draft, or one that was sent from another app
+ * and is only archived.
+ */
 export class EmailComposeView extends NotesEditView {
   override template = 'email_compose';
-  /** A mail that was sent elsewhere. */
+  /** The e-mail was sent from another app. */
   isArchiveCreate = false;
   isReply = false;
   isReplyAll = false;
@@ -79,7 +82,7 @@ export class EmailComposeView extends NotesEditView {
     if (this.isCreate) this.#checkAccounts();
   }
 
-  // What a new mail begins with
+  // Initial values
 
   #fillNewMail(mail: TarvoBean): void {
     const { data } = this.options;
@@ -113,7 +116,7 @@ export class EmailComposeView extends NotesEditView {
     }
   }
 
-  /** An answer goes to the sender, and an answer to all also to those who had a copy. */
+  /** A reply goes to the sender. A reply to all also goes to the other recipients. */
   #getAnsweredPeople(source?: TarvoBean): Attributes {
     if (source?.module !== 'Emails' || this.isForward) return {};
     return {
@@ -131,7 +134,7 @@ export class EmailComposeView extends NotesEditView {
     mail.set('description_html', appendQuote(this.html, { from, to, date, subject, html }));
   }
 
-  /** By this subject the server finds the case that an answer belongs to. */
+  /** Adds the case number to the subject, so that the server can assign the reply to the case. */
   #nameAfterCase(mail: TarvoBean): void {
     const macro = app.metadata.getConfig().inboundEmailCaseSubjectMacro;
     const { parentModule, parentModelId, parentModel } = this.context.attributes;
@@ -145,7 +148,7 @@ export class EmailComposeView extends NotesEditView {
       backgroundSync: true,
       success: () => {
         const { case_number: number, name } = owner.attributes;
-        // The user may have written another one meanwhile.
+        // The user may have changed the subject meanwhile.
         if (this.disposed || !number || mail.get('name') !== subject) return;
         mail.set('name', `${macro.replace('%1', String(number))} ${name}`);
       },
@@ -162,7 +165,7 @@ export class EmailComposeView extends NotesEditView {
     return !this.isCreate && this.model?.get('state') === 'Archived';
   }
 
-  /** The mail is only filed: nothing will be sent. */
+  /** The e-mail is only archived, not sent. */
   get #isForArchive(): boolean {
     return this.isArchiveCreate || this.isArchived();
   }
@@ -215,7 +218,10 @@ export class EmailComposeView extends NotesEditView {
     return { ...fields, ...Object.fromEntries(added) };
   }
 
-  /** A mail that is opened by its address, or from a list, is known only now: what was sent has another form. */
+  /**
+   * If the e-mail was opened by its URL or from a list, its state is only known now. Sent e-mails have a different
+   * form.
+   */
   override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
     super.onDataSyncSuccess(record, answer, options);
     if (options?.method !== 'read') return;
@@ -238,7 +244,7 @@ export class EmailComposeView extends NotesEditView {
     for (const name of COPIES) this.#showRecipients(name, false);
     this.#showCopies();
     if (!this.isArchived()) return;
-    // What was sent stays as it was.
+    // A sent e-mail can't be changed.
     for (const { name } of [...this.topFields, ...this.recipientFields, ...this.emailFields]) {
       this.getField(name ?? '')?.setDisabled(true);
     }
@@ -250,7 +256,7 @@ export class EmailComposeView extends NotesEditView {
     this.#showRecipients(name, this.getField(name)?.$el.hasClass('hide') ?? false);
   }
 
-  /** Nobody gets a copy without the user seeing it. */
+  /** Shows the fields for copies if they have recipients, so that the user always sees them. */
   #showCopies(): void {
     for (const name of COPIES) if (getList(this.model, name)?.length) this.#showRecipients(name, true);
   }
@@ -288,7 +294,7 @@ export class EmailComposeView extends NotesEditView {
     if (template) await this.applyTemplate(template.attributes);
   }
 
-  /** Lets the user choose a record, and reads the whole of it. */
+  /** Lets the user choose a record and loads it completely. */
   async #choose(
     module: string,
     label: string,
@@ -297,7 +303,7 @@ export class EmailComposeView extends NotesEditView {
     const [chosen] = (await pick({ module, title: app.lang.get(label), populateListFields })) ?? [];
     if (!chosen) return undefined;
     const record = app.data.createBean(module, { id: chosen.id });
-    // The user hears of a failure.
+    // Errors are reported to the user.
     const isRead = await record.fetchAsync({ params: { skipOfflineRead: true } }).then(
       () => true,
       () => false,
@@ -318,9 +324,9 @@ export class EmailComposeView extends NotesEditView {
     this.model?.set({ description_html, name: subject, subject });
   }
 
-  // The accounts to send from
+  // The sender accounts
 
-  /** Without an account nothing can be sent; a draft can still be kept. */
+  /** Without an account, the user can't send e-mails but can still save drafts. */
   async #checkAccounts(): Promise<void> {
     if (this.#areAccountsChecked || !this.hasAccount) return;
     this.#areAccountsChecked = true;
@@ -360,7 +366,7 @@ export class EmailComposeView extends NotesEditView {
 
   // Saving and sending
 
-  /** One question on leaving: whether what is written becomes a draft. */
+  /** Replaces the standard question: asks whether to save the text as a draft. */
   async askToDiscard(): Promise<boolean | undefined> {
     if (this.#isForArchive) return undefined;
     let isClosed = false;
@@ -396,7 +402,7 @@ export class EmailComposeView extends NotesEditView {
     return fields.filter((field) => field instanceof EmailRecipientsField);
   }
 
-  /** The server names the user by the id. */
+  /** The server identifies the user by id. */
   override _getChangedFields(): string[] {
     return without(super._getChangedFields(), 'assigned_user_name');
   }
@@ -410,18 +416,18 @@ export class EmailComposeView extends NotesEditView {
     return [...steps, ...super._getSavingTasks(extraFields)];
   }
 
-  /** A file of a mail that is to be sent can't wait on the device either. */
+  /** The files of an e-mail that is being sent can't wait on the device either. */
   get uploadOptions(): UploadOptions {
     return { neverWaits: this.model?.get('state') === 'Ready' || this.unsaved?.isUnanswered };
   }
 
-  /** A text that stands for nobody would get lost, also with a draft. */
+  /** A typed text without an address would be lost, even in a draft. */
   #checkTypedRecipients(): SaveStop | undefined {
     const openField = this.#getRecipientFields().find(({ typedText }) => typedText);
     if (!openField) return undefined;
     const text = openField.typedText;
     this.#showRecipients(openField.name, true);
-    // The server couldn't take a whole address: of that the user has heard.
+    // If the address is complete, the server couldn't accept it, and the user has already been told.
     return isValidEmailAddress(text)
       ? 'cancelled'
       : this.#refuse('LBL_MOBILE_EMAIL_OPEN_RECIPIENT', { text });
@@ -459,11 +465,11 @@ export class EmailComposeView extends NotesEditView {
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
-    // The device keeps other changes until there is a connection: of this the user has to hear each time.
+    // Other changes can wait on the device for a connection, but an e-mail can't. So always show how sending ended.
     return this.#isForArchive ? options : { ...options, endpoint: sendMail, forceAlert: true };
   }
 
-  /** A mail goes once: as long as an answer is missing, only the server knows whether it has. */
+  /** An e-mail must only be sent once. After a lost response, only the server knows whether it was sent. */
   override async _saveModel(fields: string[]): Promise<undefined> {
     const { model, unsaved } = this;
     const id = model?.id ?? unsaved?.newId;
@@ -472,7 +478,7 @@ export class EmailComposeView extends NotesEditView {
     else await super._saveModel(fields);
   }
 
-  /** A mail that has gone is no draft any more, whatever the user has wanted to save. */
+  /** Once an e-mail was sent, it is no longer a draft, even if the user only wanted to save it. */
   override handleSaveSuccess(): void {
     const { model } = this;
     if (model?.syncLabels && model.get('state') === 'Archived') model.syncLabels = getSyncLabels('Ready');

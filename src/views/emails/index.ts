@@ -6,7 +6,7 @@ import { EmailAttachmentsField } from './fields/email-attachments/email-attachme
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { EmailSenderField } from './fields/email-sender/email-sender-field';
 
-/** What it takes to write a mail. */
+/** The code for writing e-mails. */
 const emails: Area = {
   views: [{ baseType: 'edit', module: 'Emails', cmp: EmailComposeView }],
   fields: [

@@ -13,12 +13,11 @@ const MOST_CHANGES = 1000;
 
 const LISTS = ['to_collection', 'cc_collection', 'bcc_collection', 'attachments_collection'];
 
-/*
- * Sending isn't saving. A mail goes to the server as a whole, in one request, and the server sends it at once: nobody can
- * take it back, complete it or merge it with another version. What the server has sent it keeps as an archived mail.
- */
+/* Sending an e-mail differs from saving a record. The e-mail goes to the server in a single request, and the server
+   sends it at once. After that, no one can recall, complete or merge it. The server keeps the sent e-mail in the
+   archive. */
 
-/** Saves a mail that is being written. One that is to be sent never waits on the device. */
+/** Saves an e-mail that is being written. If it is being sent, it never waits on the device. */
 export const sendMail: Endpoint = (method, mail, options, callbacks) => {
   if (!(mail instanceof TarvoBean)) return undefined;
   const apiOptions = { ...options.apiOptions, neverWaits: mail.get('state') === 'Ready' };
@@ -27,7 +26,7 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
     ...callbacks,
     error: (error) => {
       const stored = error.newerRecord;
-      // Its answer was lost, or the browser has repeated the request because the connection had dropped.
+      // The response was lost, or the browser has repeated the request after the connection dropped.
       if (!request || !isSent(stored)) callbacks.error(error);
       else if (!isSameMail(stored, mail)) callbacks.error(giveUp());
       else callbacks.success(options.relate ? { related_record: stored } : stored, request);
@@ -37,8 +36,8 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
 };
 
 /**
- * Asks the server whether a mail has gone of which the app hasn't heard. Fails when the server can't say, and when the user
- * has changed the mail since.
+ * After a lost response, asks the server whether the e-mail was sent. Rejects if the server doesn't know, or if the
+ * user has changed the e-mail since.
  */
 export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
   const fields = ['state', 'name', 'description_html', ...LISTS].join(',');
@@ -52,7 +51,7 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
   return true;
 }
 
-/** Whether parts of a draft still wait on the device. Without them an incomplete mail would go. */
+/** True if parts of a draft are still waiting on the device. Sending it now would send an incomplete e-mail. */
 export async function isWaiting(id: string): Promise<boolean> {
   const rows = (await app.offline?.storage?.log.list({ limit: MOST_CHANGES })) ?? [];
   return rows.some((row) => [row._tx_bean_id, row._tx_related_id].includes(id));
@@ -62,7 +61,7 @@ function isSent(mail: unknown): boolean {
   return membersOf(mail).state === 'Archived';
 }
 
-/** Whether the server has sent what stands in the form, as far as its answer says. */
+/** True if the server has sent the current content of the form, as far as its response shows. */
 function isSameMail(sent: unknown, mail: TarvoBean): boolean {
   const values = { ...mail.attributes, ...membersOf(sent) };
   return (
@@ -79,7 +78,7 @@ function isSameList(sent: unknown, list: unknown): boolean {
   return records.length === list.length;
 }
 
-/** Nobody can add to a mail that has gone. The user hears so, and the changes stay in the form. */
+/** A sent e-mail can't be changed. The user is told, and the changes stay in the form. */
 function giveUp(): HttpError {
   const messages = app.lang.get('LBL_MOBILE_EMAIL_SENT_BEFORE');
   app.alert.show('sent_before', { level: 'warning', messages, autoClose: false });

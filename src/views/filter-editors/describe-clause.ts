@@ -4,14 +4,14 @@ import type { FieldDefinitions, FilterOperators } from '../../framework/metadata
 import { membersOf } from '../../framework/utils/members';
 import { getOperatorType } from '../filters/filter-operators';
 
-/** The words for a condition: the fields and operators of the module that it is about. */
+/** The fields and operators of a condition's module, used to describe the condition in words. */
 export interface Vocabulary {
   module: string;
   fields: FieldDefinitions;
   operators: FilterOperators;
 }
 
-/** Says in words what a condition asks for that no control can show. */
+/** Describes a condition that the editor has no controls for. */
 export function describeClause(clause: object, vocabulary: Vocabulary): string {
   return Object.entries(clause)
     .map(([key, argument]) => {

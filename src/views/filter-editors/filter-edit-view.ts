@@ -35,7 +35,7 @@ export interface FilterEditOptions extends TarvoViewOptions {
   data: ScreenData & FilterEditorData;
 }
 
-/** The screen on which a filter for the records of a module is put together, condition by condition. */
+/** The screen for building a filter from conditions. */
 export class FilterEditView extends StaticView {
   declare options: FilterEditOptions;
   declare model: TarvoBean;
@@ -45,13 +45,13 @@ export class FilterEditView extends StaticView {
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
 
-  /** The filter is a new one. */
+  /** The filter is new. */
   isCreate = false;
   /** The module whose records are filtered. */
   filteredModule = '';
   fieldsOperators: FilterOperators = {};
   filterableFields: FieldDefinitions = {};
-  /** The conditions, each with the attributes of a row. */
+  /** The conditions. Each record holds the attributes of a row. */
   rows!: BeanCollection;
   #saveOrApply!: SaveOrApply;
   #items: FilterItemView[] = [];
@@ -92,7 +92,7 @@ export class FilterEditView extends StaticView {
     return getFilterableFields(module, this.fieldsOperators);
   }
 
-  /** Filters that weren't made in an editor have conditions all the same. */
+  /** Also reads the conditions of filters that weren't made in an editor. */
   readRows({ filter }: FilterEditorData): FilterRow[] {
     const clauses = filter.filter_template ?? filter.filter_definition ?? [];
     return readRows(clauses, this.filterableFields, this.fieldsOperators);
@@ -137,7 +137,7 @@ export class FilterEditView extends StaticView {
     this.#items.at(-1)?.el.scrollIntoView({ block: 'nearest' });
   }
 
-  /** An applied filter has no name of the user's own: one that begins with the distance is named after it. */
+  /** An applied filter has no name from the user. If it starts with the distance, it is named after the distance. */
   #nameAfterDistance(row: TarvoBean): void {
     if (this.model.get(FIELD_PERMANENT) || row !== this.rows.at(0)) return;
     const isByDistance = row.get(filterRowFields.name) === '$distance';
@@ -178,7 +178,7 @@ export class FilterEditView extends StaticView {
   }
 }
 
-/** The condition that a record of the editor stands for. */
+/** Reads the condition from a record of the editor. */
 function readRow({ attributes }: TarvoBean): FilterRow {
   const { field_name, field_operator, fixed_clause } = attributes;
   return {

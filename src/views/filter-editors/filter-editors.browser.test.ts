@@ -33,7 +33,7 @@ function open(
 const choose = (label: string, option: string) => page.getByLabelText(label).selectOptions(option);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 
-test('what was asked for at a desk is saved as it came, also where the editor can only show it', async () => {
+test('saves a condition from the web client unchanged, even if the editor can only display it', async () => {
   const filter_definition: FilterClause[] = [
     { name: 'Acme' },
     { $or: [{ industry: { $in: ['Food'] } }, { $following: '' }] },
@@ -54,7 +54,7 @@ test('what was asked for at a desk is saved as it came, also where the editor ca
   });
 });
 
-test('a filter stays open until the server has answered, and when that refuses it', async () => {
+test('keeps the editor open until the server has answered, and when it rejects the filter', async () => {
   app.controller.navigate('Accounts');
   await open('filter-edit', { id: 'f1', name: 'Desk', custom: true });
   const name = page.getByLabelText('Filter name');
@@ -69,7 +69,7 @@ test('a filter stays open until the server has answered, and when that refuses i
   await expect.element(name).not.toBeInTheDocument();
 });
 
-test('another field or operator starts the condition over, and an amount has the currency of its user', async () => {
+test("resets the condition when the field or operator changes, and uses the user's currency for an amount", async () => {
   app.user.setPreference('currency_id', 'eur');
   await open('filter-edit', undefined, 'Opportunities');
   await choose('Field', 'Amount');
@@ -84,7 +84,7 @@ test('another field or operator starts the condition over, and an amount has the
   expect(getStoredFilters('Opportunities')).toMatchObject([{ id: '0', filter_definition: [clause] }]);
 });
 
-test('a search is narrowed to modules and facets, and named after them until it is saved', async () => {
+test('limits a search to modules and facets, and names the filter after them until it is saved', async () => {
   const params = { available_modules: ['Accounts', 'Contacts'], favorites: true, my_items: true };
   await open('global-search-filter-edit-view', { id: '0', local: true, name: '', params }, 'Search');
   await press('Apply');
@@ -93,7 +93,7 @@ test('a search is narrowed to modules and facets, and named after them until it 
   expect(onChange).toHaveBeenCalledWith('0');
 });
 
-test('records near another one are asked for by kind and distance, in the chosen unit', async () => {
+test('searches for records nearby by kind and distance, in the selected unit', async () => {
   const params = { module: 'Contacts', filterBy: '$owner', unitType: 'miles', radius: '7' };
   await open('maps-filter-edit-view', { id: 'm1', local: true, name: 'Near', params });
   await expect.element(page.getByLabelText('Within')).toHaveDisplayValue('250 Miles');
@@ -115,7 +115,7 @@ test('records near another one are asked for by kind and distance, in the chosen
   await expect.poll(() => getStoredFilters('Accounts')).toMatchObject([applied]);
 });
 
-test('a condition of a report offers the options that only the server knows', async () => {
+test("loads the options of a report's condition that only the server knows", async () => {
   const view = RuntimeFiltersView;
   const onApply = vi.fn();
   const field = { name: 'rating', type: 'enum', vname: 'LBL_RATING' };

@@ -35,13 +35,13 @@ export interface FilterItemOptions extends TarvoViewOptions {
   filteredModule: string;
   filterableFields: FieldDefinitions;
   fieldsOperators: FilterOperators;
-  /** Who can be chosen for a field that holds names of users. */
+  /** The options for a field that holds user names. */
   users?: Record<string, string>;
-  /** Tells that the user doesn't want the condition. */
+  /** Called when the user removes the condition. */
   onDelete?: () => void;
 }
 
-/** One condition of a filter: a field, an operator, and what the field is compared with. */
+/** A single condition of a filter: a field, an operator and a value to compare with. */
 export class FilterItemView extends StaticView {
   declare options: FilterItemOptions;
   declare model: TarvoBean;
@@ -66,7 +66,7 @@ export class FilterItemView extends StaticView {
     return true;
   }
 
-  /** Another field has other operators, and another operator other values. */
+  /** A new field has different operators, and a new operator takes different values. */
   #keepOnly(names: string[]): void {
     const others = omit(this.model.attributes, names);
     this.model.set(
@@ -77,7 +77,7 @@ export class FilterItemView extends StaticView {
     this.render();
   }
 
-  /** A new amount is one in the user's own currency; one of a saved filter keeps what it had. */
+  /** A new amount uses the user's own currency. A saved one keeps its currency. */
   override onBeforeRender(): void {
     super.onBeforeRender();
     if (this.field?.type !== 'currency' || this.model.has('currency_id')) return;
@@ -98,7 +98,7 @@ export class FilterItemView extends StaticView {
     return lookUp(this.options.filterableFields, this.#fieldName);
   }
 
-  /** What a condition says that was made elsewhere and has no controls here. */
+  /** Describes a condition that was created elsewhere and has no controls here. */
   get fixedText(): string | undefined {
     const { filteredModule: module, filterableFields: fields, fieldsOperators: operators } = this.options;
     const clause: unknown = this.model.get('fixed_clause');
@@ -119,7 +119,7 @@ export class FilterItemView extends StaticView {
     return [{ name: filterRowFields.name, label: 'LBL_FILTER_FIELD', type: 'enum', options }];
   }
 
-  /** Some fields are a condition by themselves. */
+  /** Some fields are a complete condition without an operator. */
   getOperatorDefs(): ViewField[] {
     const name = this.#fieldName;
     const isWhole = isSingleFieldNameFilter(name) || isFilterWithoutOperatorWithValue(name);

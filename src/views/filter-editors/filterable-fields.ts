@@ -9,7 +9,7 @@ import { deepCopy } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { EMPTY_KEY } from '../filters/filter-operators';
 
-/** The operators for each type of field; a field that isn't chosen yet has none. */
+/** The operators for each field type. An unselected field has none. */
 export function getFieldOperators(module: string): FilterOperators {
   return {
     ...app.metadata.getFilterOperators('Filters'),
@@ -18,7 +18,7 @@ export function getFieldOperators(module: string): FilterOperators {
   };
 }
 
-/** The fields of a module that conditions can be about, as the server offers them to this user. */
+/** The fields of a module that can be filtered, as the server offers them to this user. */
 export function getFilterableFields(module: string, operators: FilterOperators): FieldDefinitions {
   const groups = Object.values(app.metadata.getModule(module, 'filters') ?? {});
   const entries: Record<string, unknown> = Object.assign({}, ...groups.map((group) => group?.meta?.fields));
@@ -28,7 +28,7 @@ export function getFilterableFields(module: string, operators: FilterOperators):
     .map(([name, entry]): FieldDefinition => ({ ...deepCopy(own[name]), ...membersOf(entry), name }))
     .filter(({ name }) => app.acl.hasAccess('detail', module, { field: name }))
     .filter(({ type = '', predefined_filter }) => predefined_filter === true || type in operators);
-  // Articles are also found by what they say, whatever the server offers.
+  // Articles can always be searched by their text, even if the server doesn't offer it.
   if (module === 'KBContents' && own.kbdocument_body) offered.push(deepCopy(own.kbdocument_body));
   return Object.fromEntries(offered.map(({ readonly, ...field }) => [field.name, field]));
 }

@@ -18,7 +18,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What a search can ask for besides the modules: parameters of the request and their labels. */
+/** The other conditions of a search: request parameters and their labels. */
 const FACETS = {
   modified_by_me: 'LBL_FACET_MODIFIED_BY_ME',
   favorites: 'LBL_FACET_MY_FAVORITES',
@@ -28,7 +28,7 @@ const FACETS = {
 
 export const nameField: ViewField = { name: 'name', label: 'LBL_FILTER_NAME', type: 'text', required: true };
 
-/** The screen on which the user narrows the search through all modules. */
+/** The screen for narrowing the search in all modules. */
 export class GlobalSearchFilterEditView extends StaticView {
   declare options: FilterEditOptions;
   declare model: TarvoBean;
@@ -37,9 +37,9 @@ export class GlobalSearchFilterEditView extends StaticView {
   override className = 'view__edit view__filter-edit';
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
-  /** There are no conditions to put together. */
+  /** This editor has no rows of conditions. */
   readonly showOnlyDisplayFields = true;
-  /** An applied filter is named after these, and other fields can depend on them. */
+  /** These fields determine the name of an applied filter. Other fields can depend on them. */
   readonly namingFields: string[] = ['available_modules'];
   #saveOrApply!: SaveOrApply;
 
@@ -65,7 +65,7 @@ export class GlobalSearchFilterEditView extends StaticView {
     keepFocus(this.$el, () => this.render());
   }
 
-  /** What the form shows of a filter. */
+  /** Converts a filter's parameters to values of the form. */
   readParams(params: Record<string, unknown>, _module: string): Attributes {
     return {
       available_modules: params.available_modules,
@@ -97,7 +97,7 @@ export class GlobalSearchFilterEditView extends StaticView {
     ];
   }
 
-  /** An applied filter is named after what it lets pass. */
+  /** An applied filter is named after its conditions. */
   onModeShown(isPermanent: boolean): void {
     if (isPermanent) return;
     this.model.set(

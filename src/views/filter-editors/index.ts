@@ -6,7 +6,7 @@ import { MapsFilterEditView } from './maps-filter-edit-view';
 import { RuntimeFiltersEditView, RuntimeFiltersItemView, RuntimeFiltersView } from './runtime-filters-view';
 import './filter-editors.css';
 
-/** The screens on which users make filters of their own. */
+/** The screens for creating and editing filters. */
 const filterEditors: Area = {
   views: [
     { baseType: 'filter-edit', cmp: FilterEditView },

@@ -18,7 +18,7 @@ const UNITS: Record<string, string> = { miles: 'LBL_MAP_UNIT_TYPE_MILES', km: 'L
 const DISTANCES = ['5', '10', '25', '50', '75', '100', '125', '150', '200', '250'];
 const FARTHEST = '250';
 
-/** What the records near another one can have in common. */
+/** Conditions for the records nearby. */
 const KINDS = {
   all: 'LBL_LISTVIEW_FILTER_ALL',
   $favorite: 'LBL_FAVORITES_FILTER',
@@ -27,7 +27,7 @@ const KINDS = {
   date_entered: 'LBL_NEW_RECORDS',
 };
 
-/** The screen on which the user says which records to look for near another one, and how far away. */
+/** The screen for choosing which records to look for near another one, and how far away. */
 export class MapsFilterEditView extends GlobalSearchFilterEditView {
   override _stringType = 'maps-filter-edit-view';
   override readonly namingFields = ['available_modules', 'unitType', 'radius'];

@@ -7,7 +7,7 @@ import { filterRowFields } from '../filters/filter-rows';
 
 type Names = (id: unknown) => string;
 
-/** A saved condition knows other records by their ids. Finds out what they are called and tells the row. */
+/** A saved condition only contains the ids of related records. Loads their names and adds them to the row. */
 export function loadRelatedNames(row: TarvoBean, field?: FieldDefinition): void {
   const { parent_id, parent_type } = row.attributes;
   if (parent_id && parent_type) {
@@ -18,7 +18,7 @@ export function loadRelatedNames(row: TarvoBean, field?: FieldDefinition): void 
   const ids = readIds(row);
   if (field?.type === 'tag' || !field?.module || !ids.length) return;
   loadNames(field.module, ids, field.rname ?? 'name', (getName) => {
-    // The user may have chosen others meanwhile.
+    // The user may have selected other records meanwhile.
     const records = readRecords(row).map((record) => ({ name: getName(record.id), ...record }));
     row.set(filterRowFields.value, records);
   });
@@ -33,7 +33,7 @@ function readIds(row: TarvoBean): string[] {
   return readRecords(row).flatMap(({ id }) => (id ? String(id) : []));
 }
 
-/** A record that can't be read stays in the condition: it is called by its id. */
+/** A record that can't be loaded stays in the condition, with its id as its name. */
 function loadNames(module: string, ids: string[], field: string, take: (getName: Names) => void): void {
   const records = app.data.createBeanCollection(module);
   records.fetch({

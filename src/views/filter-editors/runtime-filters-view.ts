@@ -30,10 +30,10 @@ declare module '../../ui/component-registry' {
 
 /** A condition of a report that its readers may change. */
 export interface RuntimeCondition {
-  /** What the report calls the field. */
+  /** The report's name for the field. */
   label: string;
   field: FieldDefinition;
-  /** The module that has the field. */
+  /** The module that contains the field. */
   module: string;
   operator?: string;
   value?: unknown;
@@ -41,14 +41,14 @@ export interface RuntimeCondition {
 
 export interface RuntimeFiltersData {
   conditions: RuntimeCondition[];
-  /** Operators that the report has in place of the usual ones. */
+  /** Operators that replace the default ones. */
   operators?: FilterOperators;
   users?: Record<string, string>;
-  /** The server takes no choices ... */
+  /** The server doesn't accept changes ... */
   isReadOnly?: boolean;
-  /** ... or can't tell those of the user: the conditions of the report hold. */
+  /** ... or can't return the user's changes, so the report's own conditions apply. */
   areChoicesMissing?: boolean;
-  /** Gets the operator and the value of each condition, in their order. */
+  /** Receives the operator and value of each condition, in order. */
   onApply(changes: Pick<RuntimeCondition, 'operator' | 'value'>[]): void;
 }
 
@@ -56,13 +56,13 @@ interface RuntimeFiltersOptions extends TarvoViewOptions {
   data: ScreenData & RuntimeFiltersData;
 }
 
-/** These need several values, for which a report has no place. */
+/** These operators need several values, which a report can't store. */
 const hasSeveralValues = (operator: unknown) =>
   isBetweenOperator(operator) || isDayCountOperator(operator) || String(operator).startsWith('$in_radius');
 
 const needsNoValue = (operator: unknown) => isDateRangeOperator(operator) || isOperatorWithoutValue(operator);
 
-/** The screen with the conditions that a report lets its readers change, where it has some. */
+/** The screen with the conditions that a report's readers can change, if it has any. */
 export class RuntimeFiltersView extends ContainerView {
   declare options: RuntimeFiltersOptions;
   override _stringType = 'runtime-filters';
@@ -75,7 +75,7 @@ export class RuntimeFiltersView extends ContainerView {
   }
 }
 
-/** Changes the conditions of a report, as far as it allows that. */
+/** Edits the conditions of a report that its readers can change. */
 export class RuntimeFiltersEditView extends StaticView {
   declare options: RuntimeFiltersOptions;
   override _stringType = 'runtime-filters-edit';
@@ -152,7 +152,7 @@ interface RuntimeFiltersItemOptions extends FilterItemOptions {
   title: string;
 }
 
-/** A condition whose field is given. */
+/** A condition with a fixed field. */
 export class RuntimeFiltersItemView extends FilterItemView {
   declare options: RuntimeFiltersItemOptions;
   override _stringType = 'runtime-filters-item';
@@ -162,7 +162,7 @@ export class RuntimeFiltersItemView extends FilterItemView {
     return [];
   }
 
-  /** Reports have operators of their own. */
+  /** Reports have their own operators. */
   protected override describeOperator(label: string): string {
     return app.lang.getModString(label, 'Reports') ?? super.describeOperator(label);
   }
@@ -177,7 +177,7 @@ function toRow({ field, operator, value }: RuntimeCondition): Attributes {
     [filterRowFields.name]: field.name,
     [filterRowFields.operator]: operator,
     [filterRowFields.value]: value,
-    // One that can't be shown in controls goes back as it came.
+    // A condition without controls is sent back unchanged.
     ...(hasSeveralValues(operator) && { fixed_clause: { [field.name ?? '']: { [operator ?? '']: value } } }),
   };
 }

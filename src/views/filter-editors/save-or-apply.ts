@@ -6,45 +6,45 @@ import { LeaveGuard } from '../edit/leave-guard';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
 
-/** Attributes of the filter that is being edited. */
+/** Attributes of the edited filter. */
 export const FIELD_PERMANENT = 'is_filter_permanent';
 const FIELD_ON_SERVER = '_filterSyncToServer';
 
-/** The switch that every editor of filters begins with: on it is saved under a name, off it is applied once. */
+/** The switch at the top of every filter editor. On: the filter is saved under a name. Off: it is applied once. */
 export const permanentField: ViewField = { name: FIELD_PERMANENT, label: 'LBL_FILTER_SAVE', type: 'bool' };
 
-/** Decides whether the filter is kept on the server, where the user's other devices find it. */
+/** Determines whether the filter is stored on the server, so that the user's other devices can load it. */
 export const serverField: ViewField = {
   name: FIELD_ON_SERVER,
   label: 'LBL_FILTER_SYNC_TO_SERVER',
   type: 'bool',
 };
 
-/** The screen on which a filter is described. */
+/** The screen on which the user edits a filter. */
 export interface FilterForm extends TarvoView {
   model?: TarvoBean;
-  /** What the user has entered, without the id. */
+  /** The user's input, without the id. */
   describeFilter(): FilterToSave;
-  /** The user has decided between saving and applying, or comes to the screen. */
+  /** Runs when the screen opens and when the user switches between saving and applying. */
   onModeShown?(isPermanent: boolean): void;
 }
 
-/** What the record of an editor says of the filter itself, whatever the conditions are. */
+/** The attributes of the filter itself, without its conditions. */
 export function describeEdited({ id, name, local, custom }: Partial<SavedFilter>, module: string) {
   const is_filter_permanent = Boolean(id) && !isTemporaryFilterId(id);
   return { id, name, module, local, custom, is_filter_permanent };
 }
 
 /**
- * The rule that all editors of filters share. A filter is saved under its name, or applied until another one is chosen.
- * One that the server has stays there.
+ * The common logic of all filter editors. A filter is either saved under its name, or applied until the user selects
+ * another one. A filter that is stored on the server stays there.
  */
 export class SaveOrApply {
   readonly #form: FilterForm;
   readonly #record: TarvoBean;
   readonly #manager: FiltersManager;
   readonly #isServers: boolean;
-  /** The editor stays while the filter is being saved: the server may refuse it. */
+  /** The editor stays open while the filter is being saved, because the server may reject it. */
   readonly leaveGuard: LeaveGuard;
   #isSaving = false;
 
@@ -68,7 +68,7 @@ export class SaveOrApply {
     return Boolean(this.#record.get(FIELD_PERMANENT));
   }
 
-  /** Lets the user change what matters now, and names the header's button after what it does. */
+  /** Shows the fields for the current mode, and names the header's button after what it does. */
   show(): void {
     const isPermanent = this.#isPermanent;
     if (!isPermanent) this.#record.set({ [FIELD_ON_SERVER]: false });
@@ -86,7 +86,7 @@ export class SaveOrApply {
     this.#form.getField(name)?.setDisabled(!isEnabled);
   }
 
-  /** Saves or applies the filter and closes the editor; what can't be saved stays open. */
+  /** Saves or applies the filter and closes the editor. After an error, the editor stays open. */
   async finish(): Promise<void> {
     if (this.#isSaving) return;
     this.#isSaving = true;
@@ -121,7 +121,7 @@ export class SaveOrApply {
     });
   }
 
-  /** A filter without conditions is kept for later; it is only used in the place of the applied one. */
+  /** A filter without conditions is only saved for later. It is only selected if it replaces the applied filter. */
   #isUseful({ filter_template }: FilterToSave): boolean {
     const replacesApplied = !this.#isPermanent && isTemporaryFilterId(this.#record.id);
     return !filter_template || filter_template.length > 0 || replacesApplied;

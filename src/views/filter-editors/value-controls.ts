@@ -13,17 +13,17 @@ import {
 } from '../filters/filter-operators';
 import { filterRowFields } from '../filters/filter-rows';
 
-/** What a condition compares, and how. */
+/** The field, operator and value of a condition. */
 export interface Comparison {
   field?: FieldDefinition;
   operator?: string;
-  /** The module of the field. */
+  /** The module that contains the field. */
   module: string;
-  /** Who can be chosen for a field that holds names of users. */
+  /** The options for a field that holds user names. */
   users?: Record<string, string>;
 }
 
-/** Laid over every control: rules for the values of records don't hold for what these are compared with. */
+/** Overrides for every control: validation rules and defaults for records don't apply to filter values. */
 const FREE = { required: false, enforced: false, default: undefined };
 
 const getRadiusControls = (): ViewField[] => [
@@ -38,7 +38,7 @@ const getRadiusControls = (): ViewField[] => [
   },
 ];
 
-/** Conditions whose value has a form of its own, by operator. */
+/** Conditions with special controls for their value, by operator. */
 const CONTROLS: Record<string, () => ViewField[]> = {
   $in_radius_from_coords: getRadiusControls,
   $in_radius_from_zip: () => [
@@ -50,7 +50,7 @@ const CONTROLS: Record<string, () => ViewField[]> = {
 
 const asText = () => ({ type: 'text' });
 
-/** The control names the field, whose options can be known to the server alone. */
+/** The control refers to the field, because only the server may know its options. */
 const asChoice = ({ operator, module, field }: Comparison) => ({
   type: isMultiselectOperator(operator) ? 'multienum' : 'enum',
   initOptions: { module, field: field?.name },
@@ -59,7 +59,7 @@ const asChoice = ({ operator, module, field }: Comparison) => ({
 const asRecords = ({ operator }: Comparison) =>
   isMultiselectOperator(operator) ? { type: 'filter-field' } : {};
 
-/** Types of fields whose values are compared by another control than the one that changes them in a record. */
+/** Field types that use a different control in filters than in records. */
 const TYPES: Record<string, (comparison: Comparison) => Partial<ViewField>> = {
   htmleditable: asText,
   email: asText,
@@ -71,7 +71,7 @@ const TYPES: Record<string, (comparison: Comparison) => Partial<ViewField>> = {
   username: (comparison) => ({ ...asChoice(comparison), options: comparison.users }),
 };
 
-/** The controls in which the user enters what the field is compared with. */
+/** Returns the controls for entering the value of a condition. */
 export function getValueControls(comparison: Comparison): ViewField[] {
   const { field, operator = EMPTY_KEY } = comparison;
   if (isFilterWithoutOperatorWithValue(field?.name)) return [getParentControl()];

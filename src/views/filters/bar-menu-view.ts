@@ -12,20 +12,20 @@ export interface Choice {
 }
 
 export interface BarMenuOptions extends PopupOptions {
-  /** Finds the button under which the menu opens: the bar can be drawn again meanwhile. */
+  /** Finds the menu's button. The bar may be redrawn while the menu is open. */
   getAnchor: () => HTMLElement | null;
   getChoices: () => Choice[];
   onSelect: (id: string) => void;
-  /** Makes a new choice; not given where the user can't. */
+  /** Creates a new entry. Not set if the user can't create any. */
   onCreate?: () => void;
-  /** Tries again to load the choices. */
+  /** Loads the entries again. */
   onReload?: () => void;
 }
 
-/** Space between the menu and its button, and the edges of the screen. */
+/** Space between the menu and its button, and between the menu and the edges of the screen. */
 const GAP = 6;
 
-/** A menu of the bar above a list. A tap beside it closes it, and does nothing else. */
+/** A menu of the bar above a list. A tap outside closes it and has no other effect. */
 export class BarMenuView extends PopupView {
   declare options: BarMenuOptions;
   override className = 'popup bar-menu';
@@ -38,7 +38,7 @@ export class BarMenuView extends PopupView {
     super.initialize(options);
     const anchor = options.getAnchor();
     if (anchor) this.#place(anchor.getBoundingClientRect());
-    // The button may stand somewhere else now.
+    // The button may have moved.
     window.addEventListener('resize', this.#onResize);
   }
 
@@ -70,7 +70,7 @@ export class BarMenuView extends PopupView {
 
   readonly #onResize = () => this.onCancel();
 
-  /** The dialog itself is the target only beside its content. */
+  /** The dialog element is only the event target when the tap is outside its content. */
   onBackdropClick({ target }: JQuery.ClickEvent): void {
     if (target === this.el) this.onCancel();
   }
@@ -80,14 +80,14 @@ export class BarMenuView extends PopupView {
     goOn();
   }
 
-  /** Shows the choices as they are now; the focus stays on the same one. */
+  /** Redraws the entries and keeps the focus on the current one. */
   refresh(): void {
     const focused = document.activeElement?.getAttribute('value') ?? '';
     this.render();
     this.$(`.item[value="${CSS.escape(focused)}"]`).trigger('focus');
   }
 
-  /** Says how the request for more choices is doing. */
+  /** Shows the state of the request for more entries. */
   showProgress(state: 'loading' | 'failed'): void {
     this.$('.filters-preloader').toggleClass('hide', state !== 'loading');
     this.$('.filters-fetching-error').toggleClass('hide', state !== 'failed');
@@ -96,7 +96,7 @@ export class BarMenuView extends PopupView {
   protected override _dispose(): void {
     window.removeEventListener('resize', this.#onResize);
     super._dispose();
-    // The browser has given the focus to the button that was pressed, if that is still there.
+    // When the dialog closes, the browser returns the focus to the button, unless the button has been redrawn.
     if (document.activeElement === document.body) this.options.getAnchor()?.focus();
   }
 }

@@ -28,7 +28,7 @@ test.each([
   [['a', 'all_records', 'b'], ['gone', undefined], 'all_records'],
   [['a', 'b'], [undefined], 'a'],
   [[], ['a'], undefined],
-])('of the filters %j, with the wishes %j, %s is in use', (ids, wishes, chosen) => {
+])('with the filters %j and the preferences %j, selects %s', (ids, wishes, chosen) => {
   const filters = ids.map((id) => ({ id, name: id }));
   expect(chooseFilter(filters, wishes)?.id).toBe(chosen);
 });
@@ -37,11 +37,11 @@ test.each([
   [[], 'My filter'],
   [['Big', 'My filter'], 'My filter 1'],
   [['My filter', 'My filter 3', 'My filter x'], 'My filter 4'],
-])('after %j a new filter is called %s', (names, name) => {
+])('after %j, names a new filter %s', (names, name) => {
   expect(getDefaultFilterName(named(...names), 'My filter')).toBe(name);
 });
 
-describe('the filters that are there from the start', () => {
+describe('the default filters', () => {
   const ALL = { id: 'all_records', name: 'LBL_LISTVIEW_FILTER_ALL', filter_definition: [], editable: false };
   const MINE = { id: 'assigned_to_me', name: 'LBL_ASSIGNED_TO_ME', filter_definition: { $owner: '' } };
   const template = (...filter_definition: object[]) => ({
@@ -56,7 +56,7 @@ describe('the filters that are there from the start', () => {
     Object.assign(app.metadata, { getField: () => app.metadata.getModules()[module]?.fields ?? {} });
   }
 
-  test('the basic ones come first, without those that the module can’t serve', () => {
+  test('start with the basic ones and leave out those that the module can’t support', () => {
     const own = { meta: { filters: [{ id: 'open', name: 'Open' }, MINE], default_filter: 'open' } };
     const groups = { default: own, basic: { meta: { filters: [ALL, { id: 'favorites', name: 'x' }] } } };
     describeFilters('Cases', groups, { fields: { assigned_user_id: {} } });
@@ -72,7 +72,7 @@ describe('the filters that are there from the start', () => {
     [{ account_id: { $in: ['a9'] } }, { account_id: { $in: ['a9'] } }],
     [{ status: { $not_equals: '' } }, { status: { $not_equals: 'Won' } }],
     [{ employees: 0 }, { employees: 0 }],
-  ])('a record picker makes %j of its filter %j', (gap, filled) => {
+  ])('complete the condition %j of a record picker as %j', (gap, filled) => {
     describeFilters('Cases', { basic: { meta: { filters: [ALL, template(gap)] } } });
     const initial = {
       initial_filter: 'by_account',
@@ -87,11 +87,11 @@ describe('the filters that are there from the start', () => {
       'Of Harbour Bakery',
       [filled],
     ]);
-    // Nothing is known of the account: there is no such filter.
+    // The account is unknown, so this filter doesn't exist.
     expect(getMetadataFilters('Cases', initial)).toMatchObject({ filters: [{ id: 'all_records' }] });
   });
 
-  test('a search has all of those that need no metadata, other lists what their module serves', () => {
+  test('include all those without metadata in a search, and only the supported ones in other lists', () => {
     describeFilters('Teams', {});
     expect(getCompatibleFilters('Teams').map(({ name }) => name)).toEqual(['All Teams']);
     expect(getCompatibleFilters('Search').map(({ name, params }) => [name, params])).toEqual([
@@ -109,17 +109,17 @@ describe('the order of a list', () => {
   const remembered = { field: 'status', direction: 'asc' } as const;
 
   test.each([
-    ['what the user has left it in', 'Cases', { remembered }, { field: 'name' }, 'status:asc'],
+    ['the one that the user selected last', 'Cases', { remembered }, { field: 'name' }, 'status:asc'],
     [
-      'the view’s, when the remembered field is gone',
+      'the default of the view if the remembered field was removed',
       'Cases',
       { remembered: { field: 'x' } },
       { field: 'name' },
       'name:desc',
     ],
-    ['the module’s', 'Meetings', {}, undefined, 'date_start:asc'],
-    ['what was changed last', 'Cases', {}, undefined, 'date_modified:desc'],
-    ['the first field that there is', 'Cases', { defaultField: 'x' }, undefined, 'status:desc'],
+    ['the default of the module', 'Meetings', {}, undefined, 'date_start:asc'],
+    ['the last change first', 'Cases', {}, undefined, 'date_modified:desc'],
+    ['the first sortable field', 'Cases', { defaultField: 'x' }, undefined, 'status:desc'],
   ])('is %s', (_reason, module, settings, orderBy, expected) => {
     const panels = [
       { fields: ['status', { name: 'name', label: 'A name' }, { name: 'notes', sortable: false }] },
@@ -132,7 +132,7 @@ describe('the order of a list', () => {
     expect(offered.map(({ name }) => name)).not.toContain('notes');
   });
 
-  test('is nobody’s business without a field to sort by', () => {
+  test('is not set without a field to sort by', () => {
     expect(getListOrder({ module: 'Search' })).toEqual({ fields: [], order: undefined });
   });
 });

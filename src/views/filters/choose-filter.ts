@@ -1,7 +1,9 @@
 import { ALL_RECORDS } from './ready-filters';
 import type { SavedFilter } from './saved-filter';
 
-/** The first wish that the list has, else the filter that lets everything pass, else the first one. */
+/**
+ * Returns the first preferred filter that exists, otherwise the one that shows all records, otherwise the first one.
+ */
 export function chooseFilter(
   filters: SavedFilter[],
   wishes: (string | undefined)[],

@@ -7,7 +7,7 @@ Morocco, North Macedonia, Malta, Malaysia, Mexico, Nicaragua, Netherlands, New Z
 Philippines, Poland, Pakistan, Puerto Rico, Portugal, Paraguay, Qatar, Romania, Russia, Saudi Arabia, Sweden, Singapore,
 Slovakia, Slovenia, Serbia, El Salvador, Syria, Taiwan, Thailand, Tunisia, Turkey, Ukraine, Vietnam, Yemen, South Africa`;
 
-/** The countries in which postal codes can be looked up, each under its own name. */
+/** The countries for postal code searches, keyed by name. */
 export function getCountries(): Record<string, string> {
   return Object.fromEntries(COUNTRIES.split(/,\s+/).map((name) => [name, name]));
 }

@@ -7,7 +7,7 @@ const createFilter = (requiresCurrentLocation: boolean) => {
   return { id: 'a', name: 'Near', requiresCurrentLocation, filter_definition: [near(), { $or: [near()] }] };
 };
 
-test('tells a filter where the device is; without a position the list loads all the same', async () => {
+test('adds the position of the device to a filter, and loads the list even without a position', async () => {
   const coords = { latitude: 38.7, longitude: -9.1 };
   const handleGetCurrentLocationError = vi.fn();
   const getCurrentLocation = vi.fn(async () => ({ coords }));

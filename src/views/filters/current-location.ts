@@ -4,13 +4,15 @@ import type { FilterClause } from '../../framework/records/filter-clause';
 import { membersOf } from '../../framework/utils/members';
 import type { SavedFilter } from './saved-filter';
 
-/** What a filter says of records near the device: the objects themselves, which need its position. */
+/**
+ * Finds the conditions about records near the device. Returns the original objects, so that the position can be added.
+ */
 export function getCurrentLocationFilterDefs(definition: FilterClause[] = []): Record<string, unknown>[] {
   const nearby = definition.map((clause) => membersOf(membersOf(clause).$distance).$in_radius_from_coords);
   return compact(nearby.flat()).map(membersOf);
 }
 
-/** Tells a filter where the device is, when it needs to know. Never fails: the list loads in any case. */
+/** Adds the device's position to a filter that needs it. Never rejects, because the list loads in any case. */
 export async function setCurrentLocation(filter: SavedFilter): Promise<void> {
   if (!filter.requiresCurrentLocation) return;
   try {

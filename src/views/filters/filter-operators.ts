@@ -1,17 +1,17 @@
 import { lookUp } from '../../framework/metadata/look-up';
 
-/** Stands for a field or an operator that isn't chosen yet. */
+/** Represents a field or operator that isn't selected yet. */
 export const EMPTY_KEY = '_empty';
 
-/** Field types that have the operators of another one. */
+/** Field types that use the operators of another type. */
 export const fieldTypeMap = { datetime: 'date', datetimecombo: 'date' };
 
-/** The type under which the operators for a field are listed. */
+/** The field type whose operators apply to the field. */
 export function getOperatorType({ type = EMPTY_KEY }: { type?: string }): string {
   return lookUp(fieldTypeMap, type) ?? type;
 }
 
-/** Named spans of days. The server knows which days they are. */
+/** Named date ranges. The server determines their dates. */
 const DATE_RANGES = [
   'yesterday',
   'today',
@@ -50,24 +50,24 @@ const DATE_RANGES = [
   'tp_next_fiscal_quarter',
 ];
 
-// What the value of a condition is follows from its operator, and from the type of its field.
+// The operator and the field type determine what kind of value a condition has.
 
-/** The value is a list. */
+/** The value is an array. */
 export const isMultiselectOperator = oneOf('$in', '$not_in', '$not_contains', 'one_of', 'not_one_of');
 /** The value has a start and an end. */
 export const isBetweenOperator = oneOf('$dateBetween', '$between', 'between_dates');
 export const isOperatorWithoutValue = oneOf('$empty', '$not_empty', 'empty', 'not_empty');
 export const isDateRangeOperator = oneOf(...DATE_RANGES);
-/** The operator counts days, whose number is the value. */
+/** The value is a number of days. */
 export const isDayCountOperator = oneOf('tp_last_n_days', 'tp_next_n_days');
 
 export const isDateType = oneOf('date', 'datetime', 'datetimecombo');
 /** The value is a list of records. */
 export const isFilterFieldType = oneOf('relate', 'teamset');
 
-/** The name alone is the condition. */
+/** The field name alone is the condition. */
 export const isSingleFieldNameFilter = oneOf('$favorite', '$owner');
-/** The field has a value to compare with, and no choice of operators. */
+/** The field has a value but no choice of operators. */
 export const isFilterWithoutOperatorWithValue = oneOf('parent_name');
 
 function oneOf(...members: string[]): (key: unknown) => boolean {

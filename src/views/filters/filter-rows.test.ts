@@ -54,13 +54,13 @@ test.each<[row: FilterRow, clause: FilterClause]>([
     { field_name: '$distance', field_operator: '$in_radius_from_zip', ...NEAR_ZIP },
     { $distance: { $in_radius_from_zip: NEAR_ZIP } },
   ],
-])('%j is %j, and back', (row, clause) => {
+])('converts %j to %j and back', (row, clause) => {
   const { filter_definition, filter_template } = buildFilter([row], fields);
   expect([filter_definition, filter_template]).toEqual([[clause], [clause]]);
   expect(readRows([clause], fields)).toEqual([row]);
 });
 
-test('keeps what is not complete for the editor, and nothing of a row without a field', () => {
+test('keeps incomplete rows for the editor, and drops rows without a field', () => {
   const begun = [
     { field_name: 'name', field_operator: '_empty' },
     { field_name: 'phone', field_operator: '_empty' },
@@ -74,7 +74,7 @@ test('keeps what is not complete for the editor, and nothing of a row without a 
   expect(readRows([{ name: { undefined: 'x' } }], fields)).toEqual([{ field_name: 'name' }]);
 });
 
-// Conditions from a desk, from the server's own filters, or from before a field was taken out of use.
+// Conditions from the web client, from the server's own filters, or with a field that was removed later.
 test.each<FilterClause>([
   { name: 'Acme' },
   { gone: { $in: ['a'] } },
@@ -88,7 +88,7 @@ test.each<FilterClause>([
   { $following: '' },
   { $tracker: '-7 DAY' },
   { $favorite: '_this' },
-])('%j stays as it is', (clause) => {
+])('leaves %j unchanged', (clause) => {
   const operators = {
     name: { $starts: '' },
     int: { $gt: '' },
@@ -100,7 +100,7 @@ test.each<FilterClause>([
   expect(buildFilter(rows, fields)).toMatchObject({ filter_definition: [clause], filter_template: [clause] });
 });
 
-test('says when a filter needs to know where the device is', () => {
+test('says when a filter needs the position of the device', () => {
   const near = { field_name: '$distance', field_operator: '$in_radius_from_coords', radius: 5 };
   expect(buildFilter([near], fields)).toMatchObject({
     requiresCurrentLocation: true,

@@ -20,7 +20,7 @@ import {
 } from './filter-operators';
 import type { SavedFilter } from './saved-filter';
 
-/** Attributes of a row of the filter editor. */
+/** Attributes of a row in the filter editor. */
 export const filterRowFields = {
   name: 'field_name',
   operator: 'field_operator',
@@ -30,7 +30,7 @@ export const filterRowFields = {
   inRadiusFromCurrent: ['radius', 'unitType'],
 } as const;
 
-/** What a row says besides field and operator; which of it counts depends on them. */
+/** The other attributes of a row. The field and operator determine which of them matter. */
 export const rowAttributes = [
   filterRowFields.value,
   ...filterRowFields.betweenFields,
@@ -43,19 +43,19 @@ export const rowAttributes = [
 
 type RowAttribute = (typeof rowAttributes)[number];
 
-/** One condition as users build it. */
+/** A single condition in the filter editor. */
 export interface FilterRow extends Partial<Record<RowAttribute, unknown>> {
   field_name: string;
   field_operator?: string;
-  /** A list of records for fields that relate to some, and of {name} for tags. */
+  /** Related records for relate fields, and objects with a name for tags. */
   field_value?: unknown;
-  /** A condition that was made elsewhere, and that no row could give back: it stays as it is, or goes. */
+  /** A condition that was created elsewhere and that the editor can't reproduce. The user can keep or remove it. */
   fixed_clause?: FilterClause;
 }
 
 const NEAR_DEVICE = '$in_radius_from_coords';
 
-/** What is sent of a condition on the distance. */
+/** The part of a distance condition that is sent to the server. */
 const DISTANCE_ATTRIBUTES: Record<string, readonly (keyof FilterRow)[]> = {
   $in_radius_from_zip: filterRowFields.inRadiusFromZip,
   [NEAR_DEVICE]: filterRowFields.inRadiusFromCurrent,
@@ -63,7 +63,7 @@ const DISTANCE_ATTRIBUTES: Record<string, readonly (keyof FilterRow)[]> = {
 
 // From rows to the filter
 
-/** The filter that the rows describe. Rows that aren't complete are kept for the editor alone. */
+/** Builds the filter from the rows. Incomplete rows are only kept for the editor. */
 export function buildFilter(rows: FilterRow[], fields: FieldDefinitions): Partial<SavedFilter> {
   const chosen = rows.filter((row) => row.field_name !== EMPTY_KEY);
   const build = (row: FilterRow) => buildClause(row, lookUp(fields, row.field_name));
@@ -110,8 +110,8 @@ function getValue(row: FilterRow, type?: string): unknown {
 // And back
 
 /**
- * The rows from which the editor has built a filter. Of related records they know the ids only. Filters also come from
- * elsewhere: what can't be built of the fields and operators, or would come out changed, is a fixed row.
+ * Converts a filter to rows of the editor. The rows only have the ids of related records. Filters also come from
+ * elsewhere: a condition that the editor can't build, or would change, becomes a fixed row.
  */
 export function readRows(
   template: FilterClause[],
@@ -131,7 +131,7 @@ function isOperatorOffered({ field_operator }: FilterRow, offered: FilterOperato
   return !field_operator || field_operator === EMPTY_KEY || field_operator in offered;
 }
 
-/** Older editors have written a row without an operator like this. */
+/** Older editors stored a row without an operator in this form. */
 function isWithoutOperator(clause: FilterClause): boolean {
   const [argument] = Object.values(clause);
   return 'undefined' in membersOf(argument);

@@ -3,19 +3,19 @@ import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { SavedFilter } from './saved-filter';
 
-/** What the filter editors need to know, as the data of their screen. */
+/** The screen data that the filter editors need. */
 export interface FilterEditorData {
-  /** A new filter has a name only. */
+  /** A new filter only has a name. */
   filter: Partial<SavedFilter>;
   module: string;
-  /** Finds a name for the filter that no other one has. */
+  /** Creates a name that no other filter has. */
   getDefaultFilterName: (base?: string) => { name: string };
 }
 
-/** The editors of the filters for lists, for the global search, and for the records near another one. */
+/** The editors for filters of lists, of the global search, and of the records nearby. */
 export type FilterEditorName = 'filter-edit' | 'global-search-filter-edit-view' | 'maps-filter-edit-view';
 
-/** Both screens lie over the list and are left by their header. */
+/** Both screens open on top of the list and are closed from their header. */
 const PLACE = { isDynamic: true, fullScreen: false, applyMaskToList: true };
 const HEADER: HeaderConfig = { save: true, cancel: true, mainMenu: false };
 
@@ -37,7 +37,7 @@ export async function openFilterEditor(
   });
 }
 
-/** Lets the user arrange the fields of a list's items. */
+/** Lets the user arrange the fields of the list items. */
 export async function openListSettings(module: string, listViewMetaRef?: string): Promise<void> {
   const view = await app.areas.loadViewForUser('list-settings-edit');
   if (!view) return;

@@ -5,10 +5,13 @@ import type { Attributes } from '../../framework/records/model';
 import { getCurrentLocationFilterDefs } from './current-location';
 import { isTemporaryFilterId, type SavedFilter } from './saved-filter';
 
-/** The user's own filters for a module's lists, as the device keeps them: first the applied one, then the server's. */
+/**
+ * The device's copy of the user's own filters for the lists of a module: first the applied one, then those of the
+ * server.
+ */
 export function getStoredFilters(module: string): SavedFilter[] {
   const filters = app.tarvo.stores.filters?.get(module);
-  // The entry is written here alone, from values of this type.
+  // The cast is safe: only this file writes the entry.
   return Array.isArray(filters) ? (filters as SavedFilter[]) : [];
 }
 
@@ -16,7 +19,7 @@ export function storeFilters(module: string, filters: SavedFilter[]): void {
   app.tarvo.stores.filters?.set(module, filters);
 }
 
-/** The filters with a new one, or with a changed one in its old place. */
+/** Adds a new filter at the end, or replaces a changed one in its place. */
 export function putFilter(filters: SavedFilter[], filter: SavedFilter): SavedFilter[] {
   if (filters.some(({ id }) => id === filter.id)) {
     return filters.map((each) => (each.id === filter.id ? filter : each));
@@ -24,12 +27,12 @@ export function putFilter(filters: SavedFilter[], filter: SavedFilter): SavedFil
   return isTemporaryFilterId(filter.id) ? [filter, ...filters] : [...filters, filter];
 }
 
-/** Keeps a copy of a filter that the server has. */
+/** Stores a copy of a filter from the server. */
 export function storeServerFilter(module: string, record: Attributes): void {
   storeFilters(module, putFilter(getStoredFilters(module), toStoredFilter(record)));
 }
 
-/** The server's filters as they are now, and those that only the device has. */
+/** Combines the server's current filters with those that only exist on the device. */
 export function mergeServerFilters(stored: SavedFilter[], fetched: Attributes[]): SavedFilter[] {
   const ids = new Set(fetched.map(({ id }) => id));
   const own = stored.filter(({ id, local }) => local && !ids.has(id));

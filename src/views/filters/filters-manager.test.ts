@@ -44,7 +44,7 @@ beforeEach(() => {
 });
 
 describe('on the device', () => {
-  test('a filter keeps its place, a new one comes last, and the applied one first', () => {
+  test('keeps the position of a filter, adds a new one at the end, and puts the applied one first', () => {
     expect(getIds()).toEqual([]);
     save({ id: 'a', name: 'Food' });
     save({ name: 'Big' });
@@ -62,7 +62,7 @@ describe('on the device', () => {
     expect(getIds()).toEqual(['a', filterId]);
   });
 
-  test('the filters of the server replace their copies, and those that have moved there', () => {
+  test('replaces the copies with the filters of the server, including those that were moved there', () => {
     const stored = [own('0'), onServer('old'), own('moved'), own('c')];
     const near = { $distance: { $in_radius_from_coords: { radius: 5 } } };
     const fetched = [
@@ -88,15 +88,15 @@ describe('on the device', () => {
 describe('on the server', () => {
   test.each([
     ['a new filter', {}, { name: 'Big' }, expect.stringMatching('create Filters/.{36}'), { name: 'Big' }],
-    ['a known one', {}, { id: 'a', name: 'Big' }, 'update Filters/a', { id: 'a', name: 'Big' }],
+    ['an existing filter', {}, { id: 'a', name: 'Big' }, 'update Filters/a', { id: 'a', name: 'Big' }],
     [
-      'one of the device',
+      'a filter of the device',
       { local: true },
       { id: 'a', name: 'Big' },
       'create Filters/a',
       { id: 'a', name: 'Big' },
     ],
-  ])('%s is saved, and lists have it at once', async (_name, model, filterDef, line, body) => {
+  ])('saves %s and updates the lists at once', async (_name, model, filterDef, line, body) => {
     storeFilters('Accounts', [own('a')]);
     manage(model).remoteSave({ filterDef, callback });
     expect(lastRequest()).toMatchObject({ line, body });
@@ -106,7 +106,7 @@ describe('on the server', () => {
     expect(getStoredFilters('Accounts')).toEqual([copy]);
   });
 
-  test('what goes wrong is told, without a connection too', async () => {
+  test('reports errors, even without a connection', async () => {
     manage({}).remoteSave({ filterDef: { name: 'Big' }, callback });
     lastRequest().fail(500);
     await expect
@@ -124,9 +124,9 @@ describe('on the server', () => {
 });
 
 test.each([
-  ['one of the device', { id: 'a', local: true }, 'none', [], ['b']],
-  ['one of the server', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a']],
-  ['one that is gone', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a'], 404],
+  ['a filter of the device', { id: 'a', local: true }, 'none', [], ['b']],
+  ['a filter of the server', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a']],
+  ['a filter that no longer exists', { id: 'b' }, 'wifi', ['delete Filters/b'], ['a'], 404],
 ])('deletes %s and leaves the editor', async (_name, model, type, lines, left, status = 0) => {
   storeFilters('Accounts', [own('a'), onServer('b')]);
   setConnection(type);
@@ -141,9 +141,9 @@ test.each([
 });
 
 test.each([
-  ['the user has thought better of it', { isConfirmed: false }],
+  ['the user does not confirm', { isConfirmed: false }],
   ['there is no connection', { type: 'none' }],
-  ['the server refuses', { status: 403 }],
+  ['the server rejects it', { status: 403 }],
 ])('deletes nothing when %s', async (_reason, { isConfirmed = true, type = 'wifi', status }: Refusal) => {
   app.dialogs.showConfirm = async () => isConfirmed;
   setConnection(type);

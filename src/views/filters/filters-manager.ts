@@ -11,12 +11,12 @@ import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from './saved-f
 const OFFLINE_ALERT = 'filter_warning';
 const NOT_FOUND = 404;
 
-/** A filter to be saved; a new one has no id yet. */
+/** A filter to be saved. A new one has no id yet. */
 export type FilterToSave = Partial<SavedFilter>;
 
 export interface SaveResult {
   filterId?: string;
-  /** The failed request's error, or a function that tells the user why nothing was sent. */
+  /** The error of the failed request, or a function that tells the user why nothing was sent. */
   error?: unknown;
 }
 
@@ -25,20 +25,20 @@ export interface SaveRequest {
   callback: (result: SaveResult) => void;
 }
 
-/** Saves and deletes the filters that users make for the lists of a module. */
+/** Saves and deletes the user's own filters for the lists of a module. */
 export class FiltersManager {
   readonly #model: Model | undefined;
   readonly #module: string;
-  /** The id that a new filter gets, however often it is saved. */
+  /** The id for a new filter. It stays the same if saving is repeated. */
   readonly #newId = generateUUID();
 
-  /** The model is the filter that is being edited. */
+  /** The model is the edited filter. */
   constructor(model: Model | undefined, module: string) {
     this.#model = model;
     this.#module = module;
   }
 
-  /** Keeps the filter on the device. */
+  /** Stores the filter on the device. */
   localSave({ filterDef, callback }: SaveRequest): void {
     const id = filterDef.id || this.#newId;
     const temporary = isTemporaryFilterId(id);
@@ -47,7 +47,7 @@ export class FiltersManager {
     callback({ filterId: id });
   }
 
-  /** Keeps the filter on the server, where the user's other devices find it. */
+  /** Stores the filter on the server, so that the user's other devices can load it. */
   remoteSave({ filterDef, callback }: SaveRequest): void {
     if (!isOnline()) {
       callback({ error: () => showOnlineOperationWarning(OFFLINE_ALERT) });
@@ -56,12 +56,12 @@ export class FiltersManager {
     const fields = without(Object.keys(app.metadata.getField({ module: 'Filters' })), '_hash');
     const isOnServer = Boolean(filterDef.id) && !this.#model?.get('local');
     const filter = app.data.createBean('Filters', isOnServer ? { ...filterDef } : omit(filterDef, 'id'));
-    // A filter that only the device had keeps its id.
+    // A filter that only existed on the device keeps its id.
     filter.newId = filterDef.id || this.#newId;
     const saving = isOnServer ? filter.saveAsync(null, { fields }) : saveOnce(filter, { fields });
     saving.then(
       () => {
-        // Lists can use it at once, also in the place of one that only the device had.
+        // Lists can use it at once. It also replaces one that only existed on the device.
         storeServerFilter(this.#module, filter.toJSON());
         callback({ filterId: filter.id });
       },
@@ -69,7 +69,7 @@ export class FiltersManager {
     );
   }
 
-  /** Deletes the filter that is being edited, when the user confirms it, and closes the editor. */
+  /** Asks the user to confirm, deletes the edited filter and closes the editor. */
   async deleteCurrentFilter(): Promise<void> {
     const question = app.lang.get('LBL_DELETE_FILTER_CONFIRMATION');
     const action = app.lang.get('LBL_DELETE_BUTTON');
@@ -83,7 +83,7 @@ export class FiltersManager {
     this.#removeStored(FILTER_TEMP_ID);
   }
 
-  /** False when the filter is still there. */
+  /** Returns false if the filter still exists. */
   async #delete(): Promise<boolean> {
     const { id, local } = this.#model?.attributes ?? {};
     if (!local && !checkConnection(OFFLINE_ALERT)) return false;
@@ -105,7 +105,7 @@ function deleteOnServer(id: string): Promise<boolean> {
       wait: true,
       success: () => resolve(true),
       error(_filter, { status }) {
-        // It was deleted elsewhere: nobody needs to hear that it can't be found.
+        // It was already deleted elsewhere, so the user doesn't need to see the error.
         if (status === NOT_FOUND) takeFailureText();
         resolve(status === NOT_FOUND);
       },

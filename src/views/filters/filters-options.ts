@@ -4,12 +4,12 @@ import type { SortableField } from './list-order';
 import type { InitialFilter } from './populate-filter';
 import type { SavedFilter } from './saved-filter';
 
-/** What the screen around the bar can decide; read from `initOptions`, where there are some. */
+/** Settings of the bar that the surrounding screen can pass in `initOptions`. */
 export interface FilterSettings {
   shouldFetchFilters?: boolean;
-  /** False forgets filter and order when the screen is left. */
+  /** If false, the filter and sort order are reset when the user leaves the screen. */
   isStatePersistent?: boolean;
-  /** The button only says which filter is in use. */
+  /** The button only shows the name of the filter. */
   isInactive?: boolean;
   isFilterEnabled?: boolean | (() => boolean);
   predefinedFilters?: SavedFilter[];
@@ -18,15 +18,15 @@ export interface FilterSettings {
 
 export interface FiltersOptions extends TarvoViewOptions, FilterSettings {
   initOptions?: FilterSettings & TarvoViewOptions['initOptions'];
-  /** "selector" in record pickers, which remember nothing. */
+  /** "selector" in record pickers, which don't remember the filter or order. */
   subType?: string;
   isSortEnabled?: boolean;
   sortingConfig?: { sortableFields: SortableField[]; sortState: SortOrder };
-  /** The list view of the module's metadata whose fields can be sorted by. */
+  /** The list view in the module's metadata that defines the sortable fields. */
   sortingMetaRef?: string;
   defaultSortingField?: string;
   listViewMetaRef?: string;
   isConfigurableListEnabled?: boolean;
-  /** Name under which filter and order are remembered, in place of the screen's own. */
+  /** The key for storing the filter and sort order, instead of the screen's own. */
   lastStateStoreKey?: string;
 }

@@ -84,7 +84,7 @@ const press = (text: string) => getButton(text).click();
 const getMenu = () => [...document.querySelectorAll('.item > span')].map(({ textContent }) => textContent);
 
 describe('the filter', () => {
-  test('is chosen from the menu by keyboard, and remembered', async () => {
+  test('can be selected from the menu with the keyboard, and is remembered', async () => {
     getButton('All').focus();
     await userEvent.keyboard('{Enter}');
     expect(document.activeElement?.textContent).toBe('All');
@@ -100,7 +100,7 @@ describe('the filter', () => {
     expect(open({ initOptions: { isStatePersistent: false } }).getActiveFilter()?.id).toBe('all_records');
   });
 
-  test('that was only applied goes when another one is chosen', () => {
+  test('disappears when it was only applied and another one is selected', () => {
     storeFilters('Accounts', [APPLIED, BIG]);
     open();
     press('All');
@@ -111,14 +111,14 @@ describe('the filter', () => {
     expect(getMenu()).toEqual(['Big', 'All', 'Open']);
   });
 
-  test('goes back to the one before when the list could not be loaded', () => {
+  test('returns to the previous one when the list could not be loaded', () => {
     press('All');
     press('Open');
     bar.resetToPreviousFilter();
     expect([bar.getActiveFilter()?.id, onFilter.mock.calls.length]).toEqual(['all_records', 1]);
   });
 
-  test('for records near another one is one of those made for it, or the usual distance', () => {
+  test('for records nearby is one of those made for it, or the usual distance', () => {
     const near: SavedFilter = { id: 'near', name: 'Near', custom: true, view: 'maps-filters' };
     storeFilters('Accounts', [BIG, near]);
     Object.assign(app.metadata, { getConfig: () => ({ maps: { unitType: 'km' } }) });
@@ -128,7 +128,7 @@ describe('the filter', () => {
     expect(bar.getPreparedState()).toEqual({ order_by: 'maps_distance:asc' });
   });
 
-  test('brought by the screen is only shown', () => {
+  test('is only displayed when the screen sets it', () => {
     const given = { id: 'segment', name: 'Food', active: true, params: { status: 'sent' } };
     open({ initOptions: { predefinedFilters: [given], isInactive: true, isStatePersistent: false } });
     press('Food');
@@ -140,7 +140,7 @@ describe('the filter', () => {
 describe('the user’s filters on the server', () => {
   const answer = (filter: object) => lastRequest().answer({ records: [{ ...BIG, ...filter }] });
 
-  test('come while the menu is open; one in use that has changed, or is gone, is used no longer', async () => {
+  test('load while the menu is open, and reset the list when the selected one was changed or deleted', async () => {
     storeFilters('Accounts', [BIG]);
     open();
     press('All');
@@ -162,7 +162,7 @@ describe('the user’s filters on the server', () => {
     await expect.poll(() => onFilter.mock.lastCall).toEqual([{ order_by: 'date_modified:desc' }]);
   });
 
-  test('can be asked for again after a failure, and are given up with the menu', async () => {
+  test('can be loaded again after an error, and stop loading when the menu closes', async () => {
     press('All');
     lastRequest().fail(500);
     const isSaid = () => document.querySelector('.filters-fetching-error:not(.hide)') !== null;
@@ -176,7 +176,7 @@ describe('the user’s filters on the server', () => {
     expect([lastRequest().aborted, document.querySelector('dialog')]).toEqual([true, null]);
   });
 
-  test('one that was just saved is used at once, and a deleted one no longer', () => {
+  test('are selected right after saving, and deselected after deleting', () => {
     storeFilters('Accounts', [BIG]);
     app.events.trigger('app:filters:changed', 'big');
     expect([bar.getActiveFilter()?.id, onFilter.mock.calls.length]).toEqual(['big', 1]);
@@ -185,14 +185,14 @@ describe('the user’s filters on the server', () => {
     expect([bar.getActiveFilter()?.id, onFilter.mock.calls.length]).toEqual(['all_records', 2]);
   });
 
-  test('are not awaited where the screen has no use for them', () => {
+  test('are not loaded where the screen does not need them', () => {
     open({ shouldFetchFilters: false });
     press('All');
     expect([requests.length, document.querySelector('.filters-preloader:not(.hide)')]).toEqual([0, null]);
   });
 });
 
-test('a search keeps the filter, and forgets what is chosen during it where it goes through all modules', () => {
+test('keeps the filter during a search, and forgets changes made while searching all modules', () => {
   open({ module: 'Search' });
   const getActive = () => bar.getActiveFilter()?.id;
   expect(getActive()).toBe('recently_viewed');
@@ -207,7 +207,7 @@ test('a search keeps the filter, and forgets what is chosen during it where it g
   expect(onFilter.mock.lastCall).toEqual([expect.objectContaining({ recents: true })]);
 });
 
-test('the order is changed and remembered, unless that is switched off', () => {
+test('changes the sort order and remembers it, unless that is switched off', () => {
   press('date_modified');
   press('name');
   press('LBL_MOBILE_DESCENDING');
@@ -219,7 +219,7 @@ test('the order is changed and remembered, unless that is switched off', () => {
   expect(open({ isSortEnabled: false }).getPreparedState()).toEqual({});
 });
 
-test('users build filters once there is a screen for it', async () => {
+test('lets users create filters if an editor is available', async () => {
   press('All');
   expect(document.querySelector('.filter-create')).toBeNull();
   app.componentRegistry.registerComponent({ baseType: 'filter-edit', cmp: FiltersView });

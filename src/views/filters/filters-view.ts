@@ -39,8 +39,8 @@ declare module '../../ui/component-registry' {
 }
 
 /**
- * The bar above a list with the filter in use and the order of the records, which it remembers. It says what has changed
- * with "filter:changed" and "sort:changed", each with the prepared state.
+ * The bar above a list with the selected filter and the sort order. It remembers both. It fires "filter:changed" and
+ * "sort:changed" with the conditions for the list.
  */
 export class FiltersView extends StaticView {
   declare options: FiltersOptions;
@@ -50,7 +50,7 @@ export class FiltersView extends StaticView {
   override className = 'view__filters';
 
   isFilterEnabled = true;
-  /** The filters to choose from, in the order of the menu. */
+  /** The available filters, in the order of the menu. */
   filters: SavedFilter[] = [];
   sortableFields: SortableField[] = [];
   sortState?: SortOrder;
@@ -94,7 +94,7 @@ export class FiltersView extends StaticView {
     return this.options.initOptions ?? this.options;
   }
 
-  /** The list has records of all modules. */
+  /** The list shows records of all modules. */
   get isSearchBar(): boolean {
     return isSearchModule(this.module);
   }
@@ -105,7 +105,7 @@ export class FiltersView extends StaticView {
     return this.getActiveFilter();
   }
 
-  /** The button only says which filter is in use. */
+  /** The button only shows the name of the filter. */
   get isInactive(): boolean {
     return Boolean(this.#settings.isInactive);
   }
@@ -130,26 +130,26 @@ export class FiltersView extends StaticView {
     return this.sortState?.direction === 'asc';
   }
 
-  /** The user can arrange the fields of the list's items. */
+  /** The user can arrange the fields of the list items. */
   get isConfigurableListEnabled(): boolean {
     const { isConfigurableListEnabled, listViewMetaRef = 'list' } = this.options;
     const hasFields = app.metadata.getView(this.module, listViewMetaRef)?.panels?.[0]?.fields.length;
     return Boolean(isConfigurableListEnabled ?? hasFields) && hasScreen('list-settings-edit');
   }
 
-  /** A button that has the focus keeps it. */
+  /** Keeps the focus on the focused button. */
   protected override _render(): void {
     keepFocus(this.$el, () => super._render());
   }
 
-  /** Hides the whole bar, or shows it again. */
+  /** Shows or hides the whole bar. */
   toggle(isVisible: boolean): void {
     this.$el.toggleClass('filters-hidden', !isVisible);
   }
 
-  // What the list asks for, and what is remembered of it
+  // Conditions for the list, and what is remembered
 
-  /** What the list has to ask the server for. */
+  /** The conditions that the list sends to the server. */
   getPreparedState(): ListState {
     const { params, filter_definition: filter } = this.getActiveFilter() ?? {};
     const { field, direction } = this.sortState ?? {};
@@ -165,7 +165,7 @@ export class FiltersView extends StaticView {
     return this.options.lastStateStoreKey ?? `filters:${parentModule ?? this.module}:${link ?? ''}`;
   }
 
-  /** What is chosen in a record picker, or during a search, is forgotten with it. */
+  /** Choices in a record picker or during a search are not remembered. */
   #canRemember(): boolean {
     const isPicker = this.options.subType === 'selector';
     return this.#settings.isStatePersistent !== false && !isPicker && !this.#isSearching;
@@ -175,7 +175,7 @@ export class FiltersView extends StaticView {
     if (this.#canRemember()) rememberListState(this.#stateName, changes);
   }
 
-  // The filters, and the one in use
+  // The filters, and the selected one
 
   #startFilters(leftId?: string): void {
     const { initialFilter, predefinedFilters } = this.#settings;
@@ -189,7 +189,7 @@ export class FiltersView extends StaticView {
     this.#activeId = chooseFilter(this.filters, wishes)?.id;
   }
 
-  /** The user's own filters, those that are there anyway, and those that the screen brings. */
+  /** The user's own filters, the default ones, and those of the screen. */
   _getAvailableFilters(): SavedFilter[] {
     if (!this.isFilterEnabled) return [];
     const others = [...this.#readyFilters.filters, ...(this.#settings.predefinedFilters ?? [])];
@@ -217,17 +217,16 @@ export class FiltersView extends StaticView {
     this.render();
   }
 
-  /** The list could not be loaded with the filter: the one before is in use again, or all records are shown. */
+  /** The list couldn't be loaded with the filter: returns to the previous one, or shows all records. */
   resetToPreviousFilter(): void {
     const others = this.filters.filter(({ id }) => id !== this.getActiveFilter()?.id);
     this.setActiveFilter(chooseFilter(others, [this.#previousId]));
-    // That one may be no better.
+    // The previous filter may fail as well, so only try it once.
     this.#previousId = undefined;
   }
 
   /**
-   * Enters or leaves the time in which the user searches. The filter stays, but what was chosen during a search of
-   * all modules ends with it.
+   * Starts or ends a search. The filter stays selected, but one that was chosen while searching all modules is reset.
    */
   toggleSearchMode(isOn: boolean, searchText = ''): void {
     if (!this.filters.length) return;
@@ -241,14 +240,14 @@ export class FiltersView extends StaticView {
     if (!isOn && !searchText && this.getActiveFilter()?.id !== former?.id) this.#announceFilter();
   }
 
-  /** Tells the list that another filter is in use, or the same one with other conditions. */
+  /** Tells the list that the filter or its conditions have changed. */
   #announceFilter(): void {
     this.trigger('filter:changed', this.getPreparedState());
   }
 
   // Choosing a filter
 
-  /** Users can make filters of their own for the list. */
+  /** Users can create their own filters for the list. */
   get isCustomFiltersSupported(): boolean {
     const { module, isSearchBar, editorType } = this;
     const isAllowed =
@@ -282,7 +281,7 @@ export class FiltersView extends StaticView {
     return { id, name, isActive, hint: label ? app.lang.get(label) : undefined };
   }
 
-  /** A filter that was only applied, and not saved, goes when another one is chosen. */
+  /** A filter that was only applied, not saved, disappears when another one is selected. */
   #choose(filter: SavedFilter | undefined): void {
     if (!filter || filter.id === this.getActiveFilter()?.id) return;
     this.setActiveFilter(filter);
@@ -293,9 +292,9 @@ export class FiltersView extends StaticView {
     this.#announceFilter();
   }
 
-  // Filters of the user that come from elsewhere
+  // The user's filters on the server
 
-  /** The menu shows the copies on the device until the server has answered. */
+  /** The menu shows the device's copies until the server has answered. */
   async #updateMenu(): Promise<void> {
     if (this.#settings.shouldFetchFilters === false) return;
     this.#menu?.showProgress('loading');
@@ -317,14 +316,14 @@ export class FiltersView extends StaticView {
     if (!isSame) this.#announceFilter();
   }
 
-  /** Filters were saved or deleted; the one with the given id is to be used from now on. */
+  /** Filters were saved or deleted. Selects the one with the given id. */
   onFiltersChanged(id?: string): void {
     this.filters = this._getAvailableFilters();
     this.setActiveFilter(this.getFilter(id) ?? this.getActiveFilter());
     this.#announceFilter();
   }
 
-  /** Base type of the screen on which users make filters. */
+  /** The type of the screen for editing filters. */
   get editorType(): FilterEditorName {
     return this.isSearchBar ? 'global-search-filter-edit-view' : 'filter-edit';
   }
@@ -339,7 +338,7 @@ export class FiltersView extends StaticView {
     return { name: getDefaultFilterName(this.filters, base) };
   }
 
-  // The order
+  // The sort order
 
   getListOrder(remembered?: Partial<SortOrder>): ListOrder {
     const { isSortEnabled = true, sortingConfig, sortingMetaRef, defaultSortingField } = this.options;
@@ -351,7 +350,7 @@ export class FiltersView extends StaticView {
     return getListOrder({ module, viewName: sortingMetaRef, defaultField: defaultSortingField, remembered });
   }
 
-  /** Puts the records in another order, and tells the list. */
+  /** Changes the sort order and tells the list. */
   #changeOrder(changes: Partial<SortOrder>): void {
     const order = this.sortState && { ...this.sortState, ...changes };
     if (!order || isEqual(order, this.sortState)) return;

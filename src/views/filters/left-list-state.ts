@@ -3,9 +3,9 @@ import { app } from '../../framework/app';
 import type { SortOrder } from '../../framework/records/bean-collection';
 import { membersOf } from '../../framework/utils/members';
 
-/** How the user has left a list. */
+/** The filter and sort order that a list had when the user left it. */
 export interface LeftListState {
-  /** The id of the filter in use. */
+  /** The id of the selected filter. */
   filter?: string;
   sorting?: Partial<SortOrder>;
 }
@@ -13,7 +13,7 @@ export interface LeftListState {
 const store = Stores.LAST_STATE;
 
 export function readListState(name: string): LeftListState {
-  // Only `rememberListState` writes here.
+  // The cast is safe: only `rememberListState` writes this setting.
   return { ...membersOf(app.settingsStore.getSetting({ store, name })) };
 }
 

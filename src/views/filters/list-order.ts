@@ -9,30 +9,30 @@ export interface SortableField {
   label: string;
 }
 
-/** What decides how the records of a list can be ordered. */
+/** Determines the available sort orders of a list. */
 export interface OrderSettings {
   module: string;
-  /** The view of the module's metadata whose fields can be sorted by. */
+  /** The view in the module's metadata that defines the sortable fields. */
   viewName?: string;
-  /** A field to sort by in any case, when the module has it. */
+  /** A field that is always sortable if the module has it. */
   defaultField?: string;
-  /** The order that the user has left the list in. */
+  /** The sort order that the user selected last. */
   remembered?: Partial<SortOrder>;
 }
 
 export interface ListOrder {
   fields: SortableField[];
-  /** Nothing when there is no field to sort by. */
+  /** Undefined if there is no field to sort by. */
   order?: SortOrder;
 }
 
-/** Lists that don't start with what has changed last. */
+/** Lists that aren't sorted by the last change by default. */
 const MODULE_ORDERS: Record<string, SortOrder> = {
   Meetings: { field: 'date_start', direction: 'asc' },
   Emails: { field: 'date_sent', direction: 'desc' },
 };
 
-/** The fields by which a list can be ordered, by label, and the order that it starts with. */
+/** The sortable fields of a list with their labels, and the initial sort order. */
 export function getListOrder(settings: OrderSettings): ListOrder {
   const { module, viewName = 'list', defaultField = 'date_modified', remembered } = settings;
   const listView = app.metadata.getView(module, 'list');
@@ -56,7 +56,7 @@ export function sortByLabel(fields: SortableField[]): SortableField[] {
   return [...fields].sort((a, b) => a.label.localeCompare(b.label));
 }
 
-/** The first wish for a field that can be sorted by. */
+/** Returns the first preferred order whose field is sortable. */
 export function chooseOrder(
   fields: SortableField[],
   wishes: (Partial<SortOrder> | undefined)[],

@@ -6,11 +6,11 @@ import type { ListOrder } from './list-order';
 import { ALL_RECORDS } from './ready-filters';
 import type { SavedFilter } from './saved-filter';
 
-/** The bar above the records near another one: the nearest come first. */
+/** The bar above the records nearby. The nearest ones come first. */
 export class MapsFiltersView extends FiltersView {
   override _stringType = 'maps-filters';
 
-  /** The user's own filters, and all records within the usual distance. */
+  /** The user's own filters, and all records within the default distance. */
   override _getAvailableFilters(): SavedFilter[] {
     const filters = super._getAvailableFilters();
     const { defaultMapRadius } = app.config.korvelMaps;

@@ -5,13 +5,13 @@ import type { FilterClause } from '../../framework/records/filter-clause';
 import { membersOf } from '../../framework/utils/members';
 import type { SavedFilter } from './saved-filter';
 
-/** The metadata filter that a record picker starts with, and the record that fills its gaps. */
+/** The initial filter of a record picker, and the record whose values complete it. */
 export interface InitialFilter
   extends Pick<ViewField, 'initial_filter' | 'initial_filter_label' | 'filter_populate' | 'filter_relate'> {
   relatedModel?: { get(name: string): unknown };
 }
 
-/** The filter with its gaps filled; nothing when the related record doesn't say enough for it. */
+/** Completes the filter. Returns undefined if the related record lacks the necessary values. */
 export function populateFilter(filter: SavedFilter, initial: InitialFilter): SavedFilter | undefined {
   const { filter_populate, filter_relate = {}, relatedModel, initial_filter_label } = initial;
   const related = Object.entries(filter_relate).map(([name, field]) => ({
@@ -41,6 +41,6 @@ function fillGap(condition: unknown, value: unknown): unknown {
   if (!isPlainObject(condition)) return isEmptyValue(condition) ? value : condition;
   const [operator = '$equals', present] = Object.entries(membersOf(condition))[0] ?? [];
   if (!isEmptyValue(present)) return condition;
-  // The value of a related record brings its own operator.
+  // A value from a related record may include its own operator.
   return isPlainObject(value) ? value : { ...membersOf(condition), [operator]: value };
 }

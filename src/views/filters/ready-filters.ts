@@ -5,16 +5,16 @@ import { membersOf } from '../../framework/utils/members';
 import { type InitialFilter, populateFilter } from './populate-filter';
 import type { SavedFilter } from './saved-filter';
 
-/** What a group of filters in a module's metadata says. */
+/** A group of filters in a module's metadata. */
 interface FilterGroup {
   filters?: SavedFilter[];
-  /** The filter that lists start with. */
+  /** The initial filter of lists. */
   default_filter?: string;
-  /** False: users can't make filters of their own. */
+  /** If false, users can't create their own filters. */
   create?: boolean;
 }
 
-/** The filters that are there before users make their own, and the one to start with. */
+/** The filters that exist without the user creating any, and the initial one. */
 export interface ReadyFilters {
   filters: SavedFilter[];
   defaultId?: string;
@@ -23,7 +23,7 @@ export interface ReadyFilters {
 export const ALL_RECORDS = 'all_records';
 export const RECENTLY_VIEWED = 'recently_viewed';
 
-/** Lists of records of several modules: found by a search, or seen lately. */
+/** Search results and recently viewed records: lists with records of several modules. */
 export function isSearchModule(module: string): boolean {
   return module === 'Search' || module === 'Recents';
 }
@@ -42,7 +42,7 @@ function readGroup(meta: unknown): FilterGroup {
   };
 }
 
-/** The module's own filters, those that every module has first. A record picker can start with one of its choice. */
+/** The module's own filters, after those that every module has. A record picker can define its initial filter. */
 export function getMetadataFilters(module: string, initial?: InitialFilter): ReadyFilters {
   const groups = getFilterGroups(module);
   const all = deepCopy(Object.values(groups).flatMap(({ filters = [] }) => filters));
@@ -64,14 +64,14 @@ export function getMetadataFilters(module: string, initial?: InitialFilter): Rea
   };
 }
 
-/** The text that filters have in all modules goes before the module's own. */
+/** Filter labels that all modules share take precedence over the module's own labels. */
 function translate(label: string, module: string): string {
   const names = { module: app.lang.getModuleName(module, { plural: true }) };
   const text = app.lang.get(label, 'Filters', names);
   return text === label ? app.lang.get(label, module, names) : text;
 }
 
-/** Filters that work without metadata: as parameters that every server knows. */
+/** Filters that need no metadata, because every server supports their parameters. */
 export function getCompatibleFilters(module: string): SavedFilter[] {
   const records = isSearchModule(module)
     ? app.lang.get('LBL_RECORDS')
@@ -85,13 +85,13 @@ export function getCompatibleFilters(module: string): SavedFilter[] {
   return filters.filter(({ id }) => isSupported(module, id));
 }
 
-/** What the user has seen lately, in whatever module. */
+/** The records of all modules that the user has viewed recently. */
 export function getRecentsFilter(): SavedFilter {
   const params = { view: 'list', recents: true, detailedFetch: true };
   return { id: RECENTLY_VIEWED, name: app.lang.get('LBL_RECENTLY_VIEWED'), params };
 }
 
-/** A search goes through all modules, so that it can always be narrowed to what is marked or assigned. */
+/** A search covers all modules, so it can always be limited to favorites or the user's own records. */
 function isSupported(module: string, filterId: string): boolean {
   if (isSearchModule(module)) return true;
   if (filterId === 'favorites') return Boolean(app.metadata.getModule(module, 'favoritesEnabled'));

@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-/** Something to compare with, for each type that doesn't take a text. */
+/** A value for each field type that doesn't take text. */
 const VALUES: Record<string, unknown> = {
   bool: '1',
   currency: 100,
@@ -26,7 +26,7 @@ const VALUES: Record<string, unknown> = {
   teamset: [{ id: 'x' }],
 };
 
-/** A row for every operator that the server offers for the field. */
+/** Creates a row for every operator that the server offers for the field. */
 function buildRows(metadata: Metadata, field_name: string, type = ''): FilterRow[] {
   const operators = metadata.modules?.Filters?.filters?.operators?.meta?.[type] ?? { '': '' };
   const kind = { ...fieldTypeMap }[type as keyof typeof fieldTypeMap] ?? type;
@@ -46,7 +46,7 @@ function buildRows(metadata: Metadata, field_name: string, type = ''): FilterRow
   return Object.keys(operators).map((field_operator) => ({ field_name, field_operator, ...attributes }));
 }
 
-test('takes every condition that users can build with what it offers', async () => {
+test('accepts every condition that users can build from its metadata', async () => {
   const { body: metadata }: { body: Metadata } = await client.send('GET metadata');
   const refused: unknown[] = [];
   let count = 0;
@@ -57,7 +57,7 @@ test('takes every condition that users can build with what it offers', async () 
       const rows = buildRows(metadata, name, field.type);
       const { filter_definition = [] } = buildFilter(rows, { [name]: field });
       count += filter_definition.length;
-      // Only with an alternative for each is every one of them looked at.
+      // With $or, the server evaluates every single condition.
       const query = { max_num: 1, filter: [{ $or: filter_definition }] };
       const { status, body } = await client.send(`GET ${module}`, { query });
       if (status !== 200) refused.push([module, name, body]);

@@ -1,26 +1,26 @@
 import { escapeRegExp } from 'lodash-es';
 import type { FilterClause } from '../../framework/records/filter-clause';
 
-/** A filter as menus list it and the device keeps it. */
+/** A filter as shown in menus and stored on the device. */
 export interface SavedFilter {
-  /** "0" for the filter that is applied without being saved. */
+  /** "0" for a filter that is applied without being saved. */
   id: string;
   name: string;
   module_name?: string;
   filter_definition?: FilterClause[];
-  /** The rows of the filter editor as clauses, also those that aren't complete. */
+  /** The rows of the filter editor as clauses, including incomplete ones. */
   filter_template?: FilterClause[];
-  /** Further parameters of the request. */
+  /** Additional request parameters. */
   params?: Record<string, unknown>;
-  /** The type of the bar that lists the filter, when it isn't the one above lists. */
+  /** The type of the bar that lists the filter, if it isn't the bar above lists. */
   view?: string;
-  /** Kept on the device only. */
+  /** Only stored on the device. */
   local?: boolean;
-  /** Made by the user. */
+  /** Created by the user. */
   custom?: boolean;
   temporary?: boolean;
   requiresCurrentLocation?: boolean;
-  /** Given by the screen around the bar. */
+  /** Provided by the surrounding screen. */
   predefined?: boolean;
   editable?: boolean;
   /** Has gaps that a record picker fills. */
@@ -29,7 +29,7 @@ export interface SavedFilter {
   previouslyActive?: boolean;
 }
 
-/** The filter that is applied without being saved. */
+/** The id of the filter that is applied without being saved. */
 export const FILTER_TEMP_ID = '0';
 
 export function isTemporaryFilterId(id: unknown): boolean {
@@ -40,7 +40,7 @@ export function getTemporaryFilter(filters: SavedFilter[]): SavedFilter | undefi
   return filters.find(({ id }) => isTemporaryFilterId(id));
 }
 
-/** A name that no filter has yet: "My filter", then "My filter 1" and so on. */
+/** Creates an unused name: "My filter", then "My filter 1" and so on. */
 export function getDefaultFilterName(filters: SavedFilter[], base: string): string {
   const pattern = new RegExp(`${escapeRegExp(base)}(?: (\\d+))?$`);
   const numbers = filters.flatMap(({ name }) => {

@@ -23,13 +23,13 @@ beforeEach(() => {
 });
 afterEach(() => box.dispose());
 
-/** Types in one go: between two keys a busy machine can take longer than the box waits. */
+/** Enters the text at once. With single keys, a busy machine could exceed the delay of the search box. */
 const type = (text: string) => document.execCommand('insertText', false, text);
 const waitForSearch = () => new Promise((resolve) => setTimeout(resolve, DELAY * 2));
 const getTexts = () => onText.mock.calls.flat();
 const isFocused = () => document.activeElement === box.$('input').get(0);
 
-test('reports once what was typed, and the same text never again', async () => {
+test('reports typed text once, and never the same text twice in a row', async () => {
   type('Har');
   expect(getTexts()).toEqual([]);
   await expect.poll(getTexts).toEqual(['Har']);
@@ -40,7 +40,7 @@ test('reports once what was typed, and the same text never again', async () => {
   expect(box.getPreparedState()).toEqual({ searchQuery: 'Har' });
 });
 
-test('an emptied field finds everything again and stays ready; Enter shows the results', async () => {
+test('shows all records when the text is cleared and stays open; Enter shows the results', async () => {
   await userEvent.keyboard('H');
   await expect.poll(getTexts).toEqual(['H']);
   await userEvent.keyboard('{Backspace}');
@@ -51,7 +51,7 @@ test('an emptied field finds everything again and stays ready; Enter shows the r
   await expect.poll(getTexts).toEqual(['H', '', 'Q']);
 });
 
-test('Cancel closes the box and ends the search', async () => {
+test('closes the box and ends the search on Cancel', async () => {
   type('Har');
   await expect.poll(getTexts).toEqual(['Har']);
   await userEvent.click(box.$('.search__cancel-btn').get(0) ?? box.el);
@@ -60,7 +60,7 @@ test('Cancel closes the box and ends the search', async () => {
   expect(isFocused()).toBe(false);
 });
 
-test('a touch beside the box puts the keyboard away', () => {
+test('hides the keyboard on a touch outside the box', () => {
   expect(document.body.className).toBe('body--search-onfocus');
   box.el.dispatchEvent(new Event('touchstart', { bubbles: true }));
   expect(isFocused()).toBe(true);
@@ -69,9 +69,9 @@ test('a touch beside the box puts the keyboard away', () => {
 });
 
 test.each([
-  ['the owner has cleared it', () => box.clearSearch()],
-  ['the screen is gone', () => box.dispose()],
-])('reports nothing any more when %s', async (_reason, end) => {
+  ['the owner has cleared the box', () => box.clearSearch()],
+  ['the screen has closed', () => box.dispose()],
+])('reports nothing after %s', async (_reason, end) => {
   type('Har');
   end();
   await waitForSearch();

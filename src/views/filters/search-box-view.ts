@@ -13,20 +13,20 @@ declare module '../../ui/component-registry' {
 
 export interface ToggleSearchOptions {
   skipAnimation?: boolean;
-  /** Doesn't tell the owner. */
+  /** Don't fire an event. */
   silent?: boolean;
 }
 
 /**
- * The search field of a list. It says "search:toggle" when it opens and closes, "search:typing" while the user types,
- * and "search:text" with the text when that has stopped.
+ * The search field of a list. It fires "search:toggle" when it opens and closes, "search:typing" while the user types,
+ * and "search:text" with the text when they stop.
  */
 export class SearchBoxView extends StaticView {
   override _stringType = 'search-box';
   override template = 'search-box';
   override className = 'view__search-box';
   placeholder = '';
-  /** The text that the owner knows of. */
+  /** The last text that was reported. */
   _searchText = '';
   #timer = 0;
 
@@ -76,7 +76,7 @@ export class SearchBoxView extends StaticView {
     this.#input?.focus();
   }
 
-  /** Says what is searched, "My accounts" for example. */
+  /** Names the searched records in the placeholder, for example "My accounts". */
   setPlaceholder(criteria: string): void {
     this.placeholder = app.lang.get('LBL_MOBILE_SEARCH_PLACEHOLDER', undefined, { searchCriteria: criteria });
     this.$('.search-query').attr({ placeholder: this.placeholder, 'aria-label': this.placeholder });
@@ -84,7 +84,7 @@ export class SearchBoxView extends StaticView {
 
   // Searching
 
-  /** Reports a text, unless it is the one reported last. */
+  /** Reports a text unless it equals the last reported one. */
   search(text: string): void {
     const searchText = text.trim();
     if (searchText === this._searchText) return;
@@ -97,25 +97,25 @@ export class SearchBoxView extends StaticView {
     return this._searchText ? { searchQuery: this._searchText } : {};
   }
 
-  /** What the user has typed is reported as soon as that stops. */
+  /** The user has typed text that will be reported after a short delay. */
   get isSearchNear(): boolean {
     return this.#timer > 0 && this.#input?.value.trim() !== this._searchText;
   }
 
-  /** Waits until the user has stopped typing. */
+  /** Waits until the user stops typing. */
   #searchSoon(): void {
     this.resetSearch();
     this.#timer = window.setTimeout(() => this.search(this.#input?.value ?? ''), app.config.ui.searchDelay);
     this.trigger('search:typing');
   }
 
-  /** Gives up a search that hasn't started yet. */
+  /** Cancels a search that hasn't started yet. */
   resetSearch(): void {
     clearTimeout(this.#timer);
     this.#timer = 0;
   }
 
-  /** Empties the field without a word. */
+  /** Clears the field without firing an event. */
   clearSearch(): void {
     this.resetSearch();
     this._searchText = '';
@@ -127,7 +127,7 @@ export class SearchBoxView extends StaticView {
     else this.#searchSoon();
   }
 
-  /** Enter closes the phone's keyboard, so that the results can be seen. */
+  /** Enter hides the phone's keyboard to make room for the results. */
   onSubmit(event: JQuery.SubmitEvent): void {
     event.preventDefault();
     this.#input?.blur();
@@ -149,7 +149,7 @@ export class SearchBoxView extends StaticView {
     this.$el.removeClass('in-progress');
   }
 
-  // Touches beside the box close the phone's keyboard
+  // Touches outside the box hide the phone's keyboard
 
   readonly #onTouch = ({ target }: Event) => {
     const isInside = target instanceof Element && target.closest('.view__search-box');

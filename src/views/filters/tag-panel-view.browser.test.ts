@@ -37,7 +37,7 @@ async function search(query: string, ...records: object[]): Promise<void> {
   await loading;
 }
 
-test('finds tags by their beginning, and keeps the selected ones in front', async () => {
+test('finds tags by their first letters, and keeps the selected ones at the front', async () => {
   await search('vi', VINTAGE, VIP);
   expect(lastRequest()).toMatchObject({
     line: 'read Tags',
@@ -52,7 +52,7 @@ test('finds tags by their beginning, and keeps the selected ones in front', asyn
   expect([getTags(), requests.length]).toEqual([['VIP*'], 2]);
 });
 
-test('reads the tags of the device again when the server has added some', async () => {
+test('reloads the tags from the device when the server has added some', async () => {
   await search('vi', VIP);
   panel.bindGlobalEvents();
   app.events.trigger('offline:data:updated', { isCollection: true, cid: panel.collection.cid });
@@ -61,7 +61,7 @@ test('reads the tags of the device again when the server has added some', async 
   await expect.poll(getTags).toEqual(['Vintage', 'VIP']);
 });
 
-test('an answer that comes too late changes nothing', async () => {
+test('ignores a late response', async () => {
   const first = panel.loadData({ query: 'vi' });
   const late = lastRequest();
   await search('vint', VINTAGE);
@@ -74,7 +74,7 @@ test('an answer that comes too late changes nothing', async () => {
   expect(lastRequest().aborted).toBe(true);
 });
 
-test('says that there are no such tags, but not when the search has failed', async () => {
+test('says that no tags match, but not when the search has failed', async () => {
   const isSaid = () => panel.$('.view__tags-no-tags-found').is(':not(.hide)');
   const failing = panel.loadData({ query: 'x' });
   lastRequest().fail(500);
@@ -84,7 +84,7 @@ test('says that there are no such tags, but not when the search has failed', asy
   expect(isSaid()).toBe(true);
 });
 
-test('a selection to which the owner objects is taken back', async () => {
+test('reverts a selection that the owner rejects', async () => {
   await search('v', VIP);
   panel.once('tagfilter:changed', (change: TagFilterChange) => {
     change.cancel = true;
@@ -95,13 +95,13 @@ test('a selection to which the owner objects is taken back', async () => {
   expect(panel.getPreparedState()).toBeNull();
 });
 
-test('starts with the tags of its screen, and is closed without any', () => {
+test('starts with the tags of its screen, and clears the selection when it closes', () => {
   const tagFilter = [{ id: 't1', name: 'VIP' }];
   app.controller.getScreenContext = () => ({ data: { tagFilter } });
   panel.onAfterShow();
   expect(onChange.mock.lastCall).toEqual([{ tags: [VIP], cancel: false }]);
   press('VIP');
-  // The user comes back from a record.
+  // The user returns from a record.
   panel.onAfterShow();
   expect(getTags()).toEqual(['VIP']);
   press('VIP');

@@ -20,7 +20,7 @@ declare module '../../ui/component-registry' {
 
 export type { SelectedTag };
 
-/** The selection after a tap. Whoever hears of it can cancel it. */
+/** The selection after a tap. A listener can cancel the change. */
 export interface TagFilterChange {
   tags: SelectedTag[];
   cancel: boolean;
@@ -28,7 +28,7 @@ export interface TagFilterChange {
 
 interface TagSearch {
   query?: string;
-  /** Asks the device alone. */
+  /** Only search on the device. */
   skipServerSync?: boolean;
 }
 
@@ -37,7 +37,7 @@ interface Tag extends SelectedTag {
 }
 
 /**
- * A row of tags to choose from while the user searches. It says "tagfilter:changed" with a `TagFilterChange`, and
+ * A row of tags that the user can select while searching. It fires "tagfilter:changed" with a `TagFilterChange`, and
  * "tagpanel:closed".
  */
 export class TagPanelView extends TarvoView {
@@ -47,11 +47,11 @@ export class TagPanelView extends TarvoView {
   override className = 'view__tag-panel';
   searchRecordsLimit = 15;
   tagSearchQuery = { searchQuery: '' };
-  /** The selected tags, and those of the last search. */
+  /** The selected tags, followed by the results of the last search. */
   tags: Tag[] = [];
   hasFoundNothing = false;
   readonly #searches = new LatestLoad();
-  /** The tags that the screen was opened with, as far as they were taken over. */
+  /** The tags of the screen that were already applied. */
   #screenFilter: unknown;
 
   override events(own?: DomEvents): DomEvents {
@@ -71,7 +71,7 @@ export class TagPanelView extends TarvoView {
     return { ...super.globalEvents(), 'offline:data:updated': (change) => this.#readAgain(change) };
   }
 
-  /** Tags have nothing to do with the records of the screen. */
+  /** Tags need their own context, separate from the screen's records. */
   override initViewContext(): Context {
     const fields = ['name', 'name_lower'];
     return new Context({ module: 'Tags', fields, limit: this.searchRecordsLimit }).prepare();
@@ -79,7 +79,7 @@ export class TagPanelView extends TarvoView {
 
   // Searching
 
-  /** Finds the tags that begin with a text; the selected ones stay in front. Fails with the error of the search. */
+  /** Finds tags by their first letters and keeps the selected ones at the front. Rejects with the search's error. */
   override async loadData({ query = '', skipServerSync }: TagSearch = {}): Promise<void> {
     this.tagSearchQuery = { searchQuery: query };
     this.collection.abortFetchRequest();
@@ -93,7 +93,7 @@ export class TagPanelView extends TarvoView {
     if (isFound && !this.disposed) this.#showFound();
   }
 
-  /** The server has added to the tags of the device, which had answered the search. */
+  /** The device has answered the search, and the server has now added tags to the device's copy. */
   #readAgain({ cid }: OfflineChange): void {
     const { searchQuery: query } = this.tagSearchQuery;
     if (cid === this.collection.cid && query) this.loadData({ query, skipServerSync: true }).catch(() => {});
@@ -113,7 +113,7 @@ export class TagPanelView extends TarvoView {
     this.render();
   }
 
-  /** The row stays where the user has scrolled it to. */
+  /** Keeps the row's scroll position. */
   protected override _render(): void {
     const position = this.$('.field--selectable').scrollLeft() ?? 0;
     super._render();
@@ -126,7 +126,7 @@ export class TagPanelView extends TarvoView {
     return this.tags.filter(({ isSelected }) => isSelected).map(({ isSelected, ...tag }) => tag);
   }
 
-  /** Nothing while the device has no connection: only the server knows the tags of records. */
+  /** Returns null without a connection, because only the server knows the tags of records. */
   getPreparedState(): ListState | null {
     return isOnline() ? { tagFilters: compact(map(this.getSelectedTags(), 'id')) } : null;
   }
@@ -143,7 +143,7 @@ export class TagPanelView extends TarvoView {
     if (!this.#announce()) tag.isSelected = !tag.isSelected;
   }
 
-  /** False when somebody objects. */
+  /** Returns false if a listener cancels the change. */
   #announce(): boolean {
     const change: TagFilterChange = { tags: this.getSelectedTags(), cancel: false };
     this.trigger('tagfilter:changed', change);
@@ -163,7 +163,7 @@ export class TagPanelView extends TarvoView {
 
   // Life on the screen
 
-  /** Takes over the tags that the screen was opened with, once: what the user chooses after that holds. */
+  /** Applies the tags of the screen once. After that, the user's selection counts. */
   override onAfterShow(): void {
     super.onAfterShow();
     const filter = app.controller.getScreenContext().data?.tagFilter ?? this.options.initOptions?.tagFilter;

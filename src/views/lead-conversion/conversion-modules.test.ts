@@ -13,7 +13,7 @@ beforeEach(() => {
   startApp({ user: { acl: { Contacts: { fields: { department: { write: 'no', create: 'no' } } } } } });
 });
 
-test('a new record begins with what the lead says, as far as both mean the same', () => {
+test('fills a new record from the lead where the fields of both mean the same', () => {
   const lead = app.data.createBean('Leads', {
     ...{ id: 'l1', last_name: 'Lee', title: '', department: 'Kitchen', account_name: 'Mill' },
     ...{
@@ -35,11 +35,11 @@ test('a new record begins with what the lead says, as far as both mean the same'
 
 test.each<[what: string, source: Attributes, isNews: boolean]>([
   ['nothing', { website: '' }, false],
-  ['the same', { website: 'mill.example' }, false],
+  ['the same value', { website: 'mill.example' }, false],
   ['another value', { website: 'bakery.example' }, true],
   ['a number', { website: 0 }, true],
   ['a flag', { website: false }, true],
-])('a chosen record that says %s', (_what, source, isNews) => {
+])('copies a value only if it is new: %s', (_what, source, isNews) => {
   const target = app.data.createBean('Accounts', { website: 'mill.example' });
   expect(populateRecord(app.data.createBean('Accounts', source), target, { website: 'website' })).toBe(
     isNews,
@@ -47,7 +47,7 @@ test.each<[what: string, source: Attributes, isNews: boolean]>([
   expect(target.get('website')).toBe(isNews ? source.website : 'mill.example');
 });
 
-test('a step can depend on another by way of a third, and on itself', () => {
+test('finds indirect dependencies between steps, and steps that depend on themselves', () => {
   const modules: ConversionModule[] = [
     { module: 'Accounts', dependentModules: { Opportunities: {} } },
     { module: 'Contacts', dependentModules: { Accounts: {} } },

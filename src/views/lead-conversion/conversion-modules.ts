@@ -4,27 +4,27 @@ import { isNeverCopied } from '../../framework/records/copy-rules';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 
-/** Field of the new record to the field that it is filled from. */
+/** Maps fields of the new record to the fields that fill them. */
 type FieldMapping = Record<string, string>;
 
-/** What the server says of a module that a lead can be turned into. */
+/** The server's description of a module that a lead can be converted to. */
 export interface ConversionModule {
   module: string;
-  /** Without such a record the lead can't be converted. */
+  /** The lead can't be converted without a record of this module. */
   required?: boolean;
-  /** A new record begins with the values of the lead, by which similar ones are found. */
+  /** The new record starts with the lead's values, which are also used to find duplicates. */
   copyData?: boolean;
   fieldMapping?: FieldMapping;
-  /** The modules to choose a record of first, and what is taken over from that. */
+  /** Modules in which a record must be selected first, and the fields to copy from it. */
   dependentModules?: Record<string, { fieldMapping?: FieldMapping }>;
   duplicateCheckOnStart?: boolean;
-  /** Without these values nobody can tell what is similar. */
+  /** Without these values, duplicates can't be found. */
   duplicateCheckRequiredFields?: string[];
-  /** Fields that the form for a new record only shows. */
+  /** Fields that are read-only in the form for a new record. */
   hiddenFields?: Record<string, unknown>;
 }
 
-/** A new record of the module, as the lead describes it. */
+/** Creates a new record of the module from the lead's values. */
 export function createFromLead(
   { module, copyData, fieldMapping }: ConversionModule,
   lead: TarvoBean,
@@ -34,7 +34,7 @@ export function createFromLead(
   return record;
 }
 
-/** Fields that both modules have, and that mean the same in both. */
+/** Fields that exist in both modules with the same meaning. */
 function mapCommonFields(lead: TarvoBean, record: TarvoBean): FieldMapping {
   const names = Object.keys(lead.attributes).filter((name) => {
     const source = lead.getFieldDefinition(name);
@@ -46,7 +46,7 @@ function mapCommonFields(lead: TarvoBean, record: TarvoBean): FieldMapping {
   return Object.fromEntries(names.map((name) => [name, name]));
 }
 
-/** Fills a record from another one. Says whether anything has changed. */
+/** Fills a record from another one. Returns true if anything has changed. */
 export function populateRecord(source: TarvoBean, target: TarvoBean, mapping: FieldMapping = {}): boolean {
   const values = Object.entries(mapping).flatMap(([name, from]): [string, unknown][] => {
     const value = source.get(from);
@@ -61,7 +61,7 @@ function isCopyable(value: unknown): boolean {
   return isNumber(value) || isBoolean(value) || !isEmpty(value);
 }
 
-/** The modules for which a record of the given one has to be chosen first, also by way of others. */
+/** The modules in which a record must be selected before this one, including indirect dependencies. */
 export function getDependentModules(
   modules: ConversionModule[],
   module: string,

@@ -11,10 +11,10 @@ import { AssociateListView, type SelectionOptions } from '../pickers/associate-l
 
 const ITEM = 'lead-conversion-list-item-radio-selector';
 
-/** So many fields say who a record is; the others can be unfolded. */
+/** Number of fields that are always visible. The user can expand the others. */
 const HEAD_LENGTH = 3;
 
-/** The records that a lead may be turned into, of which the user chooses one. */
+/** Possible duplicates for a lead's conversion. The user selects one of them. */
 export class DupeCheckListView extends AssociateListView {
   override listItemDataProvider = ITEM;
   override listItemTpl = ITEM;
@@ -48,7 +48,7 @@ export class DupeCheckListView extends AssociateListView {
   };
 }
 
-/** What an item shows of its record. */
+/** The data of an item. */
 export const dupeItemProvider: ProviderDefinition = {
   name: ITEM,
   buildId: (record) => record.id ?? record.cid,

@@ -17,7 +17,7 @@ export interface NavigationState {
   validationError?: string;
 }
 
-/** Leads from step to step, and to the conversion behind the last one. */
+/** The buttons for moving between steps and for converting the lead after the last step. */
 export class LeadConversionNavigationView extends StaticView implements Switcher {
   override template = 'lead-conversion-navigation-view';
   override className = 'lead-conversion__navigation';

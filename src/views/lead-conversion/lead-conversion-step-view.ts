@@ -22,11 +22,11 @@ export interface StepOptions extends ContainerViewOptions {
   model: TarvoBean;
   collection: BeanCollection;
   conversionMetadata: ConversionModule;
-  /** Looks for similar records before the step is shown. */
+  /** Searches for duplicates before the step is shown. */
   shouldCheckOnStart?: boolean;
 }
 
-/** What a step knows and the user has chosen there. */
+/** The state of a step, including the user's choice. */
 export interface StepDraft {
   model: TarvoBean;
   records: TarvoBean[];
@@ -34,7 +34,7 @@ export interface StepDraft {
   hasEnteredRecord: boolean;
 }
 
-/** One step of a lead's conversion: the user chooses a similar record, any other one, or a new one. */
+/** A step of a lead's conversion: the user selects a duplicate, another existing record or a new one. */
 export class LeadConversionListSwitcherView extends ContainerView {
   declare options: StepOptions;
   declare model: TarvoBean;
@@ -43,14 +43,14 @@ export class LeadConversionListSwitcherView extends ContainerView {
   override className = 'lead-step scroll';
   inSync = false;
   duplicatesCheckFailed = false;
-  /** A record of another step has to be chosen first. */
+  /** A record must be selected in another step first. */
   isBlockedByDependentModels = false;
   duplicateListHint = '';
   hasListAccess = false;
   hasCreateAccess = false;
-  /** Says what has to be chosen first. */
+  /** Says what to select first. */
   blockedNotice = '';
-  /** The user has filled in a form, whose record is sent with the conversion. */
+  /** The user has filled in the form. The new record is sent with the conversion. */
   hasEnteredRecord = false;
   #check?: Promise<void>;
   #hasBeenShown = false;
@@ -117,7 +117,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return Boolean(this.options.conversionMetadata.required);
   }
 
-  /** Leaves exactly these records to choose from. A single one is chosen. */
+  /** Replaces the records to choose from. If there is only one, it is selected. */
   setSelectedItems(records: TarvoBean[] = []): void {
     if (records.length) this.#endCheck();
     this.#list?.clearSelection();
@@ -147,7 +147,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     this.$('.lead-step__hint').text(this.duplicateListHint);
   }
 
-  /** Nothing before the user has come to the step. */
+  /** Undefined until the user has reached the step. */
   getDraft(): StepDraft | undefined {
     if (!this.#hasBeenShown) return undefined;
     const { model, collection, hasEnteredRecord } = this;
@@ -156,7 +156,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return { model, records, chosen: chosen ? records.indexOf(chosen) : -1, hasEnteredRecord };
   }
 
-  /** Goes on from there on another screen for the same lead. */
+  /** Restores the state on another screen for the same lead. */
   enterDraft({ model, records, chosen, hasEnteredRecord }: StepDraft): void {
     this.#hasBeenShown = true;
     this.hasEnteredRecord = hasEnteredRecord;
@@ -169,7 +169,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (choice) this.#list?.toggleItemSelected(choice.id ?? choice.cid, true);
   }
 
-  // Similar records
+  // Duplicates
 
   isDuplicatesCheckAvailable(): boolean {
     const { copyData, duplicateCheckRequiredFields = [] } = this.options.conversionMetadata;
@@ -180,7 +180,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return Boolean(copyData) && !this.#check && !this.collection.dataFetched && this.hasListAccess && isKnown;
   }
 
-  /** Looks for records that are like the new one. Always ends well: the step says what went wrong. */
+  /** Searches for duplicates of the new record. Never rejects: the step shows the error. */
   fetchDuplicates(): Promise<void> {
     if (!this.isDuplicatesCheckAvailable()) return this.#check ?? Promise.resolve();
     this.#setState({ inSync: true, duplicatesCheckFailed: false });
@@ -198,7 +198,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return this.#check;
   }
 
-  /** Similar records that come late would take the place of the choice. */
+  /** Duplicates that arrive late would replace the user's choice. */
   #endCheck(): void {
     this.collection.abortFetchRequest();
     this.collection.dataFetched = true;
@@ -217,7 +217,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (this._rendered) this.render();
   }
 
-  /** What was found belongs to other values than the new record has now. */
+  /** The results belong to earlier values of the new record. */
   forgetDuplicates(): void {
     this.collection.dataFetched = false;
   }
@@ -232,7 +232,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     this.#prepareChoice();
   }
 
-  /** Where a record is needed and nothing similar was found, the new one is chosen. */
+  /** If a record is required and there are no duplicates, select the new one. */
   async #prepareChoice(): Promise<void> {
     const isDue = !this.#hasBeenShown || this.isDuplicatesCheckAvailable();
     this.#hasBeenShown = true;
@@ -243,7 +243,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (await this.#canBeMade(record)) this.setSelectedItems([record]);
   }
 
-  /** A screen of the module's own checks more than its fields, and only when it is used. */
+  /** The module's own edit screen validates more than single fields, but only if it was opened. */
   async #canBeMade(record: TarvoBean): Promise<boolean> {
     const { module } = this.options;
     if (!this.hasCreateAccess) return false;
@@ -263,7 +263,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
 
   // Other records
 
-  /** Opens the form for the new record, or for the one that was made before. */
+  /** Opens the form for the new record, or for the one that the user created earlier. */
   async showCreateView(record: TarvoBean = this.model): Promise<void> {
     const { module, conversionMetadata } = this.options;
     const { hiddenFields = {} } = conversionMetadata;

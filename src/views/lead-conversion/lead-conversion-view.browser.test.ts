@@ -29,7 +29,7 @@ const press = (name: string) =>
 const getChoices = () =>
   [...document.querySelectorAll('.list-item-radio--selected')].map(({ textContent }) => textContent?.trim());
 
-test('what was chosen for the conversion of a lead is there again after a new sign-in', async () => {
+test('restores the choices for a lead conversion after the user has signed in again', async () => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
   press('Account');
@@ -47,7 +47,7 @@ test('what was chosen for the conversion of a lead is there again after a new si
   expect(getChoices()).toEqual([]);
 });
 
-test('a new record stays chosen when the search for similar ones ends late', async () => {
+test('keeps a new record selected when the search for duplicates ends late', async () => {
   await open();
   await network.next('Contacts/duplicateCheck');
   press('New Contact');

@@ -30,11 +30,11 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What whoever opens the screen says. */
+/** Options that the caller passes when it opens the screen. */
 export interface ConversionData {
   leadModel: TarvoBean;
   conversionModules: ConversionModule[];
-  /** Runs when the lead has been converted and the screen is left. */
+  /** Runs after the lead was converted and the screen was closed. */
   onConverted?(): void;
   [member: string]: unknown;
 }
@@ -43,7 +43,7 @@ interface ConversionOptions extends SwitchContainerOptions {
   data: ConversionData;
 }
 
-/** The steps by their modules, and the one on show. */
+/** The steps by module, and the current one. */
 interface ConversionDraft {
   steps: Map<string, StepDraft | undefined>;
   activeIndex?: number;
@@ -51,7 +51,7 @@ interface ConversionDraft {
 
 const CONVERTED = 'Converted';
 
-/** Turns a lead into records of other modules, step by step, and sends them all in one request. */
+/** Converts a lead to records of other modules, step by step, and sends them all in a single request. */
 export class LeadConversionView extends SwitchContainerView {
   declare options: ConversionOptions;
   static readonly #drafts = new Drafts<ConversionDraft>();
@@ -64,11 +64,11 @@ export class LeadConversionView extends SwitchContainerView {
   override lazyLoad = false;
   readonly #leaveGuard = new LeaveGuard(this);
   #isConverting = false;
-  /** A request got no answer: the server may have done what it asked for. */
+  /** A request got no response, so the server may have carried it out. */
   #isUnanswered = false;
-  /** The user has left, and wants nothing of it any more. */
+  /** The user has left the screen and discarded the choices. */
   #isGivenUp = false;
-  /** Whose draft it is. */
+  /** The user that the draft belongs to. */
   readonly #userId = app.user.get('id');
 
   get #modules(): ConversionModule[] {
@@ -90,7 +90,7 @@ export class LeadConversionView extends SwitchContainerView {
     super._dispose();
   }
 
-  // What was chosen before the screen was taken away, as when the sign-in has run out
+  // Choices from before the screen was closed, for example because the session expired
 
   #keepDraft(): void {
     const steps = new Map(this.#steps.map((step) => [step.options.module, step.getDraft()]));
@@ -101,7 +101,7 @@ export class LeadConversionView extends SwitchContainerView {
   #takeDraft(): void {
     const draft = LeadConversionView.#drafts.take(this.#userId, String(this.#lead.id));
     if (!draft) return;
-    // Nobody knows whether a request was on its way.
+    // A request may have been running.
     this.#isUnanswered = true;
     for (const step of this.#steps) {
       const choice = draft.steps.get(step.options.module);
@@ -156,7 +156,7 @@ export class LeadConversionView extends SwitchContainerView {
     };
   }
 
-  /** What depends on a choice that was taken back has to be chosen again. */
+  /** If a selection is undone, the steps that depend on it have to be repeated. */
   #updateDependentSteps(step: LeadConversionListSwitcherView): void {
     if (step.getSelectedItem()) return;
     for (const dependent of this.#getSteps(getDependentModules(this.#modules, step.options.module))) {
@@ -181,7 +181,7 @@ export class LeadConversionView extends SwitchContainerView {
     super.switchView({ ...options, skipLoad: true });
   }
 
-  // Where the user is
+  // Current position
 
   override onAfterRender(): void {
     super.onAfterRender();
@@ -283,7 +283,7 @@ export class LeadConversionView extends SwitchContainerView {
     return true;
   }
 
-  /** Sent again, the same request would make the same records once more. */
+  /** Sending the same request again would create the records twice. */
   async #isConverted(): Promise<boolean> {
     if (!this.#isUnanswered) return false;
     const { module, id } = this.#lead;
@@ -314,7 +314,7 @@ export class LeadConversionView extends SwitchContainerView {
   }
 }
 
-/** The answer counts for this time only. */
+/** The user's answer only applies to this attempt. */
 async function askForActivities(): Promise<'move' | 'donothing'> {
   const wish = app.metadata.getConfig().leadConvActivityOpt;
   if (wish === 'donothing') return 'donothing';
@@ -326,7 +326,7 @@ function describeRecord(record: TarvoBean): Attributes {
   return app.data.getEditableFields(record, Object.keys(record.attributes));
 }
 
-/** Asks the server for records that are like the new one, as that is at the moment. */
+/** Asks the server for duplicates of the new record with its current values. */
 function createDuplicatesCollection(record: TarvoBean): BeanCollection {
   const endpoint: Endpoint = (_method, _collection, _options, callbacks) =>
     app.api.call(

@@ -2,7 +2,7 @@ import type { Area } from '../../ui/areas/area';
 import { ListSettingsEditView } from './list-settings-edit-view';
 import './list-settings.css';
 
-/** The screen on which users arrange the fields of a list's items. */
+/** The screen for arranging the fields of list items. */
 const listSettings: Area = {
   views: [{ baseType: 'list-settings-edit', cmp: ListSettingsEditView }],
   templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),

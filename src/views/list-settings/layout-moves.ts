@@ -1,27 +1,27 @@
 import { dropRightWhile, mapValues, sortBy } from 'lodash-es';
 import { type LayoutField, type ListLayout, PANELS_KEYS, type PanelKey } from '../list/list-layout';
 
-/** A field as the user moves it. */
+/** A field that the user can move. */
 export interface FieldBadge {
   name: string;
   label: string;
 }
 
-/** The rows of each panel, and in one row the pool of fields that the items don't show. */
+/** The rows of each panel, and the pool of unused fields in a single row. */
 export type Arrangement = Record<PanelKey, FieldBadge[][]>;
 
-/** A place in front of the badge with that index. A row that isn't there yet is made. */
+/** The position before the badge with this index. Creates missing rows. */
 export interface FieldPlace {
   panel: PanelKey;
   row: number;
-  /** The end of the row when not given. */
+  /** By default the end of the row. */
   index?: number;
 }
 
 const { main, sidebar, available } = PANELS_KEYS;
 export const POOL: FieldPlace = { panel: available, row: 0, index: 0 };
 
-/** The layout with the fields that there are; all that it doesn't show is in the pool, by label. */
+/** Arranges the existing fields according to the layout. Puts all others in the pool, sorted by label. */
 export function arrange({ panels }: Pick<ListLayout, 'panels'>, fields: FieldBadge[]): Arrangement {
   const known = new Map(fields.map((field) => [field.name, field]));
   const getRows = (name: PanelKey) =>
@@ -38,7 +38,7 @@ function getFields(rows: Partial<Arrangement>): FieldBadge[] {
   return Object.values(rows).flat(2);
 }
 
-/** Takes a field from wherever it is to another place. */
+/** Moves a field to another position. */
 export function moveField(
   arrangement: Arrangement,
   name: string,
@@ -47,7 +47,7 @@ export function moveField(
   const field = getFields(arrangement).find((each) => each.name === name);
   if (!field) return arrangement;
   const former = arrangement[panel][row] ?? [];
-  // The field may have stood before the place, which then moves up.
+  // If the field was in the same row before this position, the position moves up.
   const before = former.slice(0, index).filter((each) => each !== field);
   const moved = mapValues(arrangement, (rows) =>
     rows.map((fields) => fields.filter((each) => each !== field)),
@@ -58,12 +58,12 @@ export function moveField(
   return dropEmptyRows({ ...moved, [panel]: rows });
 }
 
-/** The side ends with its last field; elsewhere an empty row leaves a gap that the user may want. */
+/** The side panel ends with its last field. In the main panel, the user may want an empty row as a gap. */
 function dropEmptyRows(arrangement: Arrangement): Arrangement {
   return { ...arrangement, [sidebar]: dropRightWhile(arrangement[sidebar], (row) => !row.length) };
 }
 
-/** Puts two fields in each other's place. */
+/** Swaps two fields. */
 export function swapFields(arrangement: Arrangement, ...names: [string, string]): Arrangement {
   const [first, second] = names.map((name) => getFields(arrangement).find((each) => each.name === name));
   if (!first || !second) return arrangement;
@@ -71,12 +71,12 @@ export function swapFields(arrangement: Arrangement, ...names: [string, string])
   return mapValues(arrangement, (rows) => rows.map((row) => row.map(swap)));
 }
 
-/** Whether the items would show anything. */
+/** True if the items would show at least one field. */
 export function hasShownFields(arrangement: Arrangement): boolean {
   return [arrangement[main], arrangement[sidebar]].flat(2).length > 0;
 }
 
-/** The layout that the arrangement stands for. Its fields go from row to row, each from start to end. */
+/** Converts the arrangement to a layout. The fields are in reading order: by row, from start to end. */
 export function toLayout(arrangement: Arrangement, isSavedByUser: boolean): ListLayout {
   const toField = ({ name }: FieldBadge): LayoutField => ({ name });
   const toRows = (panel: PanelKey) => arrangement[panel].map((row) => row.map(toField));

@@ -16,7 +16,7 @@ const getBadge = (text: string) =>
   page.elementLocator(document.body).getByText(text, { exact: true }).element();
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** Holds the badge of a field and drops it on the middle of a place. */
+/** Drags the badge of a field to the center of a drop zone. */
 function drag(text: string, selector: string): void {
   const badge = getBadge(text);
   const from = badge.getBoundingClientRect();
@@ -30,7 +30,7 @@ function drag(text: string, selector: string): void {
 
 const getLayout = () => app.listLayouts.getListConfig('Accounts', 'list');
 
-test('a layout is the user’s own until it is given up, and has a field at least', async () => {
+test('keeps a layout as the user’s own until it is reset, and requires at least one field', async () => {
   const first = getLayout();
   for (const name of ['Name', 'City', 'Industry', 'Type']) drag(name, '.area--remove-field');
   await press('Save');
@@ -47,7 +47,7 @@ test('a layout is the user’s own until it is given up, and has a field at leas
   expect(getLayout()).toEqual(first);
 });
 
-test('fields are found by their names', async () => {
+test('finds fields by name', async () => {
   const getShown = () =>
     [...document.querySelectorAll<HTMLElement>('.box-available__list > [data-name]')]
       .filter((badge) => badge.checkVisibility())

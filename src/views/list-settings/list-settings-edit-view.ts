@@ -25,34 +25,34 @@ declare module '../../ui/component-registry' {
 }
 
 export interface ListSettingsOptions extends TarvoViewOptions {
-  /** The list view whose items are arranged. */
+  /** The list view whose items are being arranged. */
   listViewMetaRef?: string;
 }
 
-/** A row as the template shows it. */
+/** A row for the template. */
 interface BuilderRow {
   panel: PanelKey;
   index: number;
   fields: FieldBadge[];
-  /** Takes no more fields: these can only be exchanged. */
+  /** The row is full, so its fields can only be swapped. */
   isFull: boolean;
 }
 
-/** Whatever is dropped there leaves the items. */
+/** Fields that are dropped here are removed from the items. */
 const OUTSIDE = '.area--remove-field, .box-available__scroll';
 const DROP_TARGETS = `${OUTSIDE}, .area--badge, .area--new-item, .area--new-item-between`;
 const FILTER_DELAY = 200;
-/** The places between which the user would lose the way when the screen is drawn anew. */
+/** Elements whose scroll position is kept when the screen is redrawn. */
 const SCROLLERS = ['.area--draggable', '.horizontal-scroll', '.box-available__scroll'];
 
-/** The screen on which the user drags fields to their places in the items of a list. */
+/** The screen on which the user arranges the fields of list items by dragging them. */
 export class ListSettingsEditView extends StaticView {
   declare options: ListSettingsOptions;
   override _stringType = 'list-settings-edit';
   override template = 'list-settings-edit';
   override className = 'view__list-settings';
   listViewMetaRef = 'list';
-  /** The fields follow from the server's list, and go on following it. */
+  /** The default layout applies, and will follow changes of the server's list view. */
   isStudioConfig = false;
   filterText = '';
   #arrangement!: Arrangement;
@@ -63,7 +63,7 @@ export class ListSettingsEditView extends StaticView {
     return super.events({
       'longTap .badge-draggable': this.#onLongTap,
       contextmenu: (event) => event.preventDefault(),
-      // Else the browser takes the finger's move for scrolling.
+      // Otherwise the browser would scroll when the finger moves.
       touchmove: (event) => this.#drag && event.preventDefault(),
       'input .box-search__input': this.#onFilterInput,
       'click .box-search__clear': () => this.#filter(''),
@@ -80,7 +80,7 @@ export class ListSettingsEditView extends StaticView {
     this.#arrangement = this.#read();
   }
 
-  /** The layout as it is stored, or as it follows from the server's list. */
+  /** The stored layout, or the default one from the server's list view. */
   #read({ restoreDefaults = false } = {}): Arrangement {
     const { module = '', listViewMetaRef: view } = this;
     const { layouts } = app.listLayouts.generateListConfig(module);
@@ -103,7 +103,7 @@ export class ListSettingsEditView extends StaticView {
     return this.#getRows(PANELS_KEYS.sidebar);
   }
 
-  /** A further row invites to begin it, as long as there may be one. */
+  /** Adds an empty row, as long as the panel isn't full. */
   #getRows(panel: PanelKey): BuilderRow[] {
     const rows = this.#arrangement[panel];
     const count = Math.min(rows.length + 1, app.listLayouts.getMaxRowsInPanel(panel));
@@ -163,7 +163,7 @@ export class ListSettingsEditView extends StaticView {
     });
   }
 
-  /** On a small screen the editor scrolls as a whole, also while a field is dragged. */
+  /** On a small screen, the whole editor scrolls, even while the user drags a field. */
   #toggleScrollStrips(): void {
     const { scrollHeight = 0, clientHeight = 0 } = this.$('.area--draggable').get(0) ?? {};
     this.$('.view-list-settings').toggleClass('view--small-screen', scrollHeight > clientHeight);
@@ -189,7 +189,7 @@ export class ListSettingsEditView extends StaticView {
     this.#filterTimer = window.setTimeout(() => this.#filter(currentTarget.value), FILTER_DELAY);
   }
 
-  /** Shows the fields in whose names the text occurs. */
+  /** Only shows fields whose names contain the text. */
   #filter(text: string): void {
     this.filterText = text;
     const wanted = text.toLocaleLowerCase();
@@ -240,7 +240,7 @@ export class ListSettingsEditView extends StaticView {
   }
 }
 
-/** The place that a drop zone stands for. What lies outside of the items goes to the pool. */
+/** The position of a drop zone. Anything outside the items belongs to the pool. */
 function readPlace({ dataset }: HTMLElement): FieldPlace {
   const { builderType, rowIndex, index } = dataset;
   const panel = Object.values(PANELS_KEYS).find((key) => key === builderType);

@@ -10,11 +10,11 @@ declare module '../../../../ui/component-registry' {
   }
 }
 
-/** The files that go with a mail: from the device, or documents that the server has. */
+/** The attachments of an e-mail: files from the device, or documents from the server. */
 export class EmailAttachmentsField extends MultiAttachmentsField {
   hidden = false;
 
-  /** The screen around has the button that adds files. */
+  /** The button for adding files is on the surrounding screen. */
   override updateVisibleActions(): void {
     if (this.actions.addAction) this.actions.addAction.visible = false;
     super.updateVisibleActions();
@@ -54,7 +54,7 @@ export class EmailAttachmentsField extends MultiAttachmentsField {
     if (records && !this.disposed) await this.onDocumentsSelected(records);
   }
 
-  /** Attaches the chosen documents. Those that aren't chosen any more go, all other files stay. */
+  /** Attaches the chosen documents. Removes those that are no longer chosen, and keeps all other files. */
   async onDocumentsSelected(records: TarvoBean[]): Promise<void> {
     if (!records.length) return;
     const present: Attributes[] = this.attachments?.map(({ attributes }) => attributes) ?? this.entries;
@@ -70,14 +70,14 @@ export class EmailAttachmentsField extends MultiAttachmentsField {
     else this.model.set(this.name, attachments);
   }
 
-  /** A present attachment stays the record that it is. */
+  /** An existing attachment keeps its record. */
   #toRecord(attributes: Attributes): TarvoBean {
     const present = this.attachments?.find((record) => record.attributes === attributes);
     return present ?? app.data.createBean('Notes', attributes);
   }
 }
 
-/** The document's file as an attachment; none when it can't be read. */
+/** Converts a document's file to an attachment. Undefined if it can't be loaded. */
 async function describeDocument(record: TarvoBean): Promise<Attributes | undefined> {
   const isRead = await record.fetchAsync({ params: { skipOfflineRead: true } }).then(
     () => true,

@@ -4,10 +4,10 @@ import type { Attributes } from '../../../../framework/records/model';
 import type { Endpoint } from '../../../../framework/records/sync-options';
 import { pick } from '../../../../ui/pick';
 
-/** Whose records have addresses to write to. */
+/** Modules whose records have e-mail addresses. */
 const MODULES = ['Accounts', 'Contacts', 'Leads', 'Prospects', 'Users'];
 
-/** Lets the user choose people and companies from all modules; gives what is known of them. */
+/** Lets the user choose people and companies from all modules. Returns their known values. */
 export async function openAddressBook(): Promise<Attributes[]> {
   const modules = MODULES.filter(
     (module) => app.metadata.getModule(module) && app.acl.hasAccess('read', module),
@@ -37,7 +37,7 @@ export async function openAddressBook(): Promise<Attributes[]> {
   return (records ?? []).map(({ attributes }) => attributes);
 }
 
-/** The server searches names and addresses by itself: it takes the text, and no filter. */
+/** The server searches names and addresses by itself. It takes the search text instead of a filter. */
 const findPeople: Endpoint = (method, _collection, { params = {}, apiOptions }, callbacks) => {
   const { query: q, ...others } = omit(params, 'fields', 'filter', 'order_by', 'view');
   const url = app.api.buildURL('Mail/recipients/find', '', null, { ...others, ...(q ? { q } : {}) });

@@ -12,7 +12,7 @@ import { fitNames } from './fit-names';
 
 let network: FakeNetwork;
 
-/** A form with the people that a mail is for, and the one that it comes from. */
+/** A form with the recipients and the sender of an e-mail. */
 class MailForm extends EditView {
   override getDisplayFields() {
     return [
@@ -46,7 +46,7 @@ beforeEach(() => {
   openForm();
 });
 
-test('Enter takes the first one found for the text as it is, and nobody twice', async () => {
+test('adds the first match for the current text on Enter, and no recipient twice', async () => {
   await page
     .getByText(/Type a contact name/)
     .first()
@@ -64,7 +64,7 @@ test('Enter takes the first one found for the text as it is, and nobody twice', 
   expect(getNames()).toEqual(['John Smith']);
 });
 
-test('an address that is written out is entered as a new one', async () => {
+test('adds a complete address as a new recipient', async () => {
   await page
     .getByText(/Type a contact name/)
     .first()
@@ -79,7 +79,7 @@ test('an address that is written out is entered as a new one', async () => {
   await expect.element(page.getByRole('button', { name: 'Remove: new@example.com' })).toBeVisible();
 });
 
-test('whoever is typed in full gets the mail without being picked; another text stays in sight', async () => {
+test('adds a completely typed address without a tap on the result, and keeps any other text visible', async () => {
   await page
     .getByText(/Type a contact name/)
     .first()
@@ -94,7 +94,7 @@ test('whoever is typed in full gets the mail without being picked; another text 
   await expect.element(input).toHaveValue('smi');
 });
 
-test('another sender takes the place of the first one', async () => {
+test('replaces the sender when another one is chosen', async () => {
   const input = page.getByRole('textbox', { name: 'From' });
   for (const name of ['Sally', 'Max']) {
     await userEvent.type(input, `${name}{Enter}`);
@@ -103,7 +103,7 @@ test('another sender takes the place of the first one', async () => {
   }
 });
 
-test('without a connection a tap only says so', async () => {
+test('only says that there is no connection when the field is tapped offline', async () => {
   vi.spyOn(app.network, 'type', 'get').mockReturnValue('none');
   await page
     .getByText(/Type a contact name/)
@@ -117,7 +117,7 @@ test.each([
   [['Ann', 'Bob'], 20, 'Ann, Bob'],
   [['Ann', 'Bob', 'Cleo', 'Dan'], 16, 'Ann, Bob +2'],
   [['Anneliese', 'Bob'], 5, 'Anneliese +1'],
-])('%o are written in a width of %s as "%s"', (names, width, line) => {
+])('shortens %o to a width of %s as "%s"', (names, width, line) => {
   expect(
     fitNames(
       names,

@@ -22,16 +22,19 @@ declare module '../../../../ui/component-registry' {
   }
 }
 
-/** To whom a mail goes: found by typing, or chosen from the address book. Out of use it is one line of names. */
+/**
+ * The recipients of an e-mail. The user finds them by typing or chooses them from the address book. While the field
+ * isn't being edited, it shows the names in one line.
+ */
 export class EmailRecipientsField extends CollectionField {
   searchDelay = 600;
   state = { isEditMode: false, text: '' };
   hidden = false;
-  /** The text that the results are for. */
+  /** The text that the current results belong to. */
   #searchText = '';
   #picker?: PopupListPickerView;
   readonly #requests = new RecipientRequests();
-  /** The last question to the server. */
+  /** The last search request. */
   #question?: { text: string; answer: Promise<Attributes[]> };
 
   override events(own?: DomEvents): DomEvents {
@@ -75,7 +78,7 @@ export class EmailRecipientsField extends CollectionField {
     return this.isRequired() ? `${app.lang.get('LBL_REQUIRED')}. ${hint}` : hint;
   }
 
-  /** What is typed is no value: it only helps to find one. */
+  /** The typed text isn't the field's value, only a search text. */
   override bindDomChange(): void {}
 
   override onAfterRender(): void {
@@ -97,7 +100,7 @@ export class EmailRecipientsField extends CollectionField {
 
   // The two modes
 
-  /** Finding people takes the server. */
+  /** Searching needs a connection. */
   #isPossible(): boolean {
     return checkConnection('emails-offline');
   }
@@ -115,14 +118,14 @@ export class EmailRecipientsField extends CollectionField {
     this.render();
   }
 
-  /** Comes before whatever was clicked: that may be drawn anew. */
+  /** Runs before the handlers of the clicked element, which may redraw it. */
   readonly #onViewClick = (event: Event): void => {
     if (!this.#isPossible()) {
       event.stopPropagation();
       event.preventDefault();
     } else if (event.target instanceof Node && !this.el.contains(event.target)) {
       this.hideResults();
-      // Nobody is to think that a text without an address stands for a recipient.
+      // Keep the field open, so that the user doesn't take a text without an address for a recipient.
       if (this.typedText) return;
       this.#stopEditing();
       this.render();
@@ -135,9 +138,9 @@ export class EmailRecipientsField extends CollectionField {
     this.hideResults();
   }
 
-  // Finding people
+  // Searching
 
-  /** What is typed and stands for nobody yet. It survives when the field is drawn again. */
+  /** The typed text that isn't a recipient yet. It is kept when the field is redrawn. */
   get typedText(): string {
     return this.state.text.trim();
   }
@@ -153,7 +156,10 @@ export class EmailRecipientsField extends CollectionField {
     if (!this.disposed && this.#isPossible()) this.search(this.typedText);
   }
 
-  /** An address that is typed in full gets the mail, picked or not. A save waits until the server knows it. */
+  /**
+   * Adds a completely typed address as a recipient, even if the user didn't select it. Saving waits until the server
+   * has registered it.
+   */
   enterAddress(): void {
     const text = this.typedText;
     if (!isValidEmailAddress(text)) return;
@@ -169,7 +175,7 @@ export class EmailRecipientsField extends CollectionField {
     if (first && !this.disposed && text === this.typedText) this.addFound(first);
   }
 
-  /** Asks once for each text, unless that fails. */
+  /** Sends one request per text, and repeats it only after an error. */
   #find(text: string): Promise<Attributes[]> {
     if (this.#question?.text !== text) {
       const answer = this.#requests.find(text);
@@ -182,24 +188,24 @@ export class EmailRecipientsField extends CollectionField {
     return this.#question?.answer ?? Promise.resolve([]);
   }
 
-  /** Enter takes the first one that is found for the text as it is now, however long that takes. */
+  /** Enter adds the first match for the current text, even if the response takes a while. */
   async onKeyDown(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.key !== 'Enter') return;
     event.preventDefault();
     const text = this.typedText;
     if (!text || !this.#isPossible()) return;
     this.search(text);
-    // When it fails the text stays.
+    // Keep the text after an error.
     await this.#takeFirst(text).catch(() => {});
     this.getInputElement().trigger('focus');
   }
 
-  /** Shows what is found for a text. */
+  /** Shows the matches for a text. */
   search(text: string): void {
     if (text === this.#searchText) return;
     this.#searchText = text;
     if (!text) this.hideResults();
-    // When it fails the list stays as it was.
+    // Keep the current list after an error.
     else
       this.#getPicker()
         .loadData({ query: text })
@@ -243,7 +249,7 @@ export class EmailRecipientsField extends CollectionField {
 
   // The recipients
 
-  /** Adds records as recipients, as far as they have an address and aren't there yet. */
+  /** Adds records as recipients if they have an address and aren't in the list yet. */
   addRecipients(records: Attributes[]): void {
     const known = this.recipients?.map((recipient) => recipient.get('email_address_id')) ?? [];
     const added = this.toParticipants(records).filter(

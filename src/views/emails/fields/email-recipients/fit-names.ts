@@ -1,6 +1,6 @@
 /**
- * Joins as many names as fit into a width, and says how many there are besides. The first one is always there, however
- * long it is.
+ * Joins as many names as fit into a width and adds the number of the remaining ones. Always includes the first name,
+ * however long it is.
  */
 export function fitNames(
   names: string[],

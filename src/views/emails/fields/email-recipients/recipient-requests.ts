@@ -4,14 +4,14 @@ import type { Attributes } from '../../../../framework/records/model';
 import { isValidEmailAddress } from '../../../../framework/utils';
 import { membersOf } from '../../../../framework/utils/members';
 
-/** Results that a short list below an input has room for. */
+/** Number of results that fit into the short list below an input. */
 const INLINE_PARAMS = { max_num: 5, erased_fields: true };
 
-/** Asks the server for people to write to. A new question gives up the one before. */
+/** Searches for recipients on the server. A new search cancels the previous one. */
 export class RecipientRequests {
   #running?: RequestHandle;
 
-  /** Finds whom a text may stand for. An address that is written out stands for itself. */
+  /** Finds recipients that match a text. A complete address matches itself. */
   async find(text: string): Promise<Attributes[]> {
     if (!isValidEmailAddress(text)) {
       const { records } = await this.search({ ...INLINE_PARAMS, q: text });
@@ -24,7 +24,7 @@ export class RecipientRequests {
     return [{ ...answer, name }];
   }
 
-  /** Finds people by name or address; gives a page of records. */
+  /** Finds people by name or address. Returns a page of records. */
   async search({ q, ...params }: QueryParams): Promise<Record<string, unknown>> {
     const url = app.api.buildURL('Mail/recipients/find', '', null, { ...params, q: q || undefined });
     return membersOf(await this.#ask('read', url));

@@ -8,14 +8,14 @@ declare module '../../../../ui/component-registry' {
   }
 }
 
-/** From whom a mail comes: a single address, which can always be replaced. */
+/** The sender of an e-mail: a single address that the user can always replace. */
 export class EmailSenderField extends EmailRecipientsField {
   override initialize(options: FieldOptions): void {
     super.initialize(options);
     this.state.isEditMode = true;
   }
 
-  /** There is no other mode. */
+  /** This field is always in the same mode. */
   override startEditing(): void {}
 
   override onInput(): void {
