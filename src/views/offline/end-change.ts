@@ -56,7 +56,7 @@ async function tell(
   const level = await Promise.resolve(work).then(
     () => 'success' as const,
     (error) => {
-      app.logger.error(`Unable to take a change back\n${error}`);
+      app.logger.error(`Unable to undo a change\n${error}`);
       return 'error' as const;
     },
   );

@@ -29,16 +29,13 @@ test.each([
   ['left on', true, undefined, 0, 0],
   ['switched off', false, undefined, 0, 1],
   ['switched off and on again with a new password', true, 'new', 1, 0],
-])(
-  'the stored password when fingerprint sign-in is %s',
-  async (_what, touchId, password, stored, forgotten) => {
-    const { localSecurityManager } = app;
-    vi.mocked(localSecurityManager.getTempCredential).mockReturnValue(password);
-    await save({ values: { touchId }, before: { touchId: true } });
-    expect(localSecurityManager.moveTempCredentialsToStorage).toHaveBeenCalledTimes(stored);
-    expect(localSecurityManager.resetCredentials).toHaveBeenCalledTimes(forgotten);
-  },
-);
+])('the stored password when Touch ID is %s', async (_what, touchId, password, stored, forgotten) => {
+  const { localSecurityManager } = app;
+  vi.mocked(localSecurityManager.getTempCredential).mockReturnValue(password);
+  await save({ values: { touchId }, before: { touchId: true } });
+  expect(localSecurityManager.moveTempCredentialsToStorage).toHaveBeenCalledTimes(stored);
+  expect(localSecurityManager.resetCredentials).toHaveBeenCalledTimes(forgotten);
+});
 
 test('secure mode stays off when the phone refuses it, and the user sees an error', async () => {
   vi.stubGlobal('window', {});
