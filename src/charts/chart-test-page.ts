@@ -2,7 +2,7 @@ import type { ChartData } from './base/chart-data';
 import { drawOn } from './base/draw-on';
 import type { Drawable } from './base/selections';
 
-/** Draws a chart into a page of a test, as its callers do. */
+/** Draws a chart on a test page in the same way as its callers do. */
 export function drawOnPage<Data = ChartData>(
   chart: (elements: Drawable<SVGSVGElement, Data>) => void,
   data: Data,
@@ -19,6 +19,6 @@ export function drawOnPage<Data = ChartData>(
   return element;
 }
 
-/** The texts of all elements that match. */
+/** Returns the texts of all matching elements. */
 export const getTexts = (root: ParentNode, selector: string) =>
   Array.from(root.querySelectorAll(selector), ({ textContent }) => textContent);

@@ -24,13 +24,13 @@ import { treeChart } from './tree/tree-chart';
 import * as utility from './utility';
 
 /*
- * How a chart is added: a folder with a model, which draws the plot into a group, and the chart itself, which hands
- * the model and its hooks to `createChart` (see `pie/`). Both get a row here, their styles go to `charts.css`, and
- * `gallery/exhibits.ts` shows the chart with usual and with strange data. Layout arithmetic is a file of its own,
- * whose functions are given measured sizes.
+ * To add a chart, create a folder with a model and the chart. The model draws the plot into a group. The chart passes
+ * the model and its hooks to `createChart` (see `pie/`). Add both to the list below, put their styles into
+ * `charts.css`, and show the chart with normal and unusual data in `gallery/exhibits.ts`. Keep layout calculations in a
+ * separate file whose functions receive measured sizes.
  */
 
-/** The chart library, as those find it who reach it through the window. */
+/** The public interface of the chart library. Extensions reach it through the window object. */
 export const fravel = {
   version: '0.8.2',
   build: 'kvl',

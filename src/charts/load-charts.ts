@@ -2,12 +2,12 @@ type Charts = typeof import('./index').fravel;
 
 declare global {
   interface Window {
-    /** The chart library, from the first chart on. */
+    /** The chart library. Not set until the first chart loads it. */
     fravel?: Charts;
   }
 }
 
-/** Gives the chart library. It is heavy, so it is loaded with the first chart. */
+/** Returns the chart library. It is large, so it loads with the first chart. */
 export async function loadCharts(): Promise<Charts> {
   const { fravel } = await import('./index');
   window.fravel = fravel;

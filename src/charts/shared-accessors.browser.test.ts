@@ -49,7 +49,7 @@ it.each([
   ['bars', () => drawOnPage(multibarChart().color(COLOURS), getData())],
   ['pareto', () => drawOnPage(paretoChart().color(COLOURS), getData())],
   ['bubbles', () => drawOnPage(bubbleChart().color(COLOURS), getDeals())],
-])('%s take a list of colours for plot and legend', (_name, draw) => {
+])('%s accept a list of colors for plot and legend', (_name, draw) => {
   const element = draw();
   for (const colour of COLOURS) {
     for (const place of ['.fv-legend-wrap, .fv-controls-wrap', '[class*="fv-series-"]']) {
@@ -65,13 +65,13 @@ it.each([
   }
 });
 
-it('tells who listens to clicks what the kind of chart promises', async () => {
+it('passes click listeners the data that the kind of chart promises', async () => {
   const tell = vi.fn();
   const click = (element: Element, selector: string) =>
     element.querySelector(selector)?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   const bubbles = bubbleChart().clipVoronoi(false).seriesClick(tell);
   const plot = drawOnPage(bubbles, getDeals());
-  // What answers to the pointer is drawn a moment later.
+  // The areas that react to the pointer appear with a delay.
   await expect.poll(() => plot.querySelector('.fv-path-0')).not.toBeNull();
   click(plot, '.fv-path-0');
   const deals = [expect.objectContaining({ id: 'a' }), expect.objectContaining({ id: 'b' })];

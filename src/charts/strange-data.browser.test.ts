@@ -6,7 +6,7 @@ import { fravel } from './index';
 
 const ATTACK = '<img src=x onerror="document.title=1">';
 
-/** Draws a chart, and gives what draws it again. */
+/** Draws a chart, and returns a function that redraws it. */
 const draw = <Item>(
   chart: { (elements: Drawable<SVGSVGElement, ChartData<Item>>): void; update(): void },
   data: ChartData<Item>,
@@ -31,7 +31,7 @@ const charts: Record<string, (data: ChartData) => ReturnType<typeof draw>> = {
     ),
 };
 
-/** The points of all series, each with a date. */
+/** Returns the points of all series, each with a date. */
 const getBubbles = ({ properties, data }: ChartData): ChartData<Record<string, unknown>> => ({
   properties,
   data: data?.flatMap(({ key, values = [] }) =>
@@ -48,7 +48,7 @@ const createData = (series: ChartSeries[], label = 'Group'): ChartData => ({
   properties: {
     title: label,
     groups: series[0]?.values?.map((_point, index) => ({ label: `${label} ${index + 1}` })),
-    // What only a pareto chart reads.
+    // Only pareto charts read these.
     groupData: series[0]?.values?.map(() => ({ l: label, t: 0 })),
     quota: 2,
     quotaLabel: label,
@@ -56,7 +56,7 @@ const createData = (series: ChartSeries[], label = 'Group'): ChartData => ({
   data: series,
 });
 
-/** Data that a server may send, though nobody would expect it. */
+/** Unusual data that a server could send. */
 const strange: Record<string, () => ChartData> = {
   'no series': () => createData([]),
   nothing: () => ({}),
@@ -81,7 +81,7 @@ const strange: Record<string, () => ChartData> = {
   markup: () => createData([createSeries(ATTACK, [3, 4]), createSeries('B', [2, 5])], ATTACK),
 };
 
-/** Where two drawings begin to differ. */
+/** Returns the first difference between two drawings. */
 function findChange(before: string, after: string): string | undefined {
   const start = [...before].findIndex((letter, index) => letter !== after[index]);
   if (before === after) return undefined;
@@ -100,7 +100,7 @@ describe.each(Object.entries(charts))('%s', (_name, drawChart) => {
     update();
     expect(findChange(drawing, element.outerHTML)).toBeUndefined();
 
-    // Tooltips hold labels as well.
+    // Tooltips contain labels as well.
     for (const each of element.querySelectorAll('.fv-base')) {
       each.dispatchEvent(new MouseEvent('mouseover', { bubbles: true, clientX: 50, clientY: 50 }));
       break;

@@ -1,10 +1,13 @@
-/** Reads a setting when called without an argument; sets it otherwise, and gives back its owner for the next call. */
+/**
+ * Returns a setting when called without an argument. Otherwise sets it and returns the owner, so that calls can be
+ * chained.
+ */
 export interface Accessor<Value, Input, Owner> {
   (): Value;
   (value: Input): Owner;
 }
 
-/** An accessor for each setting. `Inputs` has those that take something else than they give. */
+/** An accessor for each setting. `Inputs` lists the settings that accept other types than they return. */
 export type Accessors<Settings, Owner, Inputs = unknown> = {
   [Name in keyof Settings]: Accessor<
     Settings[Name],
@@ -13,19 +16,19 @@ export type Accessors<Settings, Owner, Inputs = unknown> = {
   >;
 };
 
-/** Accessors of a part that its owner offers as its own. */
+/** The accessors of a part that its owner exposes as its own. */
 export type Forwarded<Part, Name extends keyof Part, Owner> = {
   [Each in Name]: Part[Each] extends { (): infer Value; (value: infer Input): unknown }
     ? Accessor<Value, Input, Owner>
     : never;
 };
 
-/** How the settings that take something else than they give are made from it. */
+/** Functions that convert the input of a setting to its stored value. */
 type Readers<Settings, Inputs> = {
   [Name in keyof Inputs]: (given: Inputs[Name]) => Name extends keyof Settings ? Settings[Name] : never;
 };
 
-/** Makes the accessors of a record of settings, which stays the place to read them from. */
+/** Creates the accessors for a settings object. The settings can still be read from that object. */
 export function accessors<Settings extends object, Owner, Inputs = unknown>(
   settings: Settings,
   owner: () => Owner,
@@ -39,7 +42,7 @@ export function accessors<Settings extends object, Owner, Inputs = unknown>(
   });
 }
 
-/** Lets an owner answer for some accessors of its part: a call that would give back the part gives back the owner. */
+/** Exposes some accessors of a part on its owner. Calls that would return the part return the owner instead. */
 export function forward<Part extends object, Name extends keyof Part & string, Owner>(
   part: Part,
   names: readonly Name[],
@@ -52,7 +55,7 @@ export function forward<Part extends object, Name extends keyof Part & string, O
   });
 }
 
-/** The one place where the types of accessors are taken on trust: they are made from names. */
+/** The only type cast for accessors. TypeScript can't check them, because they are created from names. */
 function build<Built>(names: readonly string[], make: (name: string) => unknown): Built {
   return Object.fromEntries(names.map((name) => [name, make(name)])) as Built;
 }

@@ -8,7 +8,7 @@ function createData() {
   return { state, data, read: () => data.map(({ active }) => active) };
 }
 
-it('puts one series in front of the others, and lets go of it', () => {
+it('highlights one series and resets it', () => {
   const { state, data, read } = createData();
   const { seriesActivate } = activateSlices(
     () => data,
@@ -23,7 +23,7 @@ it('puts one series in front of the others, and lets go of it', () => {
   expect(read()).toEqual(['', '']);
 });
 
-it('lets several slices stand out', () => {
+it('highlights several slices', () => {
   const { state, data, read } = createData();
   const { dataSeriesActivate } = activateSlices(
     () => data,
@@ -34,7 +34,7 @@ it('lets several slices stand out', () => {
   expect(read()).toEqual(['active', 'active']);
 });
 
-it('lets one point stand out', () => {
+it('highlights one point', () => {
   const { state, data } = createData();
   const { cellActivate } = activatePoints(
     () => data,

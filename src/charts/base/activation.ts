@@ -6,24 +6,24 @@ interface Chosen {
   pointIndex?: number;
 }
 
-/** Lets series stand out. It changes their flags only: the caller draws again. */
+/** Highlights series. Only changes their flags; the caller has to redraw the chart. */
 export interface Activation {
   setActiveState(series: ChartSeries, activity: Activity): void;
   clearActive(activity?: Activity): void;
-  /** Puts one series in front of all others, or all on a level again. */
+  /** Highlights one series, or resets all of them. */
   seriesActivate(chosen: Chosen): void;
-  /** The same for what is clicked in the plot. */
+  /** Does the same for a click in the plot. */
   dataSeriesActivate(chosen: Chosen): void;
 }
 
 export interface PointActivation extends Activation {
-  /** Lets one point stand out. */
+  /** Highlights one point. */
   cellActivate(chosen: Chosen): void;
 }
 
 export const isActive = ({ active }: { active?: Activity }) => active === 'active';
 
-/** For charts that draw one element for each series: several can be active. */
+/** For charts with one element per series. Several can be active. */
 export function activateSlices(getData: () => ChartSeries[], getState: () => ChartState): Activation {
   const activation = createActivation(getData, getState, (series, activity) => {
     series.active = activity;
@@ -41,7 +41,7 @@ export function activateSlices(getData: () => ChartSeries[], getState: () => Cha
   };
 }
 
-/** For charts that draw an element for each point of a series. */
+/** For charts with one element per point. */
 export function activatePoints(getData: () => ChartSeries[], getState: () => ChartState): PointActivation {
   const activation = createActivation(getData, getState, (series, activity) => {
     series.active = activity;

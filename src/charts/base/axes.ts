@@ -10,21 +10,21 @@ interface PlotSize {
 interface Axes {
   x: { axis: Axis; group: Node };
   y: { axis: Axis; group: Node };
-  /** The room for the plot with its axes. */
+  /** The space for the plot and its axes. */
   room: PlotSize;
-  /** Fits the model, the ticks and their lines to a size of the plot. */
+  /** Adapts the model, the ticks and the grid lines to the size of the plot. */
   resize(plot: PlotSize): void;
-  /** Whether the groups can be dragged: then labels need no room beside the plot. */
+  /** Whether the user can scroll the groups. Their labels then need no space next to the plot. */
   isDragged?(plot: PlotSize): boolean;
-  /** What has to be free on the left in any case. */
+  /** The minimum margin on the left. */
   leastLeft?: number;
 }
 
 const NO_MARGIN: Margin = { top: 0, right: 0, bottom: 0, left: 0 };
 
 /**
- * Finds the size of a plot between its axes. Each axis needs the more room the longer its labels are, and takes it
- * from the other one, whose labels then may need another place: so both are asked in turn.
+ * Calculates the size of the plot between its axes. Longer labels on one axis leave less space for the other, whose
+ * labels may then need another layout. So this measures both axes in turn.
  */
 export function fitAxes({
   x,

@@ -9,10 +9,10 @@ export interface Margin {
 
 export type Direction = 'ltr' | 'rtl';
 
-/** How a series or a point stands out: "inactive" while another one is chosen. */
+/** Whether a series or point is highlighted. It is "inactive" while another one is selected. */
 export type Activity = 'active' | 'inactive' | '' | boolean;
 
-/** What callers give a chart. Drawing completes these records in place: see `PreparedSeries`. */
+/** The data that callers pass to a chart. Drawing the chart fills in missing values in place: see `PreparedSeries`. */
 export interface ChartData<Item = ChartSeries> {
   properties?: ChartProperties;
   data?: Item[];
@@ -28,24 +28,24 @@ export interface ChartProperties {
   seriesName?: string;
   groupType?: string;
   seriesType?: string;
-  /** How many colours the chart needs. */
+  /** The number of colors that the chart needs. */
   colorLength?: number;
-  /** Of the drawn series together. Charts of slices write it. */
+  /** The sum of the visible series. Charts with slices set it. */
   total?: number;
   count?: number;
-  /** Of a pareto chart: the label and the total of each group, and the amounts that are to be reached. */
+  /** For pareto charts: the label and total of each group, and the target amounts. */
   groupData?: { l?: unknown; t?: unknown }[];
   quota?: number;
   quotaLabel?: string;
   targetQuota?: number;
   targetQuotaLabel?: string;
-  /** What the pointer of a gauge shows. */
+  /** The value that the pointer of a gauge shows. */
   value?: unknown;
 }
 
 export interface ChartGroup {
   label?: unknown;
-  /** Its place among the groups, and the sums of its points. Charts write them. */
+  /** The index of the series' group, and the sums of its points. Set by the chart. */
   group?: number;
   total?: number;
   _height?: number;
@@ -54,10 +54,10 @@ export interface ChartGroup {
 export interface ChartSeries extends Coloured {
   key?: string;
   values?: ChartPoint[];
-  /** The amount of a slice, and the number of records in it. */
+  /** The amount of a slice, and its number of records. */
   value?: unknown;
   count?: unknown;
-  /** How a pareto chart draws it. */
+  /** How a pareto chart draws the series. */
   type?: 'bar' | 'line' | 'dash';
   disabled?: boolean;
   active?: Activity;
@@ -68,18 +68,18 @@ export interface ChartPoint {
   x?: unknown;
   y?: unknown;
   value?: unknown;
-  /** A text in place of the number. */
+  /** Text that replaces the number. */
   label?: string;
   active?: Activity;
 }
 
-/** A series as every chart has completed it. */
+/** A series after the chart has filled in missing values. */
 export interface PreparedSeries extends ChartSeries {
   key: string;
   seriesIndex: number;
 }
 
-/** What of a chart can be switched. */
+/** The parts of a chart that the user can toggle. */
 export interface ChartState {
   /** A flag for each series. */
   disabled?: boolean[];

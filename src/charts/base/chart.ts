@@ -23,7 +23,7 @@ import type {
 import { type ColorOptions, getColorRules } from './colour-modes';
 import { type Drawable, keepChild, type Node, toNode } from './selections';
 
-/** What a drawing model tells of the pointer on its elements. */
+/** The pointer events of a drawing model. */
 export type ElementEvents<Told> = {
   chartClick: [];
   elementClick: [event: Told];
@@ -33,7 +33,7 @@ export type ElementEvents<Told> = {
   elementMousemove: [e: MouseEvent];
 };
 
-/** What a chart tells its callers, and hears from them. */
+/** The events that a chart sends to its callers, and those that it accepts from them. */
 export type ChartEvents<Told> = {
   chartClick: [];
   elementClick: [event: Told];
@@ -46,18 +46,18 @@ export type ChartEvents<Told> = {
 
 interface ChartSettings<Self, Told> {
   margin: Margin;
-  /** The size of the element is taken where none is set. */
+  /** If not set, the chart uses the size of its element. */
   width: number | undefined;
   height: number | undefined;
   tooltips: boolean;
-  /** Gives the HTML of a tooltip, in which every value is escaped. */
+  /** Returns the HTML of a tooltip. The function has to escape every value. */
   tooltipContent: (event: Told, properties: ChartProperties) => string;
   state: ChartState;
   strings: ChartStrings;
   direction: Direction;
   duration: number;
   delay: number;
-  /** Hears of clicks, with what `describeClick` of this kind of chart adds. */
+  /** Called on a click. Also receives what the chart's `describeClick` adds. */
   seriesClick: (data: unknown[], event: Told, chart: Self, detail?: unknown) => void;
 }
 
@@ -68,7 +68,7 @@ interface ChartInputs {
 
 type HeadersAccessor = 'showTitle' | 'showControls' | 'showLegend';
 
-/** What every chart offers. It is called on SVG elements that are bound to their data. */
+/** The interface that all charts share. A chart is called with SVG elements that are bound to their data. */
 export interface Chart<Self, Told, Item = ChartSeries>
   extends Accessors<ChartSettings<Self, Told>, Self, ChartInputs>,
     Forwarded<Headers, HeadersAccessor, Self> {
@@ -76,17 +76,17 @@ export interface Chart<Self, Told, Item = ChartSeries>
   dispatch: Dispatch<object, ChartEvents<Told>>;
   legend: Menu;
   controls: Menu;
-  /** The element of the latest drawing. */
+  /** The element that the chart was last drawn in. */
   container: SVGSVGElement | undefined;
-  /** Draws again from the data. */
+  /** Redraws the chart from its data. */
   update(): void;
-  /** Lays out again, for another size, what is drawn. */
+  /** Adapts the existing drawing to a new size. */
   render(): void;
   colorData(mode: string, options?: ColorOptions): Self;
   options(options?: Record<string, unknown>): Self;
 }
 
-/** What a chart needs of the model that draws its plot. */
+/** What a chart needs from the model that draws its plot. */
 interface MainModel<Told> {
   dispatch: Dispatch<object, ElementEvents<Told>>;
   id(): string | number;
@@ -99,62 +99,62 @@ interface MainModel<Told> {
   delay(delay: number): unknown;
 }
 
-/** The room for the plot, below the headers. */
+/** The space for the plot, below the headers. */
 export interface Plot {
   wrap: Node;
   width: number;
   height: number;
-  /** How high the headers are. */
+  /** The height of the headers. */
   top: number;
 }
 
 export interface PreparedData<Series> {
   /** All series, as the legend shows them. */
   all: PreparedSeries[];
-  /** Those that aren't switched off. */
+  /** The series that the user hasn't switched off. */
   drawn: Series[];
 }
 
-/** What one kind of chart adds to all that charts have in common. */
+/** The parts that differ between the kinds of charts. */
 export interface ChartKind<Self, Item, Series, Told, Flags> {
-  /** Gives the chart itself, which doesn't exist yet when its parts are made. */
+  /** Returns the chart. This is a function because the chart doesn't exist yet when its parts are created. */
   self: () => Self;
   model: MainModel<Told>;
-  /** Names the groups of the drawing: "fv-chart-pie". */
+  /** The class prefix of the drawing's groups, for example "fv-chart-pie". */
   type(): string;
-  /** The classes of the groups between the title and the menus, in order. */
+  /** The classes of the layers between the title and the menus, in order. */
   layers(): string[];
-  /** Completes the data in place. Without series to draw, a message takes the place of the chart. */
+  /** Fills in missing values in the data. If there are no series to draw, the chart shows a message instead. */
   prepare(data: Required<ChartData<Item>>): PreparedData<Series>;
   /** Draws the plot into the layers. */
   draw(plot: Plot, series: Series[]): void;
   tooltipContent(event: Told, properties: ChartProperties): string;
-  /** The side of the tooltip on which the pointer is, when it isn't below. */
+  /** The side of the tooltip that faces the pointer, if it isn't the bottom. */
   getGravity?(event?: Told): Gravity;
-  /** Adds to an event what only the chart knows, like the group of a point. */
+  /** Adds data to an event that only the chart knows, such as the group of a point. */
   completeEvent?(event: Told): void;
-  /** What listeners of clicks get in place of all series, and besides. */
+  /** Replaces the series that click listeners receive, and adds details. */
   describeClick?(): { data?: unknown[]; detail?: unknown };
   gradientFill?(options: ColorOptions): SeriesRule;
-  /** Makes what lets series stand out; nothing when they can't. */
+  /** Creates the object that highlights series. Returns nothing if the chart doesn't support this. */
   activate(getData: () => ChartSeries[], getState: () => ChartState): Flags;
-  /** What the legend names, when it isn't all series. */
+  /** The entries of the legend, if they aren't simply all series. */
   getLegend?(): MenuEntry[];
-  /** Choices above the plot, and what happens when one is taken. */
+  /** The options above the plot, and what happens when the user selects one. */
   getControls?(): MenuEntry[];
   choose?(control: MenuEntry): void;
-  /** Takes over what only this kind of chart can switch. */
+  /** Applies state that only this kind of chart has. */
   changeState?(state: ChartState): void;
-  /** Whether setting the state tells "stateChange". */
+  /** Whether setting the state fires "stateChange". */
   tellsState?: boolean;
 }
 
-/** A lower plot can't be read. */
+/** A plot with less height is unreadable. */
 const LEAST_PLOT_HEIGHT = 100;
 const USUAL_WIDTH = 960;
 const USUAL_HEIGHT = 400;
 
-/** The part that all charts share: reading the data, headers, layout, events, messages. */
+/** Creates the part that all charts share: it reads the data and handles headers, layout, events and messages. */
 export function createChart<
   Self extends Chart<Self, Told, Item>,
   Item,
@@ -207,7 +207,7 @@ export function createChart<
     if (!container) return;
     const { strings, margin, direction } = settings;
     const chart = toNode(container);
-    // A click beside the bars closes open menus.
+    // A click outside the bars closes open menus.
     chart.on('click.chart', (event: Event) => {
       event.stopPropagation();
       events.call('chartClick', self());
@@ -245,7 +245,7 @@ export function createChart<
     kind.draw({ wrap, width: room.width, height: room.height - top, top }, prepared.drawn);
   }
 
-  /** The groups of a drawing, from the ground up: open menus lie over the plot. */
+  /** Creates the groups of a drawing from bottom to top, so that open menus cover the plot. */
   function keepStructure(chart: Node): Node {
     const { margin } = settings;
     const wrap = keepChild(chart, 'g', 'fv-chart-wrap').attr(
@@ -289,7 +289,7 @@ export function createChart<
     settings.state.disabled = prepared.all.map(({ disabled }) => Boolean(disabled));
   }
 
-  /** Switches a series off or on. When none is left, all come back. */
+  /** Toggles a series. If none is left, all of them reappear. */
   function toggleSeries(entry: MenuEntry): void {
     const { all } = prepared;
     const series = all.find((each) => each === entry);
@@ -368,7 +368,7 @@ export function createChart<
   }
 
   band.legend.color((entry, index) => model.color()(entry, index));
-  // The suffix leaves callers free to listen to the same events.
+  // The suffix keeps this listener separate, so callers can listen to the same events.
   model.dispatch.on('elementMouseover.chart', (event) => events.call('tooltipShow', self(), event));
   model.dispatch.on('elementMousemove.chart', (event) => events.call('tooltipMove', self(), event));
   model.dispatch.on('elementMouseout.chart', () => events.call('tooltipHide', self()));
@@ -382,7 +382,7 @@ export function createChart<
   band.controls.dispatch.on('legendClick.chart', choose);
 
   return {
-    /** The settings and the data of the latest drawing, for the kind of chart. */
+    /** The settings and data of the latest drawing, for the specific chart. */
     settings,
     headers: band,
     activation,
@@ -417,7 +417,7 @@ export function createChart<
   };
 }
 
-/** The size of an element in whole pixels; 0 where the page tells none. */
+/** The size of an element in whole pixels, or 0 if the page doesn't know it. */
 function measure(element: SVGGraphicsElement | null): { width: number; height: number } {
   const { width = '', height = '' } = element ? getComputedStyle(element) : {};
   return { width: Number.parseInt(width, 10) || 0, height: Number.parseInt(height, 10) || 0 };

@@ -7,7 +7,7 @@ it.each<[mode: string, options: ColorOptions, index: number, color: string, clas
   ['data', {}, 1, '#123456', 'fv-series fv-series-1 own'],
   ['default', {}, 1, '#123456', 'fv-series fv-series-1'],
   ['graduated', { c1: '#000', c2: '#fff', l: 2 }, 1, 'rgb(128, 128, 128)', 'fv-series fv-series-1'],
-])('colours series by the mode "%s"', (mode, options, index, color, classes) => {
+])('colors series by the mode "%s"', (mode, options, index, color, classes) => {
   const series = { color: '#123456', classes: 'own' };
   const rules = getColorRules(mode, options);
   expect([rules.color(series, index), rules.classes(series, index)]).toEqual([color, classes]);

@@ -3,11 +3,11 @@ import { defaultColor, type SeriesRule } from '../utility/colours';
 import type { GradientPlacement } from '../utility/svg-definitions';
 
 export interface ColorOptions extends GradientPlacement {
-  /** The first and the last colour of graduated ones, and the number of steps between them. */
+  /** The first and last color of a gradient, and the number of steps in between. */
   c1?: string;
   c2?: string;
   l?: number;
-  /** Which colours of the stylesheet are used: every second one for 2. */
+  /** Uses only every n-th color of the stylesheet. */
   step?: number;
   gradient?: boolean;
 }
@@ -17,12 +17,12 @@ interface ColorRules {
   classes: SeriesRule;
 }
 
-/** The stylesheet has so many colours. */
+/** The number of colors in the stylesheet. */
 const STYLED_COLORS = 14;
 
 const inOrder: SeriesRule = (_item, index) => `fv-series fv-series-${index}`;
 
-/** How the colours and the classes of series are chosen. */
+/** Returns the rules for the colors and classes of series. */
 export function getColorRules(mode: string, options: ColorOptions = {}): ColorRules {
   switch (mode) {
     case 'graduated': {

@@ -1,7 +1,7 @@
 import { select } from 'd3-selection';
 import type { Drawable } from './selections';
 
-/** Draws a chart into an element, which keeps the data for later drawings. */
+/** Draws a chart into an element. The element keeps the data for later redraws. */
 export function drawOn<Data>(
   element: SVGSVGElement,
   chart: (elements: Drawable<SVGSVGElement, Data>) => void,

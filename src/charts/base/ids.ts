@@ -1,6 +1,6 @@
 let last = 0;
 
-/** A number that no other drawing on the page has, for the ids inside it. */
+/** Returns a number that is unique on the page, for ids inside a drawing. */
 export function createId(): number {
   last += 1;
   return last;

@@ -2,7 +2,7 @@ import type { Dispatch } from 'd3-dispatch';
 import type { BaseType, Selection } from 'd3-selection';
 import type { ElementEvents } from './chart';
 
-/** Lets the elements of a model tell where the pointer is. */
+/** Reports pointer events on the elements of a model. */
 export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
   elements: Selection<SVGGraphicsElement, Datum, Parent, Outer>,
   events: Dispatch<object, ElementEvents<Told>>,
@@ -25,7 +25,7 @@ export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
     });
 }
 
-/** Marks what is under the pointer. */
+/** Highlights the element under the pointer. */
 export function highlight<Datum, Parent extends BaseType, Outer>(
   elements: Selection<SVGGraphicsElement, Datum, Parent, Outer>,
 ): void {

@@ -1,16 +1,16 @@
 import type { ChartGroup, ChartPoint, PreparedSeries } from './chart-data';
 
-/** A point as charts draw it. */
+/** A point as a chart draws it. */
 export interface DrawnPoint extends ChartPoint {
   y: number;
-  /** Its place among the groups. */
+  /** The index of its group. */
   groupIndex: number;
-  /** The place of its series among all, and among those that are drawn. */
+  /** The index of its series among all series, and among the visible ones. */
   seriesIndex: number;
   seri: number;
 }
 
-/** What a chart tells of the pointer on one of its points. */
+/** A pointer event on a point of a chart. */
 export interface PointEvent<Point = DrawnPoint> {
   pointIndex: number;
   point: Point;
@@ -19,6 +19,6 @@ export interface PointEvent<Point = DrawnPoint> {
   groupIndex: number;
   id: string | number;
   e: MouseEvent;
-  /** The group of the point, where there are groups. */
+  /** The group of the point, if the chart has groups. */
   group?: ChartGroup;
 }

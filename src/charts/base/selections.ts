@@ -1,14 +1,14 @@
 import { type BaseType, type Selection, select } from 'd3-selection';
 
-/** One element of a drawing. */
+/** An element of a drawing. */
 export type Node = Selection<SVGGraphicsElement, unknown, null, undefined>;
 
-/** What a chart or a model can be called on: a selection or a transition. */
+/** The elements that a chart or model can be called with: a selection or a transition. */
 export interface Drawable<Element, Datum> {
   each(draw: (this: Element, datum: Datum) => void): unknown;
 }
 
-/** Finds the child with these classes, and makes it as the last one when it isn't there. */
+/** Returns the child with these classes. Appends it if it doesn't exist. */
 export function keepChild(parent: Node, tag: 'g' | 'defs' | 'rect' | 'text' | 'path', classes: string): Node {
   const known = parent
     .node()
@@ -18,7 +18,7 @@ export function keepChild(parent: Node, tag: 'g' | 'defs' | 'rect' | 'text' | 'p
 
 export const toNode = (element: SVGGraphicsElement): Node => select(element);
 
-/** Lets elements be pressed like buttons: with a finger, a mouse, or a keyboard. */
+/** Makes elements work like buttons, by touch, mouse and keyboard. */
 export function onPress<Element extends SVGElement, Datum, Parent extends BaseType>(
   elements: Selection<Element, Datum, Parent, unknown>,
   press: (event: Event, datum: Datum) => void,
@@ -28,7 +28,7 @@ export function onPress<Element extends SVGElement, Datum, Parent extends BaseTy
   });
 }
 
-/** Places a rectangle. */
+/** Sets the position and size of a rectangle. */
 export function setBox<Element extends BaseType, Datum, Parent extends BaseType, Outer>(
   box: Selection<Element, Datum, Parent, Outer>,
   x: number,

@@ -7,7 +7,7 @@ import { findSharedUnit, numberFormat, numberFormatSIFixed, round, toShare } fro
 import type { ChartProperties } from './chart-data';
 import type { PointEvent } from './points';
 
-/** Writes the value of a group axis: the label of the group, if it has one. */
+/** Formats a value on the group axis: the label of the group, if it has one. */
 export type GroupFormat = (
   value: unknown,
   index: number,
@@ -16,7 +16,7 @@ export type GroupFormat = (
   format?: string,
 ) => unknown;
 
-/** Writes a value in a unit that it shares with the others on its axis. */
+/** Formats a value in the unit that all values on its axis share. */
 export type ValueFormat = (
   value: unknown,
   index: number,
@@ -37,13 +37,13 @@ export const createValueFormat =
   (value, _index, isMoney, precision, unit) =>
     numberFormatSIFixed(value, precision, isMoney, getLocality(), unit);
 
-/** Writes the labels of an axis of values, all with the same unit and decimals. */
+/** Formats the labels of a value axis with the same unit and number of decimals. */
 export function writeValues(format: ValueFormat, isMoney: boolean): LabelFormat {
   let ofTicks = 0;
   return (value, index, values, use) => {
     const { unit, precision } = findSharedUnit(values.map(Number));
     if (use === 'axis') ofTicks = precision;
-    // Zero is the same in every unit.
+    // Zero needs no unit.
     if (Number(value) === 0) return format(value, index, isMoney, 0, 0);
     return format(value, index, isMoney, Math.max(precision, use === 'maxmin' ? ofTicks : 0), unit);
   };
@@ -55,7 +55,7 @@ interface PointTexts {
   writeGroup: GroupFormat;
 }
 
-/** The HTML of the tooltip for a point that belongs to a group and a series. */
+/** Returns the tooltip HTML for a point that belongs to a group and a series. */
 export function describePoint(
   { point, pointIndex, group, series }: PointEvent<{ x?: unknown; y: number }>,
   { xDataType, yDataType, groupName, seriesName }: ChartProperties,

@@ -50,12 +50,12 @@ const OF_MODEL = [
 const OF_MONTH_AXIS = ['rotateTicks', 'reduceXTicks', 'staggerTicks', 'wrapTicks'] as const;
 
 interface OwnSettings {
-  /** Gives the row that a record stands in. */
+  /** Returns the row of a record. */
   groupBy: (item: BubbleItem) => unknown;
-  /** Gives the series that a record is coloured by, and switched off with. */
+  /** Returns the series of a record. It decides the color and the legend entry. */
   filterBy: (item: BubbleItem) => unknown;
   xValueFormat: GroupFormat;
-  /** Writes the name of a row that is a number. */
+  /** Formats the name of a row if it is a number. */
   yValueFormat: (
     value: unknown,
     index: number,
@@ -78,11 +78,11 @@ export interface BubbleChart
 }
 
 const LEAST_LABEL = 75;
-/** The areas of the smallest and of the largest bubble. */
+/** The areas of the smallest and largest bubble. */
 const SIZES: [number, number] = [256, 1024];
 const LARGEST_RADIUS = Math.sqrt(SIZES[1] / Math.PI);
 
-/** Shows records by their dates, in rows, as bubbles that lie the higher the larger their amounts are. */
+/** Shows records as bubbles in rows, ordered by date. Larger amounts are higher in their row. */
 export function bubbleChart(): BubbleChart {
   const model = scatter<Bubble>()
     .padData(true)
@@ -124,7 +124,7 @@ export function bubbleChart(): BubbleChart {
     bubbles.call(model);
     x.group.call(xAxis);
     y.group.call(yAxis);
-    // The scales keep away from the edges, the lines of the axes don't.
+    // The scales leave a margin at the edges, but the axis lines don't.
     x.group.select('.domain').attr('d', `M0,0H${plot.width}`);
     y.group.select('.domain').attr('d', `M0,0V${plot.height}`);
     const start = inner.top + top;
@@ -199,7 +199,7 @@ export function bubbleChart(): BubbleChart {
     xAxisLabel: xAxis.axisLabel,
     yAxisLabel: yAxis.axisLabel,
   });
-  // A click leads away from the bubble.
+  // A click closes the tooltip.
   chart.dispatch.on('chartClick.hide', () => chart.dispatch.call('tooltipHide', chart));
   return chart;
 }

@@ -17,7 +17,7 @@ const deals = [
   { x: 'soon', y: 5000, stage: 'New', probability: '7' },
 ];
 
-it('lays rows on each other by their sums, and bubbles into them by their amounts', () => {
+it('stacks the rows by their sums, and places bubbles in a row by their amounts', () => {
   const { all, bands } = prepare(deals);
   expect(bands.map(({ key, y }) => [key, Math.round(y)])).toEqual([
     ['New', 10],

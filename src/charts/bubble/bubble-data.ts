@@ -3,32 +3,32 @@ import type { PlottedPoint, PlottedSeries } from '../scatter/scatter-model';
 import { isValidDate, parseDatetime } from '../utility/dates';
 import { toAmount } from '../utility/numbers';
 
-/** A record as callers give it: with a date as `x` and an amount as `y`. */
+/** A record from the caller, with a date as `x` and an amount as `y`. */
 export interface BubbleItem {
   x?: unknown;
   y?: unknown;
   classes?: string;
   color?: string;
-  /** Whatever else it has, for the rules and for tooltips. */
+  /** Other fields of the record, for the grouping rules and the tooltips. */
   [field: string]: unknown;
 }
 
-/** A record in the drawing: its height is the place of its amount in its band. */
+/** A record in the drawing. Its height is the position of its amount within the row. */
 export type Bubble = BubbleItem & PlottedPoint & { x: Date; y: number; opportunity: number };
 
 export type BubbleSeries = PlottedSeries<Bubble>;
 
-/** A row of the plot, with the least height of its bubbles. */
+/** A row of the plot, with the height of its lowest bubble. */
 export interface Band {
   key: unknown;
   y: number;
 }
 
 interface Rules {
-  /** Gives the row of a record, and the series that it is coloured by. */
+  /** Returns the row of a record, and the series that decides its color. */
   groupBy: (item: BubbleItem) => unknown;
   filterBy: (item: BubbleItem) => unknown;
-  /** Bubbles keep so far away from the edges of their row. */
+  /** The distance between bubbles and the edges of their row. */
   radius: number;
   disabled: readonly boolean[];
 }
@@ -40,10 +40,10 @@ export interface PreparedBubbles extends PreparedData<BubbleSeries> {
   months: [first: Date, last: Date];
 }
 
-/** All rows together are so high. */
+/** The total height of all rows. */
 const HEIGHT = 1000;
 
-/** Groups records into rows and series. Those without a readable date are left out. */
+/** Groups records into rows and series. Leaves out records without a valid date. */
 export function prepareBubbles(items: readonly BubbleItem[], rules: Rules): PreparedBubbles {
   const { groupBy, filterBy, disabled } = rules;
   const bubbles = items.flatMap((item) => {
@@ -82,14 +82,14 @@ export function prepareBubbles(items: readonly BubbleItem[], rules: Rules): Prep
 function groupInOrder(bubbles: Bubble[], getKey: (item: BubbleItem) => unknown): Map<unknown, Bubble[]> {
   const groups = new Map<unknown, Bubble[]>();
   for (const bubble of bubbles) {
-    // The height isn't known yet: rules read the amount.
+    // The height isn't known yet, so the rules get the amount.
     const key = getKey({ ...bubble, y: bubble.opportunity });
     groups.set(key, [...(groups.get(key) ?? []), bubble]);
   }
   return groups;
 }
 
-/** Lets the rows with the largest sums lie highest, and places bubbles in their row by their amounts. */
+/** Stacks the rows so that those with the largest sums are at the top, and places the bubbles by their amounts. */
 function placeInBands(groups: Map<unknown, Bubble[]>, radius: number): Band[] {
   const sum = (bubbles: Bubble[]) => bubbles.reduce((total, { opportunity }) => total + opportunity, 0);
   const height = HEIGHT / groups.size;
@@ -110,7 +110,7 @@ function placeInBands(groups: Map<unknown, Bubble[]>, radius: number): Band[] {
     });
 }
 
-/** The middle of each month, where its name stands. */
+/** Returns the middle of each month, where its name appears. */
 export function getMonthTicks([first, last]: [Date, Date]): Date[] {
   const ticks: Date[] = [];
   for (const month = new Date(first); month <= last; month.setUTCMonth(month.getUTCMonth() + 1)) {

@@ -33,7 +33,7 @@ export interface FunnelChart
   funnel: FunnelModel;
 }
 
-/** Shows what is left from stage to stage: the first series is the narrow bottom. */
+/** Shows how amounts shrink from stage to stage. The first series is the narrow bottom. */
 export function funnelChart(): FunnelChart {
   const model = funnel();
   const base = createSliceChart({

@@ -7,13 +7,13 @@ it.each([
   ['one slice', [5], [440]],
   ['two equal ones', [5, 5], [271.2, 168.8]],
   ['a tiny one below a large one', [1, 999], [4, 433.9]],
-])('gives %s areas of their shares', (_name, amounts, heights) => {
+])('gives %s areas in proportion to their shares', (_name, amounts, heights) => {
   const total = amounts.reduce((sum, amount) => sum + amount);
   const slices = stackSlices(amounts, total, getShape(ROOM, 0));
   expect(slices.map(({ top, bottom }) => Math.round(10 * (bottom - top)) / 10)).toEqual(heights);
 });
 
-it('puts long labels beside the funnel, apart from each other, and makes room for them', () => {
+it('moves long labels to the side of the funnel, without overlaps, and makes room for them', () => {
   const write = () => ({ lines: ['Long'], width: 150, height: 60 });
   const { labels, shape } = layOutFunnel([5, 5, 5, 485], 500, ROOM, write);
   expect(labels.map(({ isSide }) => isSide)).toEqual([true, true, true, false]);

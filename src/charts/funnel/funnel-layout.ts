@@ -1,9 +1,9 @@
-/** How far each side moves in, for each pixel down. */
+/** How far each side moves inward per pixel of height. */
 const SLOPE = 0.3;
 const LEAST_BASE = 40;
 const LEAST_HEIGHT = 4;
 const GAP = 5;
-/** How often labels and funnel are fitted to each other. */
+/** The number of passes that fit the labels and the funnel to each other. */
 const ROUNDS = 3;
 
 interface Size {
@@ -15,11 +15,11 @@ export interface Shape {
   /** The width at the top, and the height. */
   base: number;
   length: number;
-  /** Where its left edge is. */
+  /** The position of the left edge. */
   left: number;
 }
 
-/** A slice between two heights, measured down from the top of the funnel. */
+/** A slice between two heights, measured from the top of the funnel. */
 export interface Slice {
   top: number;
   bottom: number;
@@ -28,7 +28,7 @@ export interface Slice {
 interface Label extends Size {
   lines: string[];
   top: number;
-  /** Beside the funnel, as the slice is too small for it. */
+  /** The slice is too small for its label, so the label is next to the funnel. */
   isSide: boolean;
   isShown: boolean;
 }
@@ -37,14 +37,14 @@ export interface FunnelLayout {
   shape: Shape;
   slices: Slice[];
   labels: Label[];
-  /** Where the labels beside the funnel begin. */
+  /** The position where the labels next to the funnel start. */
   sideStart: number;
 }
 
-/** Writes the label of a slice into some width. */
+/** Writes the label of a slice within a given width. */
 type Write = (index: number, room: number, isSide: boolean) => Size & { lines: string[] };
 
-/** Lays out slices from the narrow bottom to the wide top, with their labels on them or to their left. */
+/** Lays out the slices from the narrow bottom to the wide top. Their labels are on them or to their left. */
 export function layOutFunnel(
   amounts: readonly number[],
   total: number,
@@ -86,10 +86,13 @@ export function getShape({ width, height }: Size, left: number): Shape {
   return { base, length: 1.1 * base, left };
 }
 
-/** How wide the funnel is at a height. */
+/** Returns the width of the funnel at a given height. */
 export const getWidth = ({ base }: Shape, height: number) => base - 2 * SLOPE * height;
 
-/** Gives each slice an area of its share. One that would be too thin takes height from the next that has enough. */
+/**
+ * Gives each slice an area in proportion to its share. A slice that would be too thin takes height from the next one
+ * that has enough.
+ */
 export function stackSlices(amounts: readonly number[], total: number, shape: Shape): Slice[] {
   const area = shape.length * (shape.base - SLOPE * shape.length);
   const least = Math.min(LEAST_HEIGHT, shape.length / amounts.length);
@@ -117,7 +120,7 @@ export function stackSlices(amounts: readonly number[], total: number, shape: Sh
   });
 }
 
-/** Takes what is too much from those that are higher than they must be. */
+/** Takes the excess height from slices that are above the minimum. */
 function shrink(heights: number[], least: number, length: number): number[] {
   const full = heights.reduce((sum, height) => sum + height, 0);
   const spare = full - least * heights.length;
@@ -133,13 +136,13 @@ function placeInside(
   const middle = (top + bottom) / 2;
   const width = getWidth(shape, middle);
   const block = write(width);
-  // The funnel is narrower at the last one of several lines.
+  // If a label has several lines, the funnel is narrowest at the last one.
   const narrowest = block.lines.length > 1 ? getWidth(shape, middle + block.height / 2) : width;
   const isSide = block.width > narrowest || block.height > bottom - top - LEAST_HEIGHT;
   return { ...block, top: middle - block.height / 2, isSide, isShown: !isSide };
 }
 
-/** The largest slices keep their labels when there isn't room for all. */
+/** If there isn't enough space for all labels, the largest slices keep theirs. */
 function chooseLabels<Side extends { label: Label; amount: number }>(
   sides: readonly Side[],
   length: number,
@@ -152,7 +155,7 @@ function chooseLabels<Side extends { label: Label; amount: number }>(
   return sides.filter(({ label }) => label.isShown);
 }
 
-/** Moves labels apart: down from the topmost one, or up from the bottom when they don't end above it. */
+/** Moves overlapping labels apart: down from the top, or up from the bottom if they would end below it. */
 function stackLabels(labels: readonly Label[], length: number): void {
   let next = Number.NEGATIVE_INFINITY;
   for (const label of labels.toReversed()) {
@@ -169,7 +172,10 @@ function stackLabels(labels: readonly Label[], length: number): void {
   for (const label of labels) label.top -= above;
 }
 
-/** The lines under the labels beside the funnel, and on to their slices. Each is seen from the top left of its label. */
+/**
+ * Returns the lines that connect the labels next to the funnel with their slices. Coordinates are relative to the top
+ * left corner of the label.
+ */
 export function getLeaders({ shape, slices, labels, sideStart }: FunnelLayout): Map<Label, string> {
   const leaders = new Map<Label, string>();
   const sides = labels.flatMap((label, index) => {

@@ -23,33 +23,33 @@ import { type FunnelLayout, getLeaders, getWidth, layOutFunnel } from './funnel-
 
 interface FunnelSettings extends SliceSettings {
   gradient: typeof colorLinearGradient;
-  /** Long keys are broken into lines, or else cut. */
+  /** Wraps long keys. Otherwise they are cut off. */
   wrapLabels: boolean;
-  /** The least room for a label that is cut. */
+  /** The minimum width for a label that is cut off. */
   minLabelWidth: number;
   yScale: ScaleLinear<number, number>;
   yDomain: number[] | undefined;
   forceY: number[];
 }
 
-/** Draws slices on top of each other, from a narrow bottom to a wide top. */
+/** Draws stacked slices, from a narrow bottom to a wide top. */
 export interface FunnelModel extends Accessors<FunnelSettings, FunnelModel, SliceInputs> {
   (groups: Drawable<SVGGraphicsElement, SliceSeries[]>): void;
   dispatch: Dispatch<object, ElementEvents<SliceEvent>>;
   gradientFill(series: Coloured, index: number, placement?: GradientPlacement): string;
 }
 
-/** A slice with its label, as it is drawn. */
+/** A slice and its label in the drawing. */
 interface DrawnSlice {
   point: SlicePoint;
   outline: string;
   label: FunnelLayout['labels'][number];
   leader: string | undefined;
-  /** Where the label is: its middle, or its beginning beside the funnel. */
+  /** The position of the label: its center, or its start if it is next to the funnel. */
   x: number;
 }
 
-/** A line of text, in letters. */
+/** The line height in em. */
 const LINE = 1.1;
 const FIRST_LINE = 0.85;
 const MOST_LINES = 3;
@@ -98,7 +98,7 @@ export function funnel(): FunnelModel {
     drawSeries(wrap, series, placeSlices(points, layout));
   }
 
-  /** Measures the labels once, to write them into any width. */
+  /** Measures the labels once, so that they can be fitted to any width. */
   function createWriter(points: readonly SlicePoint[], group: Node): Parameters<typeof layOutFunnel>[3] {
     const { width, height, wrapLabels, minLabelWidth } = settings;
     const widest = Math.max(minLabelWidth, 0.4 * width);
@@ -203,7 +203,7 @@ export function funnel(): FunnelModel {
     });
   }
 
-  /** Writes the key in its lines, and the value below. */
+  /** Writes the wrapped key, and the value below it. */
   function drawLabel(group: Node, { label, leader, point }: DrawnSlice, contrast: string): void {
     group.selectChildren().remove();
     if (!label.isShown) return;

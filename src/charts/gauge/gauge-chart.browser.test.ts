@@ -4,7 +4,7 @@ import { fravel } from '../index';
 
 const getNeedle = (element: SVGSVGElement) => element.querySelector('.fv-needle')?.getAttribute('transform');
 
-it('points to a value on a scale of bands, which keep their places when one is switched off', () => {
+it('points to a value on a scale of bands, which keep their positions when the user hides one', () => {
   const data = {
     properties: { value: 25 },
     data: [10, 20, 30].map((value) => ({ key: `To ${value}`, value, disabled: value === 20 })),

@@ -34,7 +34,7 @@ export interface GaugeChart
   gauge: GaugeModel;
 }
 
-/** Shows a value on a scale that is divided into series. */
+/** Shows a value on a scale. Each series is a section of the scale. */
 export function gaugeChart(): GaugeChart {
   const model = gauge();
   const base = createSliceChart({
@@ -46,7 +46,7 @@ export function gaugeChart(): GaugeChart {
       model.minValue(0).maxValue(layOutBands(all)).setPointer(toAmount(value));
     },
   });
-  // The scale stays whole.
+  // The user can't switch off parts of the scale.
   base.headers.legend.selectable(false);
   const chart: GaugeChart = Object.assign(base.draw, {
     ...base.members,

@@ -20,36 +20,36 @@ import { measureTexts } from '../utility/text';
 
 interface GaugeSettings extends SliceSettings {
   gradient: typeof colorRadialGradient;
-  /** The hole of the ring, and the room for labels around it, in hundredths of the radius. */
+  /** The size of the ring's hole and the space for the labels around it, as a percentage of the radius. */
   ringWidth: number;
   labelInset: number;
-  /** Where the scale begins and ends: in degrees from the top, and in amounts. */
+  /** The start and end of the scale, in degrees from the top and as amounts. */
   minAngle: number;
   maxAngle: number;
   minValue: number;
   maxValue: number;
-  /** The part of a full turn that a band needs for its label. */
+  /** The fraction of a full circle that a band needs to get a label. */
   labelThreshold: number;
   showPointer: boolean;
-  /** In hundredths of the radius. */
+  /** As a percentage of the radius. */
   pointerWidth: number;
   pointerHeadLength: number;
   pointerTailLength: number;
   /** The value that the pointer shows. */
   setPointer: number;
-  /** Accepted, but without effect. */
+  /** Accepted for compatibility, but has no effect. */
   showLabels: boolean;
   x: unknown;
 }
 
-/** Draws bands of a ring, and a pointer to a value. */
+/** Draws the bands of a ring, and a pointer to a value. */
 export interface GaugeModel extends Accessors<GaugeSettings, GaugeModel, SliceInputs> {
   (groups: Drawable<SVGGraphicsElement, SliceSeries[]>): void;
   dispatch: Dispatch<object, ElementEvents<SliceEvent>>;
   gradientFill(item: Coloured, index: number): string;
 }
 
-/** Lays series end to end, and gives the end of the scale. One that is switched off keeps its place. */
+/** Lays out the series end to end, and returns the end of the scale. A hidden series keeps its position. */
 export function layOutBands(all: readonly SliceSeries[]): number {
   let end = 0;
   for (const { value, values } of all) {
@@ -92,7 +92,7 @@ export function gauge(): GaugeModel {
   let radius = 0;
   let pointer: { needle: Node; odometer: Node } | undefined;
 
-  /** The direction of a value, in degrees from the top. */
+  /** Returns the angle of a value, in degrees from the top. */
   function getAngle(value: number): number {
     const { minValue, maxValue, minAngle, maxAngle } = settings;
     const share = maxValue === minValue ? 0.5 : (value - minValue) / (maxValue - minValue);
@@ -133,7 +133,7 @@ export function gauge(): GaugeModel {
       .classed('fv-inactive', ({ active }) => active === 'inactive')
       .attr('fill', (each) => fill(each, each.seriesIndex))
       .selectChildren<SVGGElement, SlicePoint>('g')
-      // All points of a series lie in its one band.
+      // All points of a series share one band.
       .data(({ values }) => values.slice(0, 1))
       .join((enter) => {
         const band = enter.append('g').attr('class', 'fv-slice');
@@ -144,7 +144,7 @@ export function gauge(): GaugeModel {
     tellPointer(bands, events, describeSlice(settings));
   }
 
-  /** Writes the ends of the bands beside the ring, as far as there is room between them. */
+  /** Writes the end value of each band next to the ring, if there is enough space. */
   function drawLabels(group: Node, series: SliceSeries[]): void {
     const { labelThreshold, minValue, locality } = settings;
     const bands = series.flatMap(({ values }) => values.slice(0, 1));

@@ -12,7 +12,7 @@ const getVisits = (...rows: unknown[][]): ChartData => ({
   })),
 });
 
-/** How many parts the line of the first series has. */
+/** Counts the segments in the line of the first series. */
 const countParts = (element: SVGSVGElement) =>
   element.querySelector('path.fv-line')?.getAttribute('d')?.split('M').slice(1).length;
 
@@ -23,14 +23,14 @@ const findPointArea = (element: SVGSVGElement, index: number) =>
     return area;
   }, 10_000);
 
-it('draws a line through the points, with a gap where there is none', () => {
+it('draws a line through the points, with a gap for a missing one', () => {
   expect(countParts(drawOnPage(fravel.charts.lineChart(), getVisits([4, 2, 5, 1])))).toBe(1);
   const element = drawOnPage(fravel.charts.lineChart(), getVisits([4, 2, null, Number.NaN, 5, 1]));
   expect(countParts(element)).toBe(2);
   expect(element.querySelectorAll('.fv-point')).toHaveLength(4);
 });
 
-it('draws a series of one value as a level', () => {
+it('draws a series with one value as a horizontal line', () => {
   const element = drawOnPage(fravel.charts.lineChart(), getVisits([-10], [-30]));
   const plot = element.querySelector('.fv-axis-y .domain')?.getBoundingClientRect();
   for (const point of element.querySelectorAll('.fv-point')) {
@@ -42,7 +42,7 @@ it('draws a series of one value as a level', () => {
   expect(width).toBeGreaterThan(250);
 });
 
-it('tells of the point that is nearest to the pointer, and which one was clicked', async () => {
+it('reports the point nearest to the pointer, and the point that was clicked', async () => {
   const tell = vi.fn();
   const chart = fravel.charts.lineChart().clipVoronoi(false).seriesClick(tell);
   const element = drawOnPage(chart, getVisits([4, 2], [1, 3]));
@@ -55,7 +55,7 @@ it('tells of the point that is nearest to the pointer, and which one was clicked
   expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Array), event, chart, ['Week 1', 'Week 2']);
 });
 
-it('changes how lines run, and fills them', async () => {
+it('switches the shape of the lines and fills them', async () => {
   const tellState = vi.fn();
   const chart = fravel.charts.lineChart();
   chart.dispatch.on('stateChange', tellState);
@@ -72,7 +72,7 @@ it('changes how lines run, and fills them', async () => {
   expect(element.querySelectorAll('.fv-area')).toHaveLength(0);
 });
 
-it('does nothing more for a chart that has left the page', () => {
+it('does nothing after the chart was removed from the page', () => {
   vi.useFakeTimers();
   const element = drawOnPage(fravel.charts.lineChart(), getVisits([4, 2]));
   element.remove();

@@ -70,7 +70,7 @@ export interface LineChart
   yAxisLabel: Axis['axisLabel'];
 }
 
-/** How lines can run, by the names of their switches above the plot. */
+/** The line shapes, by the name of their option above the plot. */
 const INTERPOLATIONS: Record<string, string> = {
   Linear: 'linear',
   Basis: 'basis',
@@ -80,7 +80,7 @@ const INTERPOLATIONS: Record<string, string> = {
 const LEAST_LABEL = 75;
 const SINGLE_POINT_TICKS = 5;
 
-/** Shows how amounts of several series change, as lines or as areas. */
+/** Shows how the amounts of several series change, as lines or areas. */
 export function lineChart(): LineChart {
   const model = line().clipEdge(true);
   const xAxis = axis();
@@ -147,7 +147,7 @@ export function lineChart(): LineChart {
       .highlightZero(!isSingle);
   }
 
-  /** Where points are, each place once. */
+  /** Returns the positions of all points without duplicates. */
   const getPlaces = (series: LineSeries[]) =>
     [
       ...new Set(
@@ -223,7 +223,7 @@ export function lineChart(): LineChart {
     tellsState: true,
   });
   base.headers.showTitle(true).showControls(true).showLegend(true);
-  // A click leads away from the point.
+  // A click closes the tooltip.
   model.dispatch.on('elementClick.hide', () => chart.dispatch.call('tooltipHide', chart));
   const chart: LineChart = Object.assign(base.draw, {
     ...base.members,

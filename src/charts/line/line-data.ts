@@ -6,13 +6,13 @@ import { toAmount } from '../utility/numbers';
 import type { LinePoint, LineSeries } from './line-model';
 
 interface PreparedLines extends PreparedData<LineSeries> {
-  /** What the places on the axis are called, where they go by groups. */
+  /** The labels of the positions on the axis, if it shows groups. */
   groups: ChartGroup[];
-  /** The groups, or else the places themselves, in the order in which they come. */
+  /** The groups, or the positions themselves in their original order. */
   labels: unknown[];
 }
 
-/** Completes the data in place. A point that has no amount leaves a gap in its line. */
+/** Fills in missing values in the data. A point without an amount leaves a gap in the line. */
 export function prepareLines({ properties, data }: Required<ChartData>, noLabel: string): PreparedLines {
   const isDate = properties.xDataType === 'datetime';
   const toLabel = (label: unknown) => {
@@ -24,7 +24,7 @@ export function prepareLines({ properties, data }: Required<ChartData>, noLabel:
   );
   const readX = (x: unknown, index: number) => {
     const place = groups.length === 0 && isDate ? parseLabel(x) : x;
-    // A text is no place on a line: its point stands where it comes in its series.
+    // Text has no position on the line, so the point uses its index in the series.
     return Number.isNaN(toPlace(place)) ? index + 1 : place;
   };
 

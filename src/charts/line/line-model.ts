@@ -29,7 +29,7 @@ import { colorLinearGradient, type GradientPlacement } from '../utility/svg-defi
 export type LinePoint = DrawnPoint & PlottedPoint;
 
 export interface LineSeries extends PlottedSeries<LinePoint> {
-  /** Filled down to the zero line. */
+  /** Fills the area between the line and zero. */
   area?: boolean;
 }
 
@@ -45,7 +45,7 @@ interface LineSettings {
   fill: SeriesRule;
   classes: SeriesRule;
   interpolate: string;
-  /** Points for which it is false leave a gap. */
+  /** Points for which this is false leave a gap. */
   defined: Reader<boolean>;
   isArea: (series: LineSeries) => boolean;
   clipEdge: boolean;
@@ -92,7 +92,7 @@ export interface LineModel
   (groups: Drawable<SVGGraphicsElement, LineSeries[]>): void;
   scatter: ScatterModel<LinePoint>;
   dispatch: Dispatch<object, ElementEvents<PointEvent<LinePoint>>>;
-  /** Fits the scales to another size, without drawing. */
+  /** Adapts the scales to another size without drawing. */
   resetDimensions(width: number, height: number): void;
   gradient(item: Coloured, index: number, placement?: GradientPlacement): string;
 }
@@ -174,7 +174,7 @@ export function line(): LineModel {
     const { interpolate, defined } = settings;
     const [xScale, yScale] = [points.xScale(), points.yScale()];
     const [least = 0, most = 0] = yScale.domain();
-    // Areas reach to zero, or to the edge that is nearer to it.
+    // Areas extend to zero, or to the edge of the plot that is nearest to it.
     const ground = yScale(Math.min(Math.max(0, least), most));
     const getX = (point: LinePoint, index: number) => xScale(toPlace(settings.x(point, index)));
     const getY = (point: LinePoint, index: number) => yScale(toPlace(settings.y(point, index)));
@@ -187,7 +187,7 @@ export function line(): LineModel {
       drawLine(values: LinePoint[]): string | null {
         const [only] = values;
         if (values.length !== 1 || !only) return through(values);
-        // A single value is a level for all of the plot.
+        // A single value is a horizontal line across the plot.
         const y = getY(only, 0);
         return defined(only, 0) ? across(xScale.range().map((x): [number, number] => [x, y])) : null;
       },

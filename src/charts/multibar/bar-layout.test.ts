@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { getOuterPadding, type LabelPosition, placeBarLabel } from './bar-layout';
 
-// A label of 30 × 10 on a bar that is 100 long and 40 thick.
+// A label of 30 × 10 on a bar with a length of 100 and a thickness of 40.
 it.each<[LabelPosition, 'vertical' | 'horizontal', 'positive' | 'negative', x: number, y: number]>([
   ['start', 'vertical', 'positive', 5, 86],
   ['middle', 'vertical', 'positive', 5, 45],

@@ -1,9 +1,9 @@
-/** Where the label of a bar stands: inside at its foot, in its middle or at its end, or beyond its end. */
+/** The position of a bar's label: inside at the start, middle or end of the bar, or outside after its end. */
 export type LabelPosition = 'start' | 'middle' | 'end' | 'top' | 'total';
 
 interface StackedPoint {
   y: number;
-  /** The value of the corner from which the bar is drawn, and how much it stands for. */
+  /** The value at the corner from which the bar is drawn, and the length of the bar as a value. */
   y0?: number;
   size?: number;
 }
@@ -13,7 +13,7 @@ export interface Totals {
   positive: number;
 }
 
-/** Puts the points of each group on top of each other, negative ones below zero. Gives the sums of each group. */
+/** Stacks the points of each group, with negative ones below zero. Returns the sums of each group. */
 export function stackPoints(series: readonly { values: StackedPoint[] }[], isVertical: boolean): Totals[] {
   const totals: Totals[] = [];
   for (const { values } of series) {
@@ -23,7 +23,7 @@ export function stackPoints(series: readonly { values: StackedPoint[] }[], isVer
       const size = Math.abs(point.y);
       const isNegative = point.y < 0;
       const base = isNegative ? sums.negative : sums.positive;
-      // A bar begins at its top, or at its left.
+      // A bar is drawn from its top or left.
       if (isNegative) point.y0 = isVertical ? base : base - size;
       else point.y0 = isVertical ? base + size : base;
       point.size = size;
@@ -34,7 +34,7 @@ export function stackPoints(series: readonly { values: StackedPoint[] }[], isVer
   return totals;
 }
 
-/** The value at the end of a stacked bar. */
+/** Returns the value at the end of a stacked bar. */
 export function getFarEnd({ y, y0 = 0, size = 0 }: StackedPoint, isVertical: boolean): number {
   if (y < 0) return isVertical ? y0 - size : y0;
   return isVertical ? y0 : y0 + size;
@@ -43,13 +43,13 @@ export function getFarEnd({ y, y0 = 0, size = 0 }: StackedPoint, isVertical: boo
 interface GroupRoom {
   length: number;
   groups: number;
-  /** How many bars stand side by side in a group. */
+  /** The number of bars side by side in a group. */
   barsBeside: number;
   baseDimension: number;
   isStacked: boolean;
 }
 
-/** The length that groups need at least, with the space at the ends of their axis. */
+/** The minimum length of all groups, including the space at both ends of the axis. */
 export function getContentLength({
   groups,
   barsBeside,
@@ -60,7 +60,9 @@ export function getContentLength({
   return groups * base + (isStacked ? baseDimension * 0.25 : baseDimension);
 }
 
-/** The space before the first group, in steps: a few groups on a long axis stay together in its middle. */
+/**
+ * Returns the space before the first group, in steps. This keeps a few groups on a long axis together in the middle.
+ */
 export function getOuterPadding(room: GroupRoom): number {
   const base = room.isStacked ? room.baseDimension : room.baseDimension * (room.barsBeside + 1);
   return Math.max(0.25, (room.length - getContentLength(room)) / (2 * base));
@@ -83,20 +85,20 @@ interface LabelBox {
   y: number;
   width: number;
   height: number;
-  /** Whether the label has enough room on its bar. */
+  /** Whether the label fits on its bar. */
   fits: boolean;
 }
 
-/** Finds the place of a label in the box of its bar. */
+/** Returns the position of a label relative to the box of its bar. */
 export function placeBarLabel(bar: LabelledBar): LabelBox {
   const { position, isVertical, isNegative, isAlong, length, thickness } = bar;
   const [along, across] = isAlong ? [bar.width, bar.height] : [bar.height, bar.width];
   const isOutside = position === 'top' || position === 'total';
-  // From the foot of the bar, which stands on the zero line.
+  // Measured from the start of the bar on the zero line.
   const start = isOutside
     ? length
     : { start: 4, middle: (length - along) / 2, end: length - along - 4 }[position];
-  // The box of a bar begins at its top or its left.
+  // The box of a bar starts at its top or left.
   const isReversed = isVertical !== isNegative;
   const place = isReversed ? length - start - along : start;
   const side = (thickness - across) / 2;
@@ -111,11 +113,11 @@ export function placeBarLabel(bar: LabelledBar): LabelBox {
 
 interface LabelEnd {
   value: number;
-  /** How far the label reaches beyond the end of its bar. */
+  /** How far the label extends past the end of its bar. */
   extent: number;
 }
 
-/** Shortens the axis of values where labels would stand out over its ends. */
+/** Shortens the value axis if labels would extend past its ends. */
 export function makeRoomForLabels(
   labels: readonly LabelEnd[],
   length: number,

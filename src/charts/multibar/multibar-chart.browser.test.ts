@@ -5,7 +5,7 @@ import { drawOnPage, getTexts } from '../chart-test-page';
 import { fravel } from '../index';
 import type { MultibarChart } from './multibar-chart';
 
-/** A series for each row, with an amount for each quarter. */
+/** Returns a series for each row, with an amount for each quarter. */
 const getRevenue = (...rows: number[][]): ChartData => ({
   properties: {
     groups: rows[0]?.map((_amount, index) => ({ label: `Q${index + 1}` })),
@@ -22,7 +22,7 @@ const getBars = (element: SVGSVGElement) =>
     bar.getBoundingClientRect(),
   );
 
-/** How far the bars are dragged. */
+/** Returns the scroll offset of the bars. */
 const getOffset = (element: SVGSVGElement) =>
   Number(
     /translate\((-?[\d.]+)/.exec(
@@ -53,7 +53,7 @@ it.each<[name: string, isStacked: boolean, isVertical: boolean]>([
   },
 );
 
-describe('groups that need more room than there is', () => {
+describe('groups that need more space than the plot has', () => {
   const five = () => getRevenue([1, 2, 3, 4, 5]);
 
   /** Makes the plot itself 300 pixels wide. */
@@ -73,7 +73,7 @@ describe('groups that need more room than there is', () => {
     expect(getOffset(element)).toBe(-1);
   });
 
-  it('come back into sight when there is room for all', () => {
+  it('scroll back into view when there is enough space for all', () => {
     const chart = fravel.charts.multibarChart();
     const element = drawPlotOf300(chart);
     wheel(element, 500);
@@ -82,7 +82,7 @@ describe('groups that need more room than there is', () => {
   });
 });
 
-it('changes between grouped and stacked bars', async () => {
+it('switches between grouped and stacked bars', async () => {
   const chart = fravel.charts.multibarChart();
   const tellState = vi.fn();
   chart.dispatch.on('stateChange', tellState);
@@ -99,7 +99,7 @@ it('changes between grouped and stacked bars', async () => {
   expect(isSideBySide()).toBe(false);
 });
 
-it('tells the group and the share of a bar, and which one was clicked', async () => {
+it('reports the group and share of a bar, and the bar that was clicked', async () => {
   const tell = vi.fn();
   const chart = fravel.charts.multibarChart().seriesClick(tell);
   const element = drawOnPage(chart, getRevenue([10, 0, 20], [30, 0, 0]), { width: 500 });
@@ -108,6 +108,6 @@ it('tells the group and the share of a bar, and which one was clicked', async ()
   expect(getTexts(document, '.xy-tooltip p')).toEqual(['GroupQ1', 'KeySource 1', 'Amount$10', 'Percent25%']);
   if (bar) await userEvent.click(bar);
   const event = expect.objectContaining({ groupIndex: 0, group: expect.objectContaining({ label: 'Q1' }) });
-  // The empty group isn't there.
+  // The empty group is left out.
   expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Array), event, chart, ['Q1', 'Q3']);
 });

@@ -49,7 +49,7 @@ const OF_MODEL = [
 const OF_GROUP_AXIS = ['rotateTicks', 'reduceXTicks', 'staggerTicks', 'wrapTicks'] as const;
 
 interface OwnSettings {
-  /** Writes the value on a bar. */
+  /** Formats the value on a bar. */
   valueFormat: (
     value: number,
     index: number | undefined,
@@ -58,12 +58,12 @@ interface OwnSettings {
   ) => unknown;
   xValueFormat: GroupFormat;
   yValueFormat: ValueFormat;
-  /** Bars stand on a horizontal axis of groups, or else grow from a vertical one. */
+  /** If true, the group axis is horizontal and the bars are upright. Otherwise the group axis is vertical. */
   vertical: boolean;
-  /** Bars can be dragged when they need more room than there is. */
+  /** The user can scroll the bars if they need more space than the plot has. */
   allowScroll: boolean;
   hideEmptyGroups: boolean;
-  /** Told of a drag that goes on at an end. */
+  /** Called when the user drags past an end. */
   overflowHandler: (movement: number) => void;
 }
 
@@ -80,15 +80,15 @@ export interface MultibarChart
   yAxisLabel: Axis['axisLabel'];
 }
 
-/** The pixels of a bar with the space beside it. A column of stacked bars is wider. */
+/** The width of a bar including its gap, in pixels. A column of stacked bars is wider. */
 const BAR = 32;
 const COLUMN = 72;
 const LEAST_LABEL = 75;
-/** Room for one label on a vertical axis, and on a horizontal one. */
+/** The space for one label on a vertical axis, and on a horizontal one. */
 const UPRIGHT_STEP = 48;
 const LEVEL_STEP = 75;
 
-/** Shows amounts of several series by groups, as bars that stand on each other or side by side. */
+/** Shows the amounts of several series by group, as stacked bars or side by side. */
 export function multibarChart(): MultibarChart {
   const model = multibar().x(({ groupIndex }) => groupIndex);
   const xAxis = axis();
@@ -156,7 +156,7 @@ export function multibarChart(): MultibarChart {
     scrollWrap.attr('transform', translation(inner.left, top));
 
     const length = vertical ? width : height;
-    // The last label may stand out over its bars.
+    // The last label may extend past its bars.
     const fullLength = contentLength + (vertical ? xAxis.margin().right : 0);
     scroll(wrap, scrollWrap, xAxis);
     scroll
@@ -206,7 +206,7 @@ export function multibarChart(): MultibarChart {
 
   const getBase = () => (model.stacked() && settings.vertical ? COLUMN : BAR);
 
-  /** Small whole numbers have a tick for each. */
+  /** Small whole numbers get one tick each. For all others, the axis decides. */
   function countTicks(series: BarSeries[]): number | undefined {
     const isWhole = series.every(({ values }) => values.every(({ y }) => countSigFigsAfter(y) === 0));
     const most = Math.max(...groups.map(({ total }) => total));

@@ -4,7 +4,7 @@ import { parseLabel } from '../utility/dates';
 import { toAmount } from '../utility/numbers';
 import type { BarPoint, BarSeries } from './multibar-model';
 
-/** A series that has been drawn before has its points as they were given, too. */
+/** A series that was drawn before also has its original points. */
 interface KnownSeries extends ChartSeries {
   _values?: ChartPoint[];
   values?: (ChartPoint & { groupIndex?: number })[];
@@ -20,11 +20,11 @@ export interface BarGroup extends ChartGroup {
 
 interface PreparedBars extends PreparedData<BarSeries> {
   groups: BarGroup[];
-  /** Those that have bars, unless empty ones are wanted. */
+  /** The groups that have bars, or all groups if the chart shows empty ones. */
   shownGroups: BarGroup[];
 }
 
-/** Completes the data in place, and lays out the points of all series by the same groups. */
+/** Fills in missing values in the data, and aligns the points of all series to the same groups. */
 export function prepareBars(
   { properties, data }: Required<ChartData>,
   { noLabel, hideEmptyGroups }: { noLabel: string; hideEmptyGroups: boolean },
@@ -58,13 +58,13 @@ export function prepareBars(
   const rows = enabled.map((series, seri) => {
     const own = new Map<number, ChartPoint>();
     for (const [index, point] of series._values.entries()) {
-      // Points name their group by its number, from 1 on.
+      // Points refer to their group by number, starting at 1.
       const named = isInOrder ? index : toAmount(point.x) - 1;
       const groupIndex = groups[named] ? named : index;
       if (groups[groupIndex]) own.set(groupIndex, point);
     }
     const { seriesIndex, color = '' } = series;
-    // A point that was made to stand out still does.
+    // Highlighted points stay highlighted.
     const activities = new Map(series.values?.map(({ groupIndex, active }) => [groupIndex, active]));
     return groups.map((group): BarPoint => {
       const point = own.get(group.group);

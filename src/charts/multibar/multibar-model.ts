@@ -36,7 +36,7 @@ import {
 
 export interface BarPoint extends DrawnPoint {
   color?: string;
-  /** The value of the corner from which a stacked bar is drawn. */
+  /** The value at the corner from which a stacked bar is drawn. */
   y0?: number;
 }
 
@@ -60,9 +60,9 @@ interface MultibarSettings {
   forceY: number[];
   stacked: boolean;
   vertical: boolean;
-  /** The pixels that a group takes for each of its bars, when there is room. */
+  /** The space for each bar of a group in pixels, if the plot is large enough. */
   baseDimension: number;
-  /** Leaves more room between groups, for lines over the bars. */
+  /** Leaves more space between groups, for lines over the bars. */
   withLine: boolean;
   showValues: boolean | number | string;
   valueFormat: (value: number, index: number | undefined, label: string | undefined) => unknown;
@@ -89,16 +89,16 @@ interface MultibarInputs {
   barColor: ColorInput;
 }
 
-/** Draws a bar for each series in each group: on top of each other, or side by side. */
+/** Draws a bar for each series in each group, stacked or side by side. */
 export interface MultibarModel extends Accessors<MultibarSettings, MultibarModel, MultibarInputs> {
   (groups: Drawable<SVGGraphicsElement, BarSeries[]>): void;
   dispatch: Dispatch<object, ElementEvents<PointEvent<BarPoint>>>;
-  /** Fits the scales to another size, without drawing. */
+  /** Adapts the scales to another size without drawing. */
   resetDimensions(width: number, height: number): void;
   gradientFill(item: Coloured, index: number, placement?: GradientPlacement): string;
 }
 
-/** The labels of bars as they are written and measured. */
+/** The formatted labels of the bars, with their sizes. */
 interface Labels {
   position: LabelPosition;
   written: Map<BarPoint, WrittenLabel>;
@@ -109,7 +109,7 @@ interface Labels {
 interface WrittenLabel {
   text: string;
   width: number;
-  /** The value at which the bar ends. */
+  /** The value at the end of the bar. */
   end: number;
 }
 
@@ -167,7 +167,7 @@ export function multibar(): MultibarModel {
     return { width: width - margin.left - margin.right, height: height - margin.top - margin.bottom };
   };
   const getThickness = () => settings.xScale.bandwidth() / (settings.stacked ? 1 : series.length || 1);
-  /** Whether labels are turned, as they are wider than their bars. */
+  /** Whether the labels are rotated because they are wider than their bars. */
   const areTurned = () => settings.vertical && (labels?.longest ?? 0) + 8 > getThickness();
 
   function draw(group: Node, data: BarSeries[]): void {
@@ -219,7 +219,7 @@ export function multibar(): MultibarModel {
     if (nice) yScale.nice();
   }
 
-  /** Shortens the scale of values, so that labels beyond the bars stay inside. */
+  /** Shortens the value scale so that labels next to the bars stay inside the plot. */
   function leaveRoom({ written, height }: Labels, length: number): void {
     const { yScale, vertical } = settings;
     const isAlong = !vertical || areTurned();
@@ -242,7 +242,7 @@ export function multibar(): MultibarModel {
         const end = stacked ? getFarEnd(point, vertical) : point.y;
         const sums = totals[index];
         const total = point.y < 0 ? sums?.negative : sums?.positive;
-        // A total stands once, at the end of the last bar.
+        // The total appears only once, at the end of the last bar.
         if (position === 'total' && end !== total) return [];
         const text = valueFormat(
           position === 'total' ? end : point.y,
@@ -292,7 +292,7 @@ export function multibar(): MultibarModel {
       });
 
     const thickness = getThickness();
-    // Both ends are rounded, so that bars on each other touch.
+    // Round both ends, so that stacked bars touch.
     const getEnds = ({ y, y0 = 0 }: BarPoint) => {
       const size = Math.abs(y);
       const ends = stacked ? [y0, vertical ? y0 - size : y0 + size] : [0, y];
@@ -396,7 +396,7 @@ export function multibar(): MultibarModel {
     };
   };
 
-  /** Cuts off what stands out over the plot. */
+  /** Clips everything outside the plot. */
   function clipToEdge(place: Node): string {
     const { width, height } = getRoom();
     const name = `fv-edge-clip-${settings.id}`;
@@ -435,7 +435,7 @@ export function multibar(): MultibarModel {
   return self;
 }
 
-/** Reads where labels are wanted; a whole number or a flag switches them on and off. */
+/** Reads the label position. Whole numbers and booleans turn the labels on and off. */
 function getLabelPosition(
   showValues: boolean | number | string,
   isStacked: boolean,
@@ -449,7 +449,7 @@ function getLabelPosition(
 
 const isBeyond = (position: LabelPosition) => position === 'top' || position === 'total';
 
-/** A colour that can be read on a bar. The stylesheet may have chosen the bar's own. */
+/** Returns a readable text color for a bar. The bar's own color may come from the stylesheet. */
 const getContrast = (element: Element, color: string) =>
   getTextContrast(toColor(color) ? color : getComputedStyle(element).fill);
 

@@ -13,25 +13,25 @@ interface ScrollerSettings {
   height: number;
   minDimension: number;
   margin: Margin;
-  /** Called with each step of a drag. */
+  /** Called for each movement of a drag. */
   panHandler: (step: PanStep) => void;
-  /** Whether the groups need more room than there is. */
+  /** Whether the groups need more space than the plot has. */
   enable: boolean;
 }
 
 type OverflowHandler = (movement: number) => void;
 
-/** Lets bars be dragged along their axis when they need more room than the plot has. */
+/** Lets the user drag the bars along their axis if they need more space than the plot has. */
 export interface Scroller extends Accessors<ScrollerSettings, Scroller, { margin: Partial<Margin> }> {
-  /** Takes the groups of a chart: all of it, and what is dragged. */
+  /** Receives the elements of a chart: the container, the part that scrolls, and the axis. */
   (wrap: Node, scrollWrap: Node, axis: Axis): void;
-  /** Lays out the edges, and applies an offset as far as it fits. Gives the one that is left. */
+  /** Updates the edges, and applies the offset as far as possible. Returns the new offset. */
   resize(offset: number, overflowHandler: OverflowHandler): number;
-  /** Moves the bars by a step, and gives the new offset. */
+  /** Moves the bars by one step, and returns the new offset. */
   pan(step: PanStep): number;
 }
 
-/** The shadows at the edges of the plot, and how deep they are. Those of the bars' own ends cover them. */
+/** The shadows at the edges of the plot, with their depths. White ones cover them at both ends of the bars. */
 const SHADOWS = [
   { kind: 'back', end: 'prev', depth: 7, stops: ['#000', 0.3, '#FFF', 0] },
   { kind: 'back', end: 'more', depth: 7, stops: ['#FFF', 0, '#000', 0.3] },
@@ -39,7 +39,7 @@ const SHADOWS = [
   { kind: 'fore', end: 'more', depth: 20, stops: ['#FFF', 0, '#FFF', 1] },
 ] as const;
 
-/** At rest the first bar is this far from the edge, which hides the shadow there. */
+/** The initial offset of the bars. It hides the shadow at the first edge. */
 const REST = -1;
 
 export function scroller(): Scroller {
@@ -57,7 +57,7 @@ export function scroller(): Scroller {
   let overflow: OverflowHandler = () => {};
   let parts: { wrap: Node; scrollWrap: Node; axis: Axis } | undefined;
 
-  /** The smallest offset: the last bar is at the edge. */
+  /** Returns the smallest offset, at which the last bar is at the edge. */
   const getLimit = () => (settings.vertical ? settings.width : settings.height) - settings.minDimension;
 
   function moveTo(wanted: number): number {
@@ -75,7 +75,7 @@ export function scroller(): Scroller {
     const wanted = offset + alongLargerAxis(step);
     const before = offset;
     moveTo(wanted);
-    // At an end, the page can scroll on.
+    // At either end, let the page scroll.
     if (offset !== before) step.event.preventDefault();
     if (wanted > 0 || wanted < getLimit()) overflow(Math.abs(step.y) > Math.abs(step.x) ? step.y : 0);
     return offset;
@@ -97,7 +97,7 @@ export function scroller(): Scroller {
     return moveTo(wanted);
   }
 
-  /** Places what catches the drag, what cuts off the bars, and the shadows that tell of more. */
+  /** Positions the drag area, the clip path of the bars, and the shadows that hint at more content. */
   function layOut(background: Node, target: Node): void {
     if (!parts) return;
     const { id, enable, vertical, width, height, margin, minDimension } = settings;

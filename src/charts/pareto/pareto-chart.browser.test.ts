@@ -4,7 +4,7 @@ import type { ChartData } from '../base/chart-data';
 import { drawOnPage, getTexts } from '../chart-test-page';
 import { fravel } from '../index';
 
-/** Two series of amounts for each month, and what they come to. */
+/** Returns two series of monthly amounts, and their running total. */
 const getForecast = (quota = 140): ChartData => ({
   properties: {
     groupData: [
@@ -32,13 +32,13 @@ const getAmounts = (data: ChartData, index: number) => data.data?.[index]?.value
 it.each([
   [140, [0, 150]],
   [151, [0, 160]],
-])('has room for a quota of %i', (quota, domain) => {
+])('makes room for a quota of %i', (quota, domain) => {
   const chart = fravel.charts.paretoChart();
   drawOnPage(chart, getForecast(quota));
   expect(chart.yAxis.domain()).toEqual(domain);
 });
 
-it('lowers the running total by what is switched off, and brings all back when nothing is left', async () => {
+it('subtracts hidden series from the running total, and shows all when none is left', async () => {
   const data = getForecast();
   const element = drawOnPage(fravel.charts.paretoChart(), data);
   expect(getAmounts(data, 2)).toEqual([100, 150]);
@@ -60,7 +60,7 @@ it('draws each line over the bars of its own series, and hides both together', a
   expect(getMiddles('.fv-lines-wrap2 .fv-point')).toHaveLength(2);
 });
 
-it('tells of bars and quotas under the pointer', async () => {
+it('reports bars and quotas under the pointer', async () => {
   const element = drawOnPage(fravel.charts.paretoChart(), getForecast());
   const [bar] = element.querySelectorAll('.fv-bar');
   if (bar) await userEvent.hover(bar);

@@ -47,10 +47,10 @@ const OF_GROUP_AXIS = ['rotateTicks', 'reduceXTicks', 'staggerTicks', 'wrapTicks
 
 type OwnEvent = PointEvent<BarPoint | LinePoint>;
 
-/** What the pointer is on: a bar or a point of a line, or a quota. */
+/** The element under the pointer: a bar, a point on a line, or a quota. */
 export type ParetoEvent = OwnEvent | (Quota & { e: MouseEvent });
 
-/** Gives the HTML of a tooltip, in which every value is escaped. */
+/** Returns the HTML of a tooltip. The function has to escape every value. */
 type Tooltip<Event> = (
   key: string,
   percent: string | number,
@@ -64,7 +64,7 @@ interface OwnSettings extends PointReaders {
   tooltipLine: Tooltip<OwnEvent>;
   tooltipQuota: Tooltip<Quota>;
   clipEdge: boolean;
-  /** Has no effect: bars and lines take their colours from `colorData`. */
+  /** Has no effect, because `colorData` sets the colors of bars and lines. */
   colorFill: unknown;
   xValueFormat: (value: unknown, index: number, label: unknown, isDate: boolean) => unknown;
   yValueFormat: (value: unknown, index: number, label: unknown, isMoney: boolean) => unknown;
@@ -73,12 +73,12 @@ interface OwnSettings extends PointReaders {
 }
 
 interface ParetoColors extends ColorOptions {
-  /** Graduated colours of the bars, and the first and the last colour of the lines. */
+  /** The gradient of the bars, and the first and last color of the lines. */
   barColor?: Pick<ColorOptions, 'c1' | 'c2' | 'l'>;
   lineColor?: Pick<ColorOptions, 'c1' | 'c2'>;
 }
 
-/** The texts of the links that open the legends, when these are long. */
+/** The texts of the links that open collapsed legends. */
 interface ParetoStrings extends StringChanges {
   barLegend?: Partial<MenuStrings>;
   lineLegend?: Partial<MenuStrings>;
@@ -106,14 +106,14 @@ export interface ParetoChart
 const BAR_LEGEND = { close: 'Hide bar legend', open: 'Show bar legend', noLabel: 'undefined' };
 const LINE_LEGEND = { close: 'Hide line legend', open: 'Show line legend', noLabel: 'undefined' };
 const LINE_COLORS = { c1: '#1A8221', c2: '#62B464' };
-/** The area of a point of radius 6. */
+/** The area of a point with a radius of 6. */
 const POINT_SIZE = 36 * Math.PI;
 const LEAST_LABEL = 75;
 const WIDEST_GROUP = 120;
 
 const bold = (value: unknown) => `<b>${escapeHtml(value)}</b>`;
 
-/** Shows amounts by groups as bars, with lines for their running total and for what is to be reached. */
+/** Shows amounts by group as bars, with lines for the running total and the quotas. */
 export function paretoChart(): ParetoChart {
   const bars = multibar()
     .withLine(true)
@@ -157,7 +157,7 @@ export function paretoChart(): ParetoChart {
     const isMoney = properties.yDataType === 'currency';
     const quotas = readQuotas(properties, (value) => settings.quotaValueFormat(value, 2, isMoney));
     setAxes(prepared.groups, x.group);
-    // A few groups spread over the plot, as far as their bars don't become blocks.
+    // If there are only a few groups, spread them over the plot, but limit the width of their bars.
     const groupWidth = Math.min(WIDEST_GROUP, width / Math.max(1, prepared.groups.length));
     bars.baseDimension(bars.stacked() ? groupWidth : groupWidth / (series.length + 1));
     bars.forceY([0, prepared.top]).clipEdge(settings.clipEdge).width(width).height(height);
@@ -200,14 +200,14 @@ export function paretoChart(): ParetoChart {
       ['fv-lines-wrap1', linesBackground],
       ['fv-lines-wrap2', lines],
     ] as const) {
-      // Lines go by the places of the bars, not by a scale of their own.
+      // Lines use the positions of the bars instead of their own scale.
       model.x(findCentre).xDomain([0, plot.width]).yDomain(toDomain(bars.yScale().domain()));
       model.clipEdge(settings.clipEdge).width(plot.width).height(plot.height);
       keepChild(wrap, 'g', layer).attr('transform', place).datum(drawnLines).call(model);
     }
   }
 
-  /** The middle of the bar that a point of a line belongs to. */
+  /** Returns the center of the bar that a point on a line belongs to. */
   function findCentre({ groupIndex, seriesIndex }: LinePoint): number {
     const start = bars.xScale()(groupIndex) ?? 0;
     const thickness = bars.xScale().bandwidth();
@@ -241,7 +241,7 @@ export function paretoChart(): ParetoChart {
       .valueFormat((value, index) => settings.yValueFormat(value, index, undefined, isMoney));
   }
 
-  /** Switches bars off or on; beside each other, the line over them goes with them. */
+  /** Toggles bars. If the bars are side by side, this also toggles their line. */
   function toggleBars(entry: MenuEntry): void {
     const series = prepared.bars.find((each) => each === entry);
     if (!series) return;

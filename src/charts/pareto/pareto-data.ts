@@ -9,11 +9,14 @@ interface PreparedPareto extends PreparedData<BarSeries> {
   bars: BarSeries[];
   lines: LineSeries[];
   groups: BarGroup[];
-  /** The end of the scale: above every amount that was given, so that hiding a series doesn't change it. */
+  /**
+   * The end of the scale. It is above every amount, including hidden ones, so that hiding a series doesn't change the
+   * scale.
+   */
   top: number;
 }
 
-/** A series that has been drawn before has its points as they were given, too. */
+/** A series that was drawn before also has its original points. */
 interface KnownSeries extends ChartSeries {
   _values?: ChartPoint[];
 }
@@ -23,7 +26,7 @@ export interface PointReaders {
   y: (point: ChartPoint) => unknown;
 }
 
-/** Completes the data in place. Lines over stacked bars show the running total of those that are drawn. */
+/** Fills in missing values in the data. Lines over stacked bars show the running total of the visible bars. */
 export function preparePareto(
   { properties, data }: Required<ChartData>,
   { noLabel, isStacked, x, y }: { noLabel: string; isStacked: boolean } & PointReaders,

@@ -6,16 +6,16 @@ import { translation } from '../utility/geometry';
 import { toAmount } from '../utility/numbers';
 import { getTextBBox, stringSetLengths } from '../utility/text';
 
-/** An amount that is to be reached, drawn as a line across the plot. */
+/** A target amount, drawn as a line across the plot. */
 export interface Quota {
   kind: 'quota' | 'target-quota';
   key: string;
   val: number;
-  /** Its amount as it is written on the axis. */
+  /** The amount as formatted on the axis. */
   text: string;
 }
 
-/** The quotas that have an amount, the important one first. */
+/** Returns the quotas that have an amount, the most important one first. */
 export function readQuotas(properties: ChartProperties, write: (value: number) => unknown): Quota[] {
   const { quota, quotaLabel = '', targetQuota, targetQuotaLabel = '' } = properties;
   const quotas = [
@@ -27,7 +27,7 @@ export function readQuotas(properties: ChartProperties, write: (value: number) =
     .map((each) => ({ ...each, text: String(write(each.val) ?? '') }));
 }
 
-/** What the legend names besides the lines of series. */
+/** Returns the legend entries for the quotas. */
 export function getQuotaEntries(
   { quotaLabel = '', targetQuota, targetQuotaLabel = '' }: ChartProperties,
   lines: number,
@@ -42,7 +42,7 @@ export function getQuotaEntries(
   return entries;
 }
 
-/** The room that the amounts of quotas need beside the plot. */
+/** Measures the space that the quota amounts need next to the plot. */
 export function measureQuotas(quotas: readonly Quota[], group: Node, padding: number): number {
   const widths = stringSetLengths(
     quotas.map(({ text }) => text),
@@ -59,11 +59,11 @@ interface Place {
   width: number;
   isMirrored: boolean;
   getY: (value: number) => number;
-  /** Told of the pointer on a quota, and when it has left. */
+  /** Called with a quota when the pointer enters it, and with nothing when the pointer leaves. */
   tell: (quota: Quota | undefined, e: MouseEvent) => void;
 }
 
-/** Draws the lines with their amounts on the axis, whose labels give way to them. */
+/** Draws the quota lines and their amounts on the axis. Hides axis labels that would overlap. */
 export function drawQuotas(quotas: readonly Quota[], place: Place): void {
   const { lines, axisGroup, axis, width, isMirrored, getY, tell } = place;
   lines
@@ -72,7 +72,7 @@ export function drawQuotas(quotas: readonly Quota[], place: Place): void {
     .join((enter) => {
       const line = enter.append('g');
       line.append('line').attr('class', 'fv-quota-line').attr('stroke-dasharray', '8, 8');
-      // The dashes are too thin to be hit.
+      // The dashes are too thin to tap, so an invisible line receives the pointer events.
       line.append('line').attr('class', 'fv-quota-background').attr('stroke', 'transparent');
       return line;
     })

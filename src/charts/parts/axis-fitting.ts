@@ -3,27 +3,27 @@ export interface Size {
   height: number;
 }
 
-/** Labels along a horizontal axis, from the left to the right. */
+/** Labels along a horizontal axis, from left to right. */
 interface Labels {
   sizes: readonly Size[];
-  /** Where the middle of each label is, when the end of the axis moves in by some pixels. */
+  /** Returns the center of each label after the end of the axis moved inward by some pixels. */
   getPlaces(shrinkage: number): number[];
 }
 
 interface Room {
   start: number;
   end: number;
-  /** The space that the chart leaves beside the axis already. */
+  /** The margin that the chart already leaves next to the axis. */
   left: number;
   right: number;
-  /** Groups have their places; other scales get shorter when labels need room beside them. */
+  /** Groups have fixed positions. Other scales shrink if labels need space next to them. */
   isBand: boolean;
-  /** The first and the last label stand at the ends of the axis. Others that are too near to them are left out later. */
+  /** The first and last label are at the ends of the axis. Labels that are too close to them are removed later. */
   hasEnds: boolean;
 }
 
 interface Wishes {
-  /** The sizes of the labels when they are broken into lines, if they may be. */
+  /** The sizes of the wrapped labels, if wrapping is allowed. */
   wrapped?: readonly Size[];
   canStagger: boolean;
   /** In degrees. */
@@ -34,16 +34,16 @@ interface Fitting {
   way: 'flat' | 'wrapped' | 'staggered' | 'turned';
   places: number[];
   sizes: readonly Size[];
-  /** How far labels stand out over the ends of the axis. */
+  /** How far labels extend past the ends of the axis. */
   left: number;
   right: number;
-  /** Only each so many-th label has room. */
+  /** Only every n-th label fits. */
   every: number;
 }
 
 const GAP = 6;
 
-/** Finds a way to write labels side by side that don't cover each other. */
+/** Finds a label layout without overlaps. */
 export function fitLabels(labels: Labels, room: Room, wishes: Wishes): Fitting {
   const flat = settle('flat', labels.sizes, labels, room);
   if (!doOverlap(flat, 1, room.hasEnds)) return flat;
@@ -67,7 +67,7 @@ export function fitLabels(labels: Labels, room: Room, wishes: Wishes): Fitting {
   return { ...turned, every };
 }
 
-/** The box around a turned text. */
+/** Returns the bounding box of a rotated text. */
 function turnBox({ width, height }: Size, degrees: number): Size {
   const [sine, cosine] = [Math.sin, Math.cos].map((turn) => Math.abs(turn((degrees * Math.PI) / 180)));
   return {
@@ -76,10 +76,10 @@ function turnBox({ width, height }: Size, degrees: number): Size {
   };
 }
 
-/** Whether turned text leans to the left of the place where it belongs. */
+/** Whether rotated text extends to the left of its tick. */
 export const isBackwards = (degrees: number) => normalize(degrees) > 90;
 
-/** An angle between 0 and 180 degrees that looks the same. */
+/** Returns the equivalent angle between 0 and 180 degrees. */
 export const normalize = (degrees: number) => ((degrees % 180) + 180) % 180;
 
 function settle(
@@ -106,7 +106,7 @@ function settle(
   return { way, sizes, left, right, every: 1, places: missing > 0 ? getPlaces(missing) : places };
 }
 
-/** Whether a label lies over the one so many places further on. */
+/** Whether a label overlaps another one that is `distance` positions away. */
 function doOverlap({ places, sizes }: Fitting, distance: number, hasEnds: boolean): boolean {
   const getHalf = (index: number) => (sizes[index]?.width ?? 0) / 2;
   const last = hasEnds ? places.length - 1 : places.length;
@@ -117,7 +117,7 @@ function doOverlap({ places, sizes }: Fitting, distance: number, hasEnds: boolea
   });
 }
 
-/** Turned lines of text need some distance, too: gives how many labels share the room of one. */
+/** Returns how many rotated labels share the space of one. Rotated lines need some distance too. */
 function countCovered([first = 0, second = first]: number[], sizes: readonly Size[], angle: number): number {
   const needed =
     Math.max(...sizes.map(({ height }) => height)) / Math.sin((normalize(angle) * Math.PI) / 180);

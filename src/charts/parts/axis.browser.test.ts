@@ -5,7 +5,7 @@ import { toNode } from '../base/selections';
 import { fravel } from '../index';
 import type { Axis } from './axis';
 
-/** Draws an axis into an empty page, and tells what can be read on it. */
+/** Draws an axis on an empty page, and returns its visible labels. */
 function drawAxis(axis: Axis, scale: ChartScale): { group: SVGGElement; shown: Element[] } {
   document.body.innerHTML = '<svg class="fravel" style="width: 600px; height: 400px"><g></g></svg>';
   const group = document.querySelector('g') ?? new SVGGElement();
@@ -14,7 +14,7 @@ function drawAxis(axis: Axis, scale: ChartScale): { group: SVGGElement; shown: E
   return { group, shown: texts.filter((text) => text.textContent && text.getAttribute('opacity') === '1') };
 }
 
-/** Labels are written on their own scale, as turned text can't be compared by its box. */
+/** Whether labels overlap. Doesn't work for rotated text, because its bounding boxes are too large. */
 const doCover = (elements: Element[]) =>
   elements.some((element, index) => {
     const box = element.getBoundingClientRect();
@@ -38,7 +38,7 @@ it.each<[way: string, length: number, set: (axis: Axis) => Axis, shape: RegExp]>
   if (!way.startsWith('turned')) expect(doCover(shown)).toBe(false);
 });
 
-it('shows the ends of its scale, and leaves out ticks that are too near', () => {
+it('shows the ends of its scale, and leaves out ticks that are too close', () => {
   const axis = fravel.models.axis().orient('left').tickSize(-200);
   const { group, shown } = drawAxis(axis, scaleLinear([-4, 101], [400, 0]));
   expect(shown.map(({ textContent }) => textContent)).toEqual([
@@ -57,7 +57,7 @@ it('shows the ends of its scale, and leaves out ticks that are too near', () => 
   expect(group.querySelector('.zero')?.getAttribute('x2')).toBe('200');
 });
 
-it('reports the room that it needs', () => {
+it('reports the space that it needs', () => {
   const axis = fravel.models.axis().valueFormat((value) => `${value} pieces`);
   const { shown } = drawAxis(axis, scaleLinear([0, 1000], [0, 500]));
   const { right = 0, height = 0 } = shown.at(-1)?.getBoundingClientRect() ?? {};

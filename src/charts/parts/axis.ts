@@ -12,10 +12,10 @@ import { fitLabels, isBackwards, normalize, type Size } from './axis-fitting';
 
 type Side = 'bottom' | 'top' | 'left' | 'right';
 
-/** What a label is written for: a tick, an end of the axis, or to be broken into lines. */
+/** What a label is for: a tick, an end of the axis, or text that can wrap. */
 export type LabelUse = 'axis' | 'maxmin' | 'no-ellipsis';
 
-/** Writes a value. The others of its kind are given, too, so that all can have the same unit. */
+/** Formats a value. Also receives the other values, so that all can share a unit. */
 export type LabelFormat = (
   value: ScaleValue,
   index: number,
@@ -30,7 +30,7 @@ interface AxisSettings {
   tickValues: ScaleValue[] | undefined;
   tickFormat: LabelFormat | undefined;
   valueFormat: LabelFormat;
-  /** How long the lines beside ticks are. Negative ones run across the plot. */
+  /** The length of the tick lines. Negative ones run across the plot. */
   tickSizeInner: number;
   tickSizeOuter: number;
   tickPadding: number;
@@ -45,58 +45,58 @@ interface AxisSettings {
   reduceXTicks: boolean;
   textAnchor: 'start' | 'end' | undefined;
   direction: Direction;
-  /** The room that the chart leaves beside the axis; after a drawing, the room that the axis needs. */
+  /** Before drawing, the margin that the chart leaves for the axis. Afterwards, the margin that the axis needs. */
   margin: Margin;
 }
 
-/** The line with labels beside a plot. */
+/** An axis with labels next to a plot. */
 export interface Axis extends Accessors<AxisSettings, Axis> {
   (groups: Drawable<SVGGraphicsElement, unknown>): void;
-  /** Of the scale. */
+  /** The domain of the scale. */
   domain: Accessor<ScaleValue[], ScaleValue[], Axis>;
   range: Accessor<number[], number[], Axis>;
-  /** Finds out what room the axis needs, without drawing it. */
+  /** Measures the space that the axis needs without drawing it. */
   fit(group: Node): void;
   tickSize(size: number): Axis;
   width(): number;
   height(): number;
-  /** The thickness of the title. */
+  /** The height of the title. */
   labelThickness(): number;
   resizeTickLines(size: number): void;
 }
 
 interface Label {
   value: ScaleValue;
-  /** Its place among its kind. */
+  /** The index among labels of the same kind. */
   index: number;
   text: string;
-  /** Stands at an end of the axis, not at a tick. */
+  /** The label is at an end of the axis instead of a tick. */
   isEnd: boolean;
 }
 
 interface PlacedLabel extends Label, Size {
   place: number;
   lines: string[];
-  /** Whether it stands on the second row. */
+  /** Whether the label is in the second row. */
   isLowered: boolean;
 }
 
 interface Layout {
   labels: PlacedLabel[];
-  /** Degrees by which labels are turned. */
+  /** The rotation of the labels in degrees. */
   angle: number;
-  /** Only each so many-th label is written. */
+  /** Only every n-th label is visible. */
   every: number;
   overhang: { left: number; right: number };
-  /** The height of a line of text. */
+  /** The line height of the text. */
   textHeight: number;
-  /** How far labels reach away from the plot. */
+  /** How far labels extend away from the plot. */
   thickness: number;
 }
 
 type Marks = Selection<SVGGElement, PlacedLabel, BaseType, unknown>;
 
-/** Room for one label on a vertical axis, and on a horizontal one. */
+/** The space for one label on a vertical axis, and on a horizontal one. */
 const UPRIGHT_STEP = 48;
 const LEVEL_STEP = 100;
 const LABEL_GAP = 6;
@@ -134,14 +134,14 @@ export function axis(): Axis {
   let resizeLines: (size: number) => void = () => {};
 
   const isUpright = () => settings.orient === 'left' || settings.orient === 'right';
-  /** 1 when the axis grows to the right or down. */
+  /** Returns 1 if the axis extends to the right or down. */
   const getSense = () => (settings.orient === 'left' || settings.orient === 'top' ? -1 : 1);
   const getRange = () => {
     const [start = 0, end = 0] = settings.scale.range();
     return { start, end, length: Math.abs(end - start) };
   };
 
-  /** Writes the ticks, between the two ends where those are shown. */
+  /** Creates the tick labels, and those of both ends if they are visible. */
   function createLabels(): Label[] {
     const { scale, showMaxMin, valueFormat, tickValues, ticks } = settings;
     const count = ticks ?? Math.ceil(getRange().length / (isUpright() ? UPRIGHT_STEP : LEVEL_STEP));
@@ -160,7 +160,7 @@ export function axis(): Axis {
   }
 
   function layOut(group: Node): Layout {
-    // Groups have no ends between them.
+    // A group axis has no end labels.
     if (isBand(settings.scale)) settings.showMaxMin = false;
     const labels = createLabels();
     const sizes: Size[] = measureTexts(
@@ -175,7 +175,7 @@ export function axis(): Axis {
       return {
         labels: placeLabels(labels, sizes, places),
         angle: 0,
-        // Ticks have their distance, groups may stand closer together.
+        // Ticks need some distance, but groups can be closer together.
         every: first === second ? 1 : Math.ceil((0.8 * highest) / Math.abs(second - first)),
         overhang: { left: 0, right: 0 },
         textHeight: highest,
@@ -207,7 +207,7 @@ export function axis(): Axis {
     };
   }
 
-  /** Where labels belong, also when the end of the axis moves in to make room. */
+  /** Returns the label positions, also for an axis whose end moves inward to make room. */
   function getPlaces(labels: readonly Label[], shrinkage: number): number[] {
     const scale = settings.scale.copy();
     const { start, end } = getRange();
@@ -215,7 +215,7 @@ export function axis(): Axis {
     return labels.map(({ value }) => findPlace(scale, value));
   }
 
-  /** Breaks labels into lines that are as wide as the distance between two of them. */
+  /** Wraps labels to the distance between two ticks. */
   function wrapLabels(group: Node, labels: Label[], textHeight: number): { lines: string[]; size: Size }[] {
     const { scale, valueFormat } = settings;
     const ticks = labels.filter(({ isEnd }) => !isEnd).map(({ value }) => value);
@@ -238,7 +238,7 @@ export function axis(): Axis {
       const [first, ...others] = own.map((text) => ({ text, width: widths[next++] ?? 0 }));
       const lines = first ? [first, ...breakLines(others, blank, room)] : [];
       const last = lines[MOST_LINES - 1];
-      // The dots take the room of a word.
+      // The ellipsis replaces a word.
       if (last && lines.length > MOST_LINES) last.text = `${last.text.replace(/ \S+$/, '')}...`;
       lines.splice(MOST_LINES);
       return {
@@ -283,7 +283,7 @@ export function axis(): Axis {
     };
     lines
       .attr('class', getMark)
-      // The line at the start of the axis would lie over the axis of the other side.
+      // Hide the grid line at the start, because it would cover the other axis.
       .attr('stroke-opacity', ({ place }) => (!settings.showMaxMin && place === start ? 0 : null));
     drawLabels(marks, layout);
   }
@@ -308,7 +308,7 @@ export function axis(): Axis {
       .each(function ({ lines }) {
         const [first = '', ...others] = lines;
         this.textContent = first;
-        // A line begins where the text does, below the one before.
+        // Each line starts at the same position as the text, below the previous line.
         for (const line of others) {
           const part = document.createElementNS(this.namespaceURI, 'tspan');
           part.setAttribute('x', '0');
@@ -319,7 +319,7 @@ export function axis(): Axis {
       });
   }
 
-  /** Labels at the ends push aside those that are too near. */
+  /** Hides labels that are too close to the end labels. */
   function isHidden(label: PlacedLabel, { labels, angle, every, textHeight }: Layout): boolean {
     if (label.isEnd) return false;
     if (!settings.showMaxMin) return label.index % every !== 0;
@@ -357,7 +357,7 @@ export function axis(): Axis {
     return Math.trunc((upright ? width : height) / 1.3);
   }
 
-  /** Notes the room that the axis needs on each side. */
+  /** Stores the space that the axis needs on each side. */
   function report({ overhang, thickness: depth }: Layout, title: number): void {
     titleThickness = title;
     thickness = depth + (title > 0 ? title + settings.axisLabelDistance : 0);

@@ -7,7 +7,7 @@ import { getTextBBox, stringEllipsify } from '../utility/text';
 import { type Align, type Menu, type MenuEntry, menu } from './menu';
 import { type ChartStrings, language, type StringChanges } from './strings';
 
-/** What the headers ask of their chart. */
+/** What the headers need from their chart. */
 interface HeadedChart {
   margin(): Margin;
   id(): string | number;
@@ -29,7 +29,7 @@ interface HeadersSettings {
   strings: ChartStrings;
 }
 
-/** The band above a plot: title, controls and legend. */
+/** The area above a plot: title, controls and legend. */
 export interface Headers extends Accessors<HeadersSettings, Headers, { strings: StringChanges }> {
   (charts: Drawable<SVGGraphicsElement, unknown>): void;
   controls: Menu;
@@ -37,7 +37,7 @@ export interface Headers extends Accessors<HeadersSettings, Headers, { strings: 
   getHeight(): number;
 }
 
-/** What the band takes when it holds no menu. */
+/** The height of the area without any menu. */
 const LEAST_HEIGHT = 10;
 const LINK_GAP = 6;
 
@@ -90,7 +90,7 @@ export function headers(): Headers {
     );
     const legendBox = prepare('legend', legend, settings.showLegend ? legendData : [], alignLegend);
 
-    // Both share the width as they need it.
+    // Both menus share the width in proportion to their needs.
     const share = width / (controlsBox.needed + legendBox.needed || 1);
     controls.arrange(Math.floor(controlsBox.needed * share), width / 2);
     const legendWidth =

@@ -1,5 +1,5 @@
 interface EntryPlace {
-  /** Where the room of the entry begins, and how much of it the entry can fill. */
+  /** The start of the entry's space, and the part of it that the entry can fill. */
   start: number;
   span: number;
   row: number;
@@ -11,7 +11,7 @@ export interface MenuLayout {
   width: number;
 }
 
-/** Lays entries out in columns as wide as their widest entry, in as many columns as fit. */
+/** Arranges entries in as many columns as fit. Each column is as wide as its widest entry. */
 export function layOutColumns(cells: readonly number[], gutter: number, available: number): MenuLayout {
   let count = cells.length;
   let widths = measureColumns(cells, count);
@@ -31,7 +31,7 @@ export function layOutColumns(cells: readonly number[], gutter: number, availabl
   };
 }
 
-/** Lays entries out one after the other, like words in lines. */
+/** Arranges entries one after the other and wraps them like words. */
 export function layOutLines(cells: readonly number[], gutter: number, available: number): MenuLayout {
   let start = 0;
   let row = 0;

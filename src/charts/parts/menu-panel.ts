@@ -14,10 +14,10 @@ interface NumberedEntry extends MenuEntry {
 
 interface Drawing {
   entries: NumberedEntry[];
-  /** Lines have a piece of line as their symbol, others a circle. */
+  /** Lines have a short line as their symbol, others have a circle. */
   isLine: boolean;
   clip: Node;
-  /** The filter of the opened list. */
+  /** The shadow filter of the open list. */
   shadow: string;
   background: Node;
   link: Node;
@@ -26,18 +26,18 @@ interface Drawing {
   items: Selection<SVGGElement, NumberedEntry, BaseType, unknown>;
 }
 
-/** The room of a symbol, and the space between it and its text. */
+/** The width of a symbol, and the gap between it and its text. */
 const SYMBOL = 12;
 const SYMBOL_GAP = 5;
 const TEXT_START = SYMBOL / 2 + SYMBOL_GAP;
-/** What is left of the longest text on a narrow chart. */
+/** The minimum width of the longest text on a narrow chart. */
 const SHORTEST = 30;
-/** The space inside the edges of the list that a link opens. */
+/** The padding of the list that a link opens. */
 const PADDING = 7;
 
 const MIRRORED = { left: 'right', right: 'left', center: 'center' } as const;
 
-/** What a menu draws, and whether it is open. */
+/** The drawing of a menu, and whether it is open. */
 export class MenuPanel {
   private readonly settings: MenuSettings;
   private readonly events: Dispatch<object, MenuEvents>;
@@ -98,7 +98,7 @@ export class MenuPanel {
     this.showOpen();
   }
 
-  /** The width that all entries need side by side. */
+  /** Returns the width of all entries side by side. */
   calcMaxWidth(): number {
     const { drawing, settings } = this;
     if (!drawing) return 0;
@@ -116,12 +116,12 @@ export class MenuPanel {
     return text ? Math.floor(text.getBoundingClientRect().height) : 0;
   }
 
-  /** The width of the link that opens a folded menu. */
+  /** Returns the width of the link that opens a collapsed menu. */
   getLinkWidth(): number {
     return this.drawing ? getTextBBox(this.drawing.link).width : 0;
   }
 
-  /** Lays the entries out in a width, and notes the size that the menu takes. One long entry may take `most`. */
+  /** Arranges the entries within a width, and stores the size of the menu. A single long entry may use `most`. */
   arrange(width: number, most = width): void {
     const { drawing, settings } = this;
     if (!drawing) {
@@ -153,7 +153,7 @@ export class MenuPanel {
     if (this.isOpen) this.toggle();
   }
 
-  /** Shortens the texts that are wider than the whole menu can be. */
+  /** Shortens texts that are wider than the menu can be. */
   private cutTexts({ items, mask }: Drawing, room: number): void {
     const widths = this.textWidths;
     items.select('text').text((entry, index) => {
@@ -253,7 +253,7 @@ export class MenuPanel {
       .attr('y', isBeside ? 0 : (SYMBOL + rowGap) / 2);
   }
 
-  /** Puts the entries into a list that a link opens. It scrolls when it is longer than the room below. */
+  /** Moves the entries into a list that opens with a link. The list scrolls if it is longer than the space below. */
   private fold({ clip, shadow, background, link, mask, list, items }: Drawing): void {
     const { settings } = this;
     const { margin, spacing } = settings;
@@ -314,7 +314,7 @@ export class MenuPanel {
     const getRadius = ({ type = 'bar' }: MenuEntry) =>
       type === 'dash' ? 0 : type === 'line' ? symbol.lineRadius : symbol.radius;
     const isDash = ({ type }: MenuEntry) => type === 'dash';
-    // Each circle has the datum of its entry: `select` hands it down, `selectChildren` doesn't.
+    // Copy the entry's datum to its circle. `select` does this, but `selectChildren` doesn't.
     items.each(function (entry) {
       for (const circle of this.querySelectorAll('circle'))
         circle.setAttribute('r', String(getRadius(entry)));
@@ -337,7 +337,7 @@ export class MenuPanel {
     link.text((this.isOpen ? strings.close : strings.open) ?? '').attr('aria-expanded', this.isOpen);
   }
 
-  /** How much room each entry takes in a row, with the space behind it. */
+  /** Returns the width of each entry in a row, including the gap after it. */
   private getCells(): number[] {
     const gap = this.settings.gutter + (this.isBeside() ? SYMBOL + SYMBOL_GAP : 0);
     return this.textWidths.map((width) => width + gap);
@@ -347,25 +347,25 @@ export class MenuPanel {
     return this.settings.position === 'start';
   }
 
-  /** The link of a menu in the middle stands at the end of the line, where the title doesn't. */
+  /** The link of a centered menu is at the end of the line, on the opposite side of the title. */
   private isLinkLeft(): boolean {
     const { align } = this.settings;
     return align === 'left' || (align === 'center' && this.getSense() < 0);
   }
 
-  /** Which way texts are read: 1 to the right, -1 to the left. */
+  /** The text direction: 1 for left to right, -1 for right to left. */
   private getSense(): 1 | -1 {
     return this.settings.direction === 'rtl' ? -1 : 1;
   }
 }
 
-/** Entries without a number get those after the others. */
+/** Numbers the entries that have no number yet, after the others. */
 function numberEntries(entries: MenuEntry[]): NumberedEntry[] {
   let next = entries.filter(({ seriesIndex }) => seriesIndex !== undefined).length;
   return entries.map((entry) => Object.assign(entry, { seriesIndex: entry.seriesIndex ?? next++ }));
 }
 
-/** What can't be seen can't be reached by a keyboard either, but can still be measured. */
+/** Hides elements from the keyboard as well, but keeps them measurable. */
 function setShown(element: Node, opacity: number): void {
   element.style('opacity', opacity).style('visibility', opacity ? 'visible' : 'hidden');
 }

@@ -33,13 +33,13 @@ export interface MenuSettings {
   color: SeriesRule;
   classes: SeriesRule;
   align: Align;
-  /** "start" puts the text beside its symbol, anything else under it. */
+  /** "start" puts the text next to its symbol. Other values put it below. */
   position: 'start' | 'middle' | 'end';
   showAll: boolean;
   showMenu: boolean;
-  /** Whether the entries are folded into a link. */
+  /** Whether the menu is collapsed into a link. */
   collapsed: boolean;
-  /** The most rows before the menu is folded. */
+  /** The maximum number of rows before the menu collapses. */
   rowsCount: number;
   spacing: number;
   gutter: number;
@@ -47,7 +47,7 @@ export interface MenuSettings {
   strings: Partial<MenuStrings>;
   equalColumns: boolean;
   enabled: boolean;
-  /** Whether entries can be pressed; others only name what is drawn. */
+  /** Whether the user can press the entries. Otherwise they are only labels. */
   selectable: boolean;
   direction: Direction;
 }

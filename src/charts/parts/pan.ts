@@ -1,19 +1,19 @@
 import type { Node } from '../base/selections';
 
-/** How far a finger, a mouse or a wheel moved something. */
+/** One movement of a finger, a mouse or a wheel. */
 export interface PanStep {
   x: number;
   y: number;
-  /** For a handler that wants to keep the page from scrolling as well. */
+  /** The original event, so that a handler can keep the page from scrolling. */
   event: Event;
 }
 
-/** Less than this is a click with an unsteady hand. */
+/** Shorter movements count as a click. */
 const STILL = 4;
 
 /**
- * Tells how an element is dragged along an axis. Without a handler it isn't any more. A finger that moves the other
- * way scrolls the page, and a drag doesn't end in a click.
+ * Reports drags of an element along an axis. Removes the listener if there is no handler. A finger that moves across
+ * the axis scrolls the page instead. A drag doesn't end in a click.
  */
 export function onPan(element: Node, axis: 'x' | 'y', handle: ((step: PanStep) => void) | null): void {
   if (!handle) {
@@ -63,5 +63,5 @@ export function onPan(element: Node, axis: 'x' | 'y', handle: ((step: PanStep) =
     .on('wheel.pan', (event: WheelEvent) => handle({ x: -event.deltaX, y: -event.deltaY, event }));
 }
 
-/** The way along the axis on which more of it was made. */
+/** Returns the larger of the two movements. */
 export const alongLargerAxis = ({ x, y }: PanStep) => (Math.abs(x) > Math.abs(y) ? x : y);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { language } from './strings';
 
-it('lays the texts of a caller over its own, and finds them by their path', () => {
+it("merges the caller's texts into the defaults, and finds them by their path", () => {
   const strings = language({ legend: { close: 'Less' }, noLabel: 'none' });
   const paths = ['legend.close', 'legend.open', 'noLabel', 'tooltip.percent', 'tooltip', 'a.b.c'];
   expect(paths.map(strings.translate)).toEqual([
@@ -12,6 +12,6 @@ it('lays the texts of a caller over its own, and finds them by their path', () =
     'tooltip',
     'a.b.c',
   ]);
-  // Texts that have been completed once can be given again.
+  // Completed texts can be passed in again.
   expect(language(strings).translate('legend.close')).toBe('Less');
 });

@@ -1,5 +1,5 @@
 export interface MenuStrings {
-  /** The link of a folded menu that is open, and of one that is closed. */
+  /** The texts of the link that closes an open menu, and of the link that opens it. */
   close: string;
   open: string;
   noLabel?: string;
@@ -13,11 +13,11 @@ export interface ChartStrings {
   noData: string;
   noLabel: string;
   displayError: string;
-  /** The text at a path ("tooltip.percent"), or the path when there is none. */
+  /** Returns the text at a path ("tooltip.percent"), or the path itself if there is no text. */
   translate(path: string): string;
 }
 
-/** Other texts for a chart; whole groups needn't be given. */
+/** Custom texts for a chart. All groups are optional. */
 export type StringChanges = {
   [Name in keyof ChartStrings]?: ChartStrings[Name] extends string ? string : Partial<ChartStrings[Name]>;
 };
@@ -38,14 +38,14 @@ const createDefaults = () => ({
   displayError: 'The chart cannot be displayed due to its configuration.',
 });
 
-/** The texts of a chart, with others laid over the usual ones. */
+/** Returns the texts of a chart: the defaults with the changes applied. */
 export function language(changes: StringChanges = {}): ChartStrings {
   const strings = createDefaults();
   merge(strings, changes);
   return Object.assign(strings, { translate: (path: string) => findText(strings, path) });
 }
 
-/** Only a text replaces a text. */
+/** Only replaces a text with another text. */
 function merge(strings: object, changes: object): void {
   for (const [name, change] of Object.entries(changes)) {
     const known: unknown = Reflect.get(strings, name);

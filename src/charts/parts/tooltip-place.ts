@@ -1,24 +1,27 @@
-/** The side of a tooltip on which the pointer is: "s" puts the tooltip above the pointer. */
+/** The side of a tooltip that faces the pointer. "s" puts the tooltip above the pointer. */
 export type Gravity = 's' | 'n' | 'e' | 'w';
 
 interface Surroundings {
-  /** Where the pointer is in the container. */
+  /** The position of the pointer in the container. */
   pointer: { x: number; y: number };
   size: { width: number; height: number };
-  /** What can be seen of the container. */
+  /** The visible part of the container. */
   view: { left: number; top: number; width: number; height: number };
 }
 
 interface Place {
   left: number;
   top: number;
-  /** The side of the pointer on which the tooltip is. */
+  /** The side of the pointer that the tooltip is on. */
   side: 'top' | 'bottom' | 'left' | 'right';
-  /** How far the arrow is from the middle of the tooltip, so that it points to the pointer. */
+  /** The distance of the arrow from the center of the tooltip, so that it points to the pointer. */
   arrowShift: number;
 }
 
-/** Finds the place of a tooltip beside the pointer. It stays inside the container: where there is no room, it takes the other side. */
+/**
+ * Returns the position of a tooltip next to the pointer. It stays inside the container and switches sides if there
+ * isn't enough space.
+ */
 export function placeTooltip(
   { pointer, size, view }: Surroundings,
   gravity: Gravity,

@@ -4,7 +4,7 @@ import { multi, single } from './tooltip';
 
 const strings = language({ tooltip: { percent: 'Anteil' } });
 
-it('writes one value, with its share where there is one', () => {
+it('writes one value, with its share if it has one', () => {
   const value = { key: 'Won', label: 'Amount', value: 0 };
   expect(single({ ...value, percent: '' }, strings)).toBe(
     '<div class="tooltip-header"><strong>Won</strong></div>' +
@@ -13,7 +13,7 @@ it('writes one value, with its share where there is one', () => {
   expect(single({ ...value, percent: 12.5 }, strings)).toContain('<span>Anteil</span><span>12.5%</span>');
 });
 
-it('writes text from outside as text', () => {
+it('escapes text from outside', () => {
   const html = multi(
     {
       groupName: 'Group',

@@ -35,12 +35,12 @@ const ENTITIES: Record<string, string> = {
   "'": '&#39;',
 };
 
-/** Makes text harmless in the HTML of a tooltip. Whoever builds such HTML passes every value through here. */
+/** Escapes text for the HTML of a tooltip. Every value in such HTML has to go through this function. */
 export function escapeHtml(value: unknown): string {
   return String(value ?? '').replace(/[&<>"']/g, (letter) => ENTITIES[letter] ?? letter);
 }
 
-/** Shows a tooltip beside the pointer. The HTML is taken as it is: see `escapeHtml`. */
+/** Shows a tooltip next to the pointer. Doesn't escape the HTML: see `escapeHtml`. */
 export function show(
   event: MouseEvent,
   html: string,
@@ -64,7 +64,7 @@ export function show(
   return tooltip;
 }
 
-/** Moves a tooltip beside the pointer. */
+/** Moves a tooltip next to the pointer. */
 export function position(
   container: Element,
   tooltip: HTMLElement,
@@ -93,7 +93,7 @@ export function position(
   if (arrow) arrow.style.margin = isBeside ? `${margin} 0 0` : `0 0 0 ${margin}`;
 }
 
-/** Hides the tooltips of all charts, and removes them when they have faded. */
+/** Fades out the tooltips of all charts, then removes them. */
 export function cleanup(): void {
   const shown = document.querySelectorAll<HTMLElement>('.tooltip.xy-tooltip');
   for (const tooltip of shown) {
@@ -105,7 +105,7 @@ export function cleanup(): void {
   }, FADING_TIME);
 }
 
-/** The HTML for one value. */
+/** Returns the HTML for one value. */
 export function single(record: SingleValue, strings: ChartStrings): string {
   const fill = createFill(record);
   return [
@@ -115,7 +115,7 @@ export function single(record: SingleValue, strings: ChartStrings): string {
   ].join('');
 }
 
-/** The HTML for a value that belongs to a group and a series. */
+/** Returns the HTML for a value that belongs to a group and a series. */
 export function multi(record: ValueOfGroup, strings: ChartStrings): string {
   const fill = createFill(record);
   return [
@@ -128,7 +128,7 @@ export function multi(record: ValueOfGroup, strings: ChartStrings): string {
   ].join('');
 }
 
-/** A field that is missing shows its name. */
+/** Shows the name of a missing field. */
 const createFill =
   <Fields extends object>(record: Fields) =>
   (name: keyof Fields & string) =>

@@ -13,7 +13,7 @@ const getDeals = (): ChartData => ({
   ],
 });
 
-/** How many degrees the drawn slices take: each outline begins on its outer edge, and runs along it. */
+/** Returns the angles of the visible slices in degrees. Each outline starts on its outer edge and follows it. */
 function getAngles(element: SVGSVGElement): number[] {
   return Array.from(element.querySelectorAll('.fv-base'), (slice) => {
     const outline = /^M([^,]+),([^A]+)A(?:[^,]+,){5}([^,]+),([^L]+)/.exec(slice.getAttribute('d') ?? '');
@@ -23,7 +23,7 @@ function getAngles(element: SVGSVGElement): number[] {
   });
 }
 
-it('draws slices as large as their shares, and lists all series', () => {
+it('draws slices in proportion to their shares, and lists all series', () => {
   const data = getDeals();
   const element = drawOnPage(fravel.charts.pieChart(), data);
   expect(getAngles(element)).toEqual([90, 270]);
@@ -31,7 +31,7 @@ it('draws slices as large as their shares, and lists all series', () => {
   expect(data.properties).toMatchObject({ total: 20, count: 2 });
 });
 
-it('shows a share under the pointer', async () => {
+it('shows the share of the slice under the pointer', async () => {
   const element = drawOnPage(fravel.charts.pieChart(), getDeals());
   const slice = element.querySelector('.fv-slice');
   if (slice) await userEvent.hover(slice);
@@ -41,7 +41,7 @@ it('shows a share under the pointer', async () => {
 });
 
 describe('the legend', () => {
-  it('switches a series off and on, and brings all back when none is left', async () => {
+  it('toggles a series, and shows all when none is left', async () => {
     const data = getDeals();
     const chart = fravel.charts.pieChart();
     const tellState = vi.fn();
@@ -55,12 +55,12 @@ describe('the legend', () => {
     expect(await press('Lost')).toEqual([true, true, false]);
     expect(getAngles(element)).toHaveLength(1);
     expect(tellState).toHaveBeenLastCalledWith({ disabled: [true, true, false] });
-    // The one without an amount stays off.
+    // The series without an amount stays off.
     expect(await press('Won')).toEqual([false, true, false]);
     expect(getAngles(element)).toEqual([90, 270]);
   });
 
-  it('folds into a link when it is long', async () => {
+  it('collapses into a link when it is long', async () => {
     const data = Array.from({ length: 20 }, (_, index) => ({ key: `Product ${index}`, value: 1 }));
     const element = drawOnPage(fravel.charts.pieChart(), { data });
     const link = element.querySelector<SVGElement>('.fv-legend-wrap .fv-menu-link');
@@ -74,7 +74,7 @@ describe('the legend', () => {
   });
 });
 
-it('tells which slice was clicked', async () => {
+it('reports which slice was clicked', async () => {
   const tell = vi.fn();
   const chart = fravel.charts.pieChart().seriesClick(tell);
   const element = drawOnPage(chart, getDeals());
@@ -84,7 +84,7 @@ it('tells which slice was clicked', async () => {
   expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Array), won, chart, undefined);
 });
 
-it('says so when there is nothing to draw, or no room', () => {
+it('shows a message when there is nothing to draw or not enough space', () => {
   const chart = fravel.charts.pieChart();
   const element = drawOnPage(chart, { data: [] }, { width: 300, height: 300 });
   const message = element.querySelector('text');

@@ -44,7 +44,7 @@ export interface PieChart
   pie: PieModel;
 }
 
-/** Shows what each series is of the whole, as a pie or a ring. */
+/** Shows each series as a share of the total, in a pie or donut. */
 export function pieChart(): PieChart {
   const model = pie();
   const base = createSliceChart({

@@ -6,7 +6,7 @@ export interface Sweep {
   end: number;
 }
 
-/** How far a shape reaches from its centre, in radii. Up is positive. */
+/** How far a shape extends from its center, in multiples of the radius. Up is positive. */
 interface Extent {
   left: number;
   right: number;
@@ -18,7 +18,7 @@ interface Label extends Sweep {
   width: number;
 }
 
-/** The box that slices fill around their centre; `innerRatio` is the radius of the hole of a ring. */
+/** Returns the box that slices fill around their center. `innerRatio` is the radius of a donut's hole. */
 export function getExtent(slices: readonly Sweep[], innerRatio = 0): Extent {
   const xs: number[] = [];
   const ys: number[] = [];
@@ -38,17 +38,17 @@ export function getExtent(slices: readonly Sweep[], innerRatio = 0): Extent {
 }
 
 interface Room {
-  /** The radius that fits across, and the one that fits in height. */
+  /** The radius that fits the width, and the one that fits the height. */
   across: number;
   upright: number;
-  /** The room that a leader with its label needs beside the label's text, when labels stand outside. */
+  /** The space that a leader line needs next to the label's text, if labels are outside. */
   besideText?: number;
-  /** What is kept free above and below. */
+  /** The margin at the top and bottom. */
   inset: number;
   leader: number;
 }
 
-/** The largest radius at which the labels of the slices stay inside. A label that never fits is cut later. */
+/** Returns the largest radius that keeps all labels inside. Labels that never fit are cut off later. */
 export function fitRadius(
   labels: readonly Label[],
   { across, upright, besideText, inset, leader }: Room,
@@ -64,7 +64,7 @@ export function fitRadius(
   return Math.min(...limits);
 }
 
-/** The side of the centre on which the middle of a slice is: 1 is right. */
+/** Returns the side of the center that the middle of a slice is on. 1 is right. */
 export function getSide({ start, end }: Sweep): 1 | -1 {
   const middle = turn((start + end) / 2);
   return middle > 0 && middle < Math.PI ? 1 : -1;
@@ -81,7 +81,7 @@ interface Box {
   bottom: number;
 }
 
-/** Finds the boxes that lie over one that comes before them. */
+/** Returns the items whose boxes overlap an earlier one. */
 export function findCovering<Item extends { box: Box }>(items: readonly Item[]): Item[] {
   const free: Item[] = [];
   return items.filter((item) => {

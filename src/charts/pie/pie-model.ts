@@ -37,13 +37,13 @@ interface PieSettings extends SliceSettings {
   pieLabelsOutside: boolean;
   donutLabelsOutside: boolean;
   showLeaders: boolean;
-  /** Labels stand along the radius. */
+  /** Aligns the labels with the radius. */
   labelSunbeamLayout: boolean;
-  /** Slices with a smaller share of the full turn have no label. */
+  /** Slices below this fraction of the full circle get no label. */
   labelThreshold: number;
   donut: boolean;
   donutRatio: number;
-  /** What stands in the centre. */
+  /** The content of the center. */
   hole: HoleValue;
   holeFormat: (group: Node, values: HoleValue[]) => void;
   arcDegrees: number;
@@ -60,21 +60,21 @@ interface PieInputs extends SliceInputs {
   fixedRadius: PieSettings['fixedRadius'] | number | null;
 }
 
-/** Draws slices around a centre. */
+/** Draws slices around a center. */
 export interface PieModel extends Accessors<PieSettings, PieModel, PieInputs> {
   (groups: Drawable<SVGGraphicsElement, SliceSeries[]>): void;
   dispatch: Dispatch<object, ElementEvents<SliceEvent>>;
   gradientFill: SeriesRule;
 }
 
-/** What a drawing is laid out by. */
+/** The measurements of a drawing. */
 interface Layout {
   width: number;
   height: number;
   textWidths: number[];
   radius: number;
   innerRadius: number;
-  /** Where labels or their leaders end. */
+  /** The radius at which labels or their leader lines end. */
   labelRadius: number;
   centre: { x: number; y: number };
 }
@@ -83,10 +83,10 @@ type Slices = Selection<SVGGElement, PieSlice, BaseType, unknown>;
 
 const LABEL_GAP = 5;
 const LONGEST_LEADER = 20;
-/** The line between slices. */
+/** The width of the line between slices. */
 const GAP = 2;
 const LABEL_PADDING = 5;
-/** The letters of the value in the centre, in pixels. */
+/** The font size of the value in the center, in pixels. */
 const HOLE_SIZE = 50;
 
 export function pie(): PieModel {
@@ -128,7 +128,7 @@ export function pie(): PieModel {
     start: settings.startAngle(slice),
     end: settings.endAngle(slice),
   });
-  /** Inside a ring, labels stand on their slices as well. */
+  /** The labels of a donut are on its slices unless `donutLabelsOutside` is set as well. */
   const hasLabelsOutside = () =>
     settings.pieLabelsOutside && (!settings.donut || settings.donutLabelsOutside);
   const isLabelled = ({ start, end }: Sweep) => (end - start) / (2 * Math.PI) > settings.labelThreshold;
@@ -158,7 +158,7 @@ export function pie(): PieModel {
     drawLabels(slices, group, layout);
   }
 
-  /** Finds the largest shape that fits with its labels, and puts it into the middle. */
+  /** Finds the largest shape that fits together with its labels, and centers it. */
   function layOut(group: Node, holeGroup: Node, arcs: PieArcDatum<SliceSeries>[]): Layout {
     const { margin, donut, donutRatio, hole } = settings;
     const width = settings.width - margin.left - margin.right;
@@ -249,7 +249,7 @@ export function pie(): PieModel {
       .outerRadius(layout.radius)
       .startAngle(settings.startAngle)
       .endAngle(settings.endAngle);
-    // The line between slices would hide one that is hardly wider.
+    // The line between slices would cover such a narrow slice.
     const isVisible = (slice: PieSlice) =>
       (settings.endAngle(slice) - settings.startAngle(slice)) * layout.radius > 2 * GAP;
     slices
@@ -316,7 +316,7 @@ export function pie(): PieModel {
     hideCoveredLabels(slices);
   }
 
-  /** Where labels lie over each other, the largest slice keeps its own. */
+  /** If labels overlap, the largest slice keeps its label. */
   function hideCoveredLabels(slices: Slices): void {
     const shown: { slice: SVGGElement; size: number; box: DOMRect }[] = [];
     slices.each(function (slice) {
@@ -364,7 +364,7 @@ export function pie(): PieModel {
   return self;
 }
 
-/** Writes a value into the centre. */
+/** Writes a value in the center. */
 function drawHole(group: Node, values: HoleValue[]): void {
   group
     .selectChildren<SVGGElement, HoleValue>('.fv-hole-container')
@@ -383,7 +383,7 @@ function drawHole(group: Node, values: HoleValue[]): void {
     .text(String);
 }
 
-/** Makes a long value smaller, so that it stays inside a ring. */
+/** Shrinks a long value to fit inside the donut. */
 function fitHole(group: Node, innerRadius: number): void {
   const text = group.select<SVGGraphicsElement>('.fv-pie-hole-value').style('font-size', null);
   const { width } = getTextBBox(text, true);
@@ -391,7 +391,7 @@ function fitHole(group: Node, innerRadius: number): void {
   if (innerRadius > 0 && width > room) text.style('font-size', `${Math.floor((HOLE_SIZE * room) / width)}px`);
 }
 
-/** Puts a ground behind a label that stands on its slice. */
+/** Draws a background behind a label on its slice. */
 function drawLabelBox(box: Node, text: Node, opacity: number): void {
   const { x = 0, y = 0, width = 0, height = 0 } = text.node()?.getBBox() ?? {};
   box

@@ -23,13 +23,13 @@ import { buildLocality, type Locality, type LocalityChanges } from '../utility/l
 import { colorRadialGradient } from '../utility/svg-definitions';
 import { type Domain, findDomain, getRanges, toPlace, widenDomain } from './point-scales';
 
-/** A point that is drawn at a place of its own. */
+/** A point with its own position in the plot. */
 export interface PlottedPoint extends ChartPoint {
   groupIndex?: number;
   size?: unknown;
-  /** The name of its symbol, for drawings that have not only circles. */
+  /** The name of its symbol, for charts that use more than circles. */
   shape?: string;
-  /** Such a point doesn't answer to the pointer. */
+  /** The point ignores the pointer. */
   notActive?: boolean;
 }
 
@@ -60,7 +60,7 @@ interface ScatterSettings<Point> {
   forceX: unknown[];
   forceY: unknown[];
   forceSize: unknown[];
-  /** The areas of the smallest and of the largest point, in square pixels. */
+  /** The areas of the smallest and largest point, in square pixels. */
   sizeRange: Domain;
   circleRadius: Reader<Point, number>;
   shape: Reader<Point, string>;
@@ -71,9 +71,9 @@ interface ScatterSettings<Point> {
   gradient: typeof colorRadialGradient;
   interactive: boolean;
   pointActive: Reader<Point, boolean>;
-  /** The nearest point answers to the pointer, not only the one below it. */
+  /** The point nearest to the pointer reacts, even if the pointer isn't on it. */
   useVoronoi: boolean;
-  /** Only near its point. */
+  /** Limits this to the area around each point. */
   clipVoronoi: boolean;
   padData: boolean;
   padDataOuter: number;
@@ -96,7 +96,7 @@ interface ScatterInputs<Point> {
   locality: LocalityChanges;
 }
 
-/** A constant stands for all points. */
+/** A constant applies to all points. */
 type Given<Point, Value> = Value | Reader<Point, Value>;
 
 type ScatterAccessors<Point extends PlottedPoint> = Accessors<
@@ -109,17 +109,17 @@ type ScatterAccessors<Point extends PlottedPoint> = Accessors<
 export interface ScatterModel<Point extends PlottedPoint = PlottedPoint> extends ScatterAccessors<Point> {
   (groups: Drawable<SVGGraphicsElement, PlottedSeries<Point>[]>): void;
   dispatch: Dispatch<object, ElementEvents<PointEvent<Point>>>;
-  /** Fits the scales to another size, without drawing. */
+  /** Adapts the scales to another size without drawing. */
   resetDimensions(width: number, height: number): void;
   gradientFill(item: Coloured, index: number): string;
-  /** Other names of the same settings. */
+  /** Aliases of the same settings. */
   z: ScatterAccessors<Point>['size'];
   zDomain: ScatterAccessors<Point>['sizeDomain'];
   forceZ: ScatterAccessors<Point>['forceSize'];
   clipRadius: ScatterAccessors<Point>['circleRadius'];
 }
 
-/** A point with its place in the plot. */
+/** A point with its position in the plot. */
 interface Mark<Point> {
   point: Point;
   pointIndex: number;
@@ -136,9 +136,9 @@ const SYMBOLS: Record<string, SymbolType> = {
   triangle: symbolTriangle,
 };
 
-/** Quick drawings after each other need the areas that answer to the pointer only once. */
+/** Delays the areas that react to the pointer, so that several quick redraws create them only once. */
 const POINTER_DELAY = 300;
-/** A finger hits a point that it comes as near to. */
+/** A tap this close to a point counts as a hit. */
 const TOUCH_RADIUS = 22;
 
 export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterModel<Point> {
@@ -222,7 +222,7 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
     zScale.domain(smallest === largest ? [0, largest] : [smallest, largest]).range(sizeRange);
   }
 
-  /** The points that have a place: others are left out. */
+  /** Returns the points that have a position, and leaves out the others. */
   function placeMarks(): Mark<Point>[] {
     const { xScale, yScale } = settings;
     return series
@@ -275,7 +275,7 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
     events.on('elementMouseout.point', (event) => hover(event, false));
 
     const areas = keepChild(wrap, 'g', 'fv-point-paths');
-    // Areas from the drawing before belong to other places.
+    // The areas from the previous drawing have outdated positions.
     areas.attr('pointer-events', 'none');
     clearTimeout(timer);
     timer = setTimeout(() => {
@@ -289,7 +289,7 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
     return symbol(symbolCircle, Math.PI * circleRadius(point, pointIndex) ** 2)();
   }
 
-  /** Draws what answers to the pointer: for each point the part of the plot that is nearest to it. */
+  /** Draws the areas that react to the pointer. Each point gets the part of the plot that is nearest to it. */
   function drawAreas(group: Node, marks: Mark<Point>[]): void {
     const { interactive, pointActive, useVoronoi, clipVoronoi } = settings;
     const active = marks.filter(({ point, pointIndex }) => interactive && pointActive(point, pointIndex));
@@ -307,7 +307,7 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
   }
 
   function findCells(marks: Mark<Point>[]): string[] {
-    // Points on the same place get halves of it.
+    // Shift points slightly, so that those at the same position each get a part of the area.
     const shift = (index: number) => ((index * 0.618) % 1) * 1e-4;
     const places = marks.map(({ x, y }, index): Domain => [x + shift(index), y + shift(index + 0.5)]);
     const { width, height } = settings;
@@ -388,7 +388,7 @@ const toReader = <Point>(given: Given<Point, unknown>): Reader<Point, unknown> =
 const isReader = <Point>(given: Given<Point, unknown>): given is Reader<Point, unknown> =>
   typeof given === 'function';
 
-/** Cuts off what stands out over a plot by more than a margin, and gives what does so. */
+/** Clips everything that extends past the plot by more than a margin. Returns the clip path. */
 export function clipToEdge(
   definitions: Node,
   name: string,

@@ -13,7 +13,7 @@ import { prepareSlices, type SliceSeries } from './slice-data';
 import type { SliceEvent } from './slice-events';
 import type { SliceInputs, SliceSettings } from './slice-model';
 
-/** What a chart of slices asks of the model that draws them. */
+/** What a slice chart needs from the model that draws the slices. */
 interface SliceModel extends Accessors<SliceSettings, unknown, SliceInputs> {
   (groups: Drawable<SVGGraphicsElement, SliceSeries[]>): void;
   dispatch: Dispatch<object, ElementEvents<SliceEvent>>;
@@ -25,11 +25,11 @@ interface SliceKind<Self> {
   type: string;
   gradientFill(options: ColorOptions): SeriesRule;
   tellsState?: boolean;
-  /** Adds what only this kind of chart needs of the data. */
+  /** Fills in data that only this kind of chart needs. */
   complete?(all: SliceSeries[], properties: ChartProperties): void;
 }
 
-/** A chart that shows what each series is of the whole. */
+/** Creates a chart that shows each series as a share of the total. */
 export function createSliceChart<Self extends Chart<Self, SliceEvent>>(kind: SliceKind<Self>) {
   const { self, model, type, gradientFill, tellsState, complete } = kind;
   const layer = `fv-${type}-wrap`;

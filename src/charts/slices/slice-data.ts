@@ -2,7 +2,7 @@ import type { PreparedData } from '../base/chart';
 import type { ChartData, ChartPoint, PreparedSeries } from '../base/chart-data';
 import { toAmount } from '../utility/numbers';
 
-/** A series of a chart that shows each as a part of the whole. */
+/** A series that is shown as a share of the total. */
 export interface SliceSeries extends PreparedSeries {
   values: SlicePoint[];
 }
@@ -10,12 +10,12 @@ export interface SliceSeries extends PreparedSeries {
 export interface SlicePoint extends ChartPoint {
   series: SliceSeries;
   index: number;
-  /** Where the band of its series begins and ends on the scale of a gauge. */
+  /** The start and end of the series on the scale of a gauge. */
   y0?: number;
   y1?: number;
 }
 
-/** Completes series in place. One without an amount is switched off, and so is one that takes something away. */
+/** Fills in missing values in place. Switches off series without a positive amount. */
 export function prepareSlices(
   { properties, data }: Required<ChartData>,
   noLabel: string,

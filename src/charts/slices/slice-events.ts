@@ -1,13 +1,13 @@
 import type { SlicePoint, SliceSeries } from './slice-data';
 
-/** What a chart tells of the pointer on one of its slices. */
+/** A pointer event on a slice. */
 export interface SliceEvent {
   id: string | number;
   key: unknown;
   value: unknown;
   count: unknown;
   data: SlicePoint;
-  /** The same, and its place in its series, as points of other charts are told. */
+  /** The same point, and its index in the series, under the names that other charts use. */
   point: SlicePoint;
   index: number;
   series: SliceSeries;
@@ -15,7 +15,7 @@ export interface SliceEvent {
   e: MouseEvent;
 }
 
-/** How a slice is read. The event of a slice can be read in the same way. */
+/** Reads a value of a slice. Also accepts a slice event. */
 export type SliceReader = (slice: Pick<SlicePoint, 'series'>) => unknown;
 
 interface SliceReaders {

@@ -13,7 +13,7 @@ import { isNumeric } from '../utility/numbers';
 import type { SliceSeries } from './slice-data';
 import type { SliceReader } from './slice-events';
 
-/** The settings that every model of slices has. */
+/** The settings that all slice models share. */
 export interface SliceSettings {
   id: string | number;
   width: number;
@@ -69,7 +69,7 @@ export function createSliceSettings(): SliceSettings {
   return settings;
 }
 
-/** What the settings of slices that take something else than they give are made from. */
+/** Converts the inputs of settings that accept other types than they return. */
 export const readSliceInputs = (settings: SliceSettings) => ({
   color: getColor,
   fill: getColor,
@@ -77,7 +77,7 @@ export const readSliceInputs = (settings: SliceSettings) => ({
   locality: (given: LocalityChanges) => buildLocality(given),
 });
 
-/** A colour that can be read on a series: what it is filled with may be a gradient, or come from the stylesheet. */
+/** Returns a readable text color for a series. Its fill can be a gradient or come from the stylesheet. */
 export function getContrast(
   series: SliceSeries,
   group: Element | null,

@@ -1,6 +1,6 @@
 import type { ChartData } from '../base/chart-data';
 
-/** Stages whose names are too long for an axis. */
+/** Short names for stages whose names are too long for an axis. */
 const SHORT_STAGES: Record<string, string> = {
   'Negotiation/Review': 'Negotiat./Review',
   'Perception Analysis': 'Percept. Analysis',
@@ -10,7 +10,7 @@ const SHORT_STAGES: Record<string, string> = {
 
 const toWhole = (value: unknown) => Number.parseInt(String(value), 10);
 
-/** Makes the points of a bubble chart from opportunities. */
+/** Converts opportunities to the points of a bubble chart. */
 export function toBubbles(records: readonly Record<string, unknown>[]): ChartData<unknown> {
   const data = records.map((record) => {
     const { id, date_closed, likely_case, base_rate, sales_stage, probability } = record;

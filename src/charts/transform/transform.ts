@@ -3,7 +3,7 @@ import { language } from '../parts/strings';
 import { parseDatetime } from '../utility/dates';
 import { toBubbles } from './opportunity-bubbles';
 
-/** Something with a value of its own, or with a list of them. */
+/** An item with its own value or a list of values. */
 interface Item {
   key?: unknown;
   label?: unknown;
@@ -16,14 +16,14 @@ interface Item {
 }
 
 interface TransformProperties extends ChartProperties {
-  /** What the columns of a table are called, and the one series of plain bars. */
+  /** The column labels of a table, and the name of the single series of plain bars. */
   keys?: unknown[];
   key?: string;
   labels?: unknown[];
   label?: unknown[];
 }
 
-/** Data as it comes: a table, items with their values, or records. */
+/** Raw data: a table, items with values, or records. */
 export interface LooseData {
   properties?: TransformProperties | TransformProperties[];
   values?: unknown[];
@@ -34,7 +34,7 @@ export interface LooseData {
 
 type ChartType = 'multibar' | 'line' | 'area' | 'pie' | 'funnel' | 'gauge' | 'bubble' | 'pareto';
 
-/** How a value of an item is read: pairs, records with x and y, or plain values. */
+/** Reads the values of an item, which can be pairs, records with x and y, or plain values. */
 interface Reader {
   x(value: unknown, index: number): unknown;
   y(value: unknown): unknown;
@@ -52,7 +52,7 @@ const hasOwnAmount = (value: unknown): boolean => isRecord(value) && ('value' in
 
 const toNumber = (value: unknown) => Number.parseFloat(String(value));
 
-/** The text of a label, or what stands for a missing one. */
+/** Returns the text of a label, or a default for a missing one. */
 function toLabel(thing: unknown): string {
   const { noLabel } = language();
   if (thing === undefined || thing === null) return noLabel;
@@ -84,7 +84,7 @@ function createReader([first]: Item[]): Reader {
   return { x: (_value, index) => index, y: (value) => value };
 }
 
-/** The rows of a table, which begin with their labels, as a series for each column. */
+/** Converts the rows of a table, which start with their labels, to a series for each column. */
 function readTable(rows: unknown[][], { keys, xDataType }: TransformProperties) {
   const [header = [], ...others] = rows;
   const names = keys ?? header.slice(1);
@@ -107,7 +107,7 @@ function readItems(data: LooseData, properties: TransformProperties): { items: I
   return { items: (data.data ?? []).map(toItem), labels };
 }
 
-/** Brings data of many shapes into that of a chart. The data that is given stays as it is. */
+/** Converts data of many formats to that of a chart. Doesn't change the original data. */
 export function transform(given: LooseData, type: ChartType, barType?: string): ChartData<unknown> {
   const { properties: first } = given;
   const properties: TransformProperties = { ...(Array.isArray(first) ? first[0] : first) };
@@ -161,7 +161,7 @@ function createSeries(type: ChartType, barType: string | undefined, prepared: Pr
     const shown = Object.entries({ disabled, color, classes }).filter(([, value]) => value !== undefined);
     return { key: toKey(item), ...Object.fromEntries(shown) };
   };
-  // An item with nothing but its own amount is its only value.
+  // An item with only its own amount counts as its single value.
   const toValues = (item: Item) => item.values ?? [item];
   const sum = (item: Item) =>
     item.values?.reduce<number>((total, value) => total + toNumber(reader.y(value)), 0) ?? getTotal(item);
@@ -181,14 +181,14 @@ function createSeries(type: ChartType, barType: string | undefined, prepared: Pr
   if (type !== 'multibar') return series;
   if (barType === 'basic') return series.length > 1 ? [addUp(series, properties.key)] : series;
   if (!areValuesDiscrete(items, labels, reader.x, reader.y)) return series;
-  // Each series is one bar, in the group of its own: with its value among those of all, or its only one.
+  // Each series is one bar in its own group. Its value is the one at its own index, or its only one.
   return series.map((each, index) => {
     const own = each.values?.[index] ?? each.values?.[0];
     return { ...each, values: own ? [hasGroups ? { ...own, x: index + 1 } : own] : [] };
   });
 }
 
-/** Whether each series stands for one bar: with one value, or with one that isn't zero, at its own place. */
+/** Whether each series is a single bar: it has only one value, or only one that isn't zero. */
 export function areValuesDiscrete(
   series: readonly Item[],
   labels: readonly unknown[],
@@ -210,7 +210,7 @@ export function areValuesDiscrete(
   });
 }
 
-/** One series in place of several, with their sums. */
+/** Combines several series into one with their sums. */
 function addUp(series: ChartSeries[], key = 'Series 0'): ChartSeries {
   const longest = series.reduce(
     (most, { values = [] }) => (values.length > most.length ? values : most),

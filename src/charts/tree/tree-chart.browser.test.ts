@@ -12,7 +12,7 @@ const getTeam = () => ({
 function drawTeam() {
   const write = vi.fn((content, { data }) => {
     const text = content.append('text').text(data.id);
-    // Long names are cut to the width of their card.
+    // Long names are cut off at the width of their card.
     expect(text.node().getBBox().width).toBeGreaterThan(0);
   });
   const chart = fravel.charts.treeChart().nodeRenderer(write);
@@ -20,7 +20,7 @@ function drawTeam() {
   return { chart, element, write, getShown: () => getTexts(element, '.fv-card text').sort().join('') };
 }
 
-it('folds what is below a node, and opens it again', async () => {
+it('collapses and expands the nodes below a node', async () => {
   const { element, write, getShown } = drawTeam();
   expect([getShown(), element.querySelectorAll('.link').length]).toEqual(['12345', 4]);
   const [, second] = element.querySelectorAll('.fv-expcoll:not([display])');
@@ -28,7 +28,7 @@ it('folds what is below a node, and opens it again', async () => {
   expect([getShown(), element.querySelectorAll('.link').length]).toEqual(['123', 2]);
   if (second) await userEvent.click(second);
   expect(getShown()).toBe('12345');
-  // What a card shows is drawn once.
+  // The content of a card is only drawn once.
   expect(write).toHaveBeenCalledTimes(5);
 });
 
@@ -42,7 +42,7 @@ it('shows a part of the tree, and all of it', () => {
   expect(getShown()).toBe('12345');
 });
 
-it('zooms as far as it is allowed', () => {
+it('zooms only within the limits', () => {
   const { chart } = drawTeam();
   expect([chart.zoomLevel(5), chart.zoomStep(-10), chart.zoomScale()]).toEqual([2, 0.25, 0.25]);
 });

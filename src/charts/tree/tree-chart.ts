@@ -14,18 +14,18 @@ interface TreeSettings {
   id: string | number;
   margin: Margin;
   nodeSize: { width: number; height: number };
-  /** Of the button that folds a node, and the space inside a card. */
+  /** The radius of the button that collapses a node, and the padding of a card. */
   radius: number;
   duration: number;
   zoomExtents: { min: number; max: number };
   horizontal: boolean;
-  /** Draws what a card shows, once for each node. */
+  /** Draws the content of a card, once for each node. */
   nodeRenderer: (content: Node, node: TreeNode, width: number, height: number) => unknown;
   nodeClick: (node: TreeNode) => void;
   nodeCallback: (node: TreeNode) => void;
   zoomCallback: (scale: number) => void;
   getId: (node: TreeData) => string | number | undefined;
-  /** Accepted for callers of other charts, but without effect. */
+  /** Accepted for compatibility with other charts, but has no effect. */
   width: number | undefined;
   height: number | undefined;
   showLabels: boolean;
@@ -42,25 +42,25 @@ type TreeEvents = Record<
   []
 >;
 
-/** Shows a hierarchy as cards, which can be folded, moved and zoomed. */
+/** Shows a hierarchy as cards. The user can collapse, move and zoom it. */
 export interface TreeChart extends Accessors<TreeSettings, TreeChart, TreeInputs> {
   (elements: Drawable<SVGSVGElement, TreeData>): void;
   dispatch: Dispatch<object, TreeEvents>;
   options(options?: Record<string, unknown>): TreeChart;
   update(): void;
   render(): void;
-  /** Fits the whole tree into its place. */
+  /** Fits the whole tree into its container. */
   resize(): void;
   setZoom(): void;
   unsetZoom(): void;
   resetZoom(): void;
-  /** Zooms about the middle, as far as it is allowed, and gives the scale. */
+  /** Zooms around the center within the limits, and returns the scale. */
   zoomLevel(scale: number): number;
   zoomStep(change: number): number;
   zoomScale(): number;
-  /** "horizontal" lays the tree from left to right; anything else turns it. */
+  /** "horizontal" draws the tree from left to right. Any other value switches between the two directions. */
   orientation(name: string): void;
-  /** Shows a node with all below it; one that isn't there changes nothing. */
+  /** Shows a node and everything below it. Does nothing if the node doesn't exist. */
   filter(id: string | number): void;
   showall(): void;
 }
@@ -94,7 +94,7 @@ export function treeChart(): TreeChart {
     'elementMouseover',
     'elementMouseout',
   );
-  /** What cards show, by the ids of their nodes. A card that comes back has its own again. */
+  /** The content of the cards by node id. A card that reappears gets its previous content. */
   const contents = new Map<unknown, Node>();
   let chart: Node | undefined;
   let root: TreeData = {};
@@ -200,7 +200,7 @@ export function treeChart(): TreeChart {
       .select('circle')
       .attr('r', radius)
       .attr('fill', ({ data }) => (data._children ? '#777' : '#bbb'));
-    // A plus while the node is folded, else a minus.
+    // A plus if the node is collapsed, otherwise a minus.
     const reach = radius - 2;
     cards
       .select('.fv-expcoll path')
@@ -208,7 +208,7 @@ export function treeChart(): TreeChart {
     cards.each((node) => nodeCallback(node));
   }
 
-  /** Shows what belongs on a card. It is in the page before it is drawn, so that its texts can be measured. */
+  /** Draws the content of a card. Adds it to the page first, so that its texts can be measured. */
   function putContent(card: SVGGElement, node: TreeNode): void {
     const { nodeRenderer, nodeSize, radius } = settings;
     const known = contents.get(getKey(node));

@@ -1,6 +1,6 @@
 import { type HierarchyPointNode, hierarchy, tree } from 'd3-hierarchy';
 
-/** A node as callers give it. Folding moves its children aside. */
+/** A node from the caller. Collapsing it moves its children to another member. */
 export interface TreeData {
   id?: string | number;
   children?: TreeData[] | null;
@@ -15,7 +15,7 @@ interface Size {
   height: number;
 }
 
-/** Places the nodes that aren't folded away: by level, and side by side. The root is at 0. */
+/** Positions the visible nodes by level and side by side. The root is at 0. */
 export function layOutTree(root: TreeData, { width, height }: Size, isHorizontal: boolean): TreeNode {
   const [breadth, depth] = isHorizontal ? [height, width] : [width, height];
   const layout = tree<TreeData>()
@@ -24,7 +24,7 @@ export function layOutTree(root: TreeData, { width, height }: Size, isHorizontal
   return layout(hierarchy(root, ({ children }) => children));
 }
 
-/** Finds a node by its id among those that aren't folded away; parents come before their children. */
+/** Finds a visible node by its id. Checks parents before their children. */
 export function findNode(node: TreeData, isWanted: (node: TreeData) => boolean): TreeData | undefined {
   if (isWanted(node)) return node;
   for (const child of node.children ?? []) {
@@ -42,7 +42,7 @@ export function toggle(node: TreeData): void {
   );
 }
 
-/** Opens what was folded, in the whole tree. */
+/** Expands all nodes of the tree. */
 export function unfold(node: TreeData): void {
   if (node._children) toggle(node);
   for (const child of node.children ?? []) unfold(child);
@@ -55,7 +55,7 @@ interface Box {
   height: number;
 }
 
-/** Scales and moves a drawing so that it fills a room, in its middle. */
+/** Scales and centers a drawing in the available space. */
 export function fitInto(
   room: Size,
   { left, top, width, height }: Box,

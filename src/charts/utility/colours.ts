@@ -1,16 +1,16 @@
 import { type LabColor, lab } from 'd3-color';
 
-/** What colours and classes are chosen by: a series, one of its points, or an entry of a menu. */
+/** The input of color rules: a series, one of its points, or a menu entry. */
 export interface Coloured {
   key?: unknown;
   color?: string;
   classes?: string;
 }
 
-/** Gives the colour or the classes of a series. */
+/** Returns the color or the classes of a series. */
 export type SeriesRule = (item: Coloured, index: number) => string;
 
-/** Neighbours are easy to tell apart, and each stands out on a light and on a dark ground. */
+/** Neighboring colors are easy to tell apart, and each is visible on light and dark backgrounds. */
 export const PALETTE = [
   '#1285d5',
   '#2fb8aa',
@@ -40,10 +40,10 @@ export function defaultColor(): SeriesRule {
   return ({ color }, index) => color || fromPalette(index);
 }
 
-/** What a colour can be set to. */
+/** The values that a color setting accepts. */
 export type ColorInput = string | string[] | SeriesRule;
 
-/** Makes the rule that a list of colours, one colour or nothing stands for. */
+/** Creates a color rule from a list of colors, a single color or nothing. */
 export function getColor(colors?: ColorInput): SeriesRule {
   if (typeof colors === 'function') return colors;
   if (!colors || colors.length === 0) return defaultColor();
@@ -51,7 +51,7 @@ export function getColor(colors?: ColorInput): SeriesRule {
   return ({ color }, index) => color || (colors[index % colors.length] ?? '');
 }
 
-/** Colours by key; series that the dictionary doesn't know take the other colours from the last one on. */
+/** Colors series by key. Series that aren't in the dictionary take `colors`, last one first. */
 export function customTheme(
   dictionary: Record<string, string | (() => string)>,
   getKey = ({ key }: Coloured) => String(key),
@@ -67,7 +67,7 @@ export function customTheme(
   };
 }
 
-/** A grey that can be read on a colour. */
+/** Returns a gray that is readable on a color. */
 export function getTextContrast(
   color: string,
   _index?: number,

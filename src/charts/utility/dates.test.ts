@@ -30,11 +30,11 @@ describe.each(['America/Los_Angeles', 'Pacific/Auckland'])('in the time zone %s'
   });
 });
 
-it('writes dates in the language of a user', () => {
+it("formats dates in the user's language", () => {
   expect(dateFormat('2018-03-05', 'yMMMd', GERMAN)).toBe('5. Mär 2018');
 });
 
-it('takes the coarsest format that shows all dates', () => {
+it('uses the coarsest format that shows all dates', () => {
   const read = (...texts: string[]) => texts.map((text) => new Date(`${text}T00:00Z`));
   expect(getDateFormatUTC([])).toBe('%Y');
   expect(getDateFormatUTC(read('2018-01-01', '2018-06-01'))).toBe('%B %Y');

@@ -1,7 +1,10 @@
 import { type TimeLocaleObject, timeFormatLocale } from 'd3-time-format';
 import { buildLocality, type LocalityChanges } from './locality';
 
-/** The parts of a date from the finest on, each with the format that shows it. The last one fits every date. */
+/**
+ * The parts of a date from the smallest to the largest, each with the format that shows it. The last one fits every
+ * date.
+ */
 const FORMATS_BY_PART: [format: string, isPresent: (parts: DateParts) => boolean][] = [
   ['%x, %I:%M:%S.%L %p', ({ milliseconds }) => milliseconds > 0],
   ['%x, %I:%M:%S %p', ({ seconds }) => seconds > 0],
@@ -31,8 +34,8 @@ export const isValidDate = (value: unknown): value is Date =>
   value instanceof Date && !Number.isNaN(value.getTime());
 
 /**
- * Reads a date: a year of four digits, milliseconds, or a text. A clock time without a zone counts as UTC, so that
- * it reads the same on every device. What is no date comes back as it is.
+ * Parses a date: a four-digit year, milliseconds, or text. A time without a time zone counts as UTC, so that it reads
+ * the same on every device. Returns other values unchanged.
  */
 export function parseDatetime(value: unknown): unknown {
   const text = String(value);
@@ -42,7 +45,7 @@ export function parseDatetime(value: unknown): unknown {
   return isValidDate(date) ? date : value;
 }
 
-/** Reads the label of a group as a date. Numbers are milliseconds here, also those of four digits. */
+/** Parses the label of a group as a date. Numbers are always milliseconds here, even with four digits. */
 export function parseLabel(label: unknown): unknown {
   const date = typeof label === 'number' ? new Date(label) : parseDatetime(label);
   return isValidDate(date) ? date : label;
@@ -55,7 +58,7 @@ function parseText(text: string): Date {
   return new Date(hasZone ? text : `${text} GMT`);
 }
 
-/** The coarsest format that shows all dates exactly, by the clock of this device. */
+/** Returns the coarsest format that shows all dates exactly, in the device's time zone. */
 export function getDateFormat(dates: Date[], isShifted?: boolean): string {
   if (isShifted === true) {
     for (const date of dates) date.setTime(date.getTime() + date.getTimezoneOffset() * MINUTE);
@@ -70,7 +73,7 @@ export function getDateFormat(dates: Date[], isShifted?: boolean): string {
   }));
 }
 
-/** The coarsest format that shows all dates exactly in UTC. */
+/** Returns the coarsest format that shows all dates exactly in UTC. */
 export function getDateFormatUTC(dates: Date[]): string {
   return chooseFormat(dates, (date) => ({
     milliseconds: date.getUTCMilliseconds(),
@@ -91,7 +94,9 @@ export function multiFormat(date: Date, isUTC?: boolean): string {
   return isUTC === false ? getDateFormat([date]) : getDateFormatUTC([date]);
 }
 
-/** Writes a date in UTC, by a pattern or by the name of a format of the locality. What is no date comes back. */
+/**
+ * Formats a date in UTC, with a pattern or the name of one of the locality's formats. Returns other values unchanged.
+ */
 export function dateFormat(
   value: unknown,
   format?: string,

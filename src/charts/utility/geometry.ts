@@ -7,7 +7,7 @@ export const angleToRadians = (degrees: number) => (degrees * Math.PI) / 180;
 
 export const angleToDegrees = (radians: number) => (radians * 180) / Math.PI;
 
-/** Where an element lies on the page. */
+/** Returns the position of an element on the page. */
 export function getAbsoluteXY(element: Element): { left: number; top: number } {
   const { left, top } = element.getBoundingClientRect();
   const { documentElement: root, body } = document;
@@ -16,7 +16,7 @@ export function getAbsoluteXY(element: Element): { left: number; top: number } {
 
 export const translation = (x: number, y: number) => `translate(${x},${y})`;
 
-/** The outline of a box with round corners; it begins on the top edge. */
+/** Returns the path of a rounded rectangle, starting at the top edge. */
 export function roundedRectangle(
   x: number,
   y: number,

@@ -1,4 +1,4 @@
-/** The functions that charts share, as `fravel.utility` offers them to others. */
+/** The helper functions that `fravel.utility` exposes. */
 export { isFunction } from '../base/accessors';
 export { customTheme, defaultColor, getColor, getTextContrast } from './colours';
 export {

@@ -4,7 +4,7 @@ export interface Line {
   width: number;
 }
 
-/** Breaks words into lines that fit. A word that is wider than the room has a line of its own. */
+/** Wraps words into lines. A word that is wider than the available space gets its own line. */
 export function breakLines(words: readonly Line[], blank: number, room: number): Line[] {
   const lines: Line[] = [];
   for (const word of words) {

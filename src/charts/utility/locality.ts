@@ -22,12 +22,12 @@ const DATE_FORMATS = {
 
 type DateFormats = typeof DATE_FORMATS;
 
-/** How a user writes numbers and dates, with formats that go by a name. */
+/** The user's formats for numbers and dates, including named formats. */
 export interface Locality
   extends Pick<FormatLocaleDefinition, 'decimal' | 'thousands' | 'grouping' | 'currency'>,
     TimeLocaleDefinition,
     DateFormats {
-  /** The most decimals of a number. */
+  /** The maximum number of decimals. */
   precision: number;
 }
 
@@ -63,7 +63,7 @@ export const DEFAULT_LOCALITY: Locality = {
   ...DATE_FORMATS,
 };
 
-/** Lays changes over the defaults. With `isSplit`, the items of lists can be texts that are joined with "|". */
+/** Merges changes into the defaults. With `isSplit`, lists can also be texts that are joined with "|". */
 export function buildLocality(changes: LocalityChanges = {}, isSplit = false): Locality {
   const split = isSplit && Object.entries(changes).map(([name, value]) => [name, splitItems(value)]);
   return { ...DEFAULT_LOCALITY, ...(split ? Object.fromEntries(split) : changes) };

@@ -2,7 +2,7 @@ import type { Node } from '../base/selections';
 import { breakLines } from './lines';
 import { measureTexts } from './text';
 
-/** Shows a message in place of a drawing, or takes it away when there is something to draw. */
+/** Shows a message instead of a drawing, or removes it when there is data. */
 export function displayNoData(hasData: unknown, container: Node, message = '', x = 0, y = 0): boolean {
   container.selectAll('.fv-no-data').remove();
   if (hasData) return false;
@@ -26,7 +26,7 @@ export function displayNoData(hasData: unknown, container: Node, message = '', x
   return true;
 }
 
-/** Breaks a message into lines that a narrow chart has room for. */
+/** Wraps a message to fit a narrow chart. */
 function wrap(message: string, container: Node): string[] {
   const words = message.split(/\s+/);
   const [blank, ...widths] = measureTexts(['n n', 'nn', ...words], container, 'fv-no-data');

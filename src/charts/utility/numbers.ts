@@ -1,7 +1,7 @@
 import { type FormatLocaleObject, formatLocale } from 'd3-format';
 import { DEFAULT_LOCALITY, type LocalityChanges } from './locality';
 
-/** The letters that stand for powers of 1000, and their names. */
+/** The symbols and names for powers of 1000. */
 const SI_PREFIXES = [
   ['y', 'yocto', 1e-24],
   ['z', 'zepto', 1e-21],
@@ -23,10 +23,10 @@ const SI_PREFIXES = [
 
 const toNumber = (value: unknown) => (typeof value === 'number' ? value : Number.parseFloat(String(value)));
 
-/** Whether a value starts with a number: "12px" does. */
+/** Whether a value starts with a number, as "12px" does. */
 export const isNumeric = (value: unknown) => Number.isFinite(toNumber(value));
 
-/** The amount that a value stands for in a drawing: what is no finite number counts as 0. */
+/** Converts a value to an amount for drawing. Anything but a finite number counts as 0. */
 export function toAmount(value: unknown): number {
   const amount = toNumber(value);
   return Number.isFinite(amount) ? amount : 0;
@@ -50,7 +50,7 @@ export function round(value: number, digits = 0): number {
   return Math.round(value * factor) / factor;
 }
 
-/** How many decimals a number has, also one that is formatted already: "1.50k" has one. */
+/** Counts the decimals of a number. Also accepts formatted numbers: "1.50k" has one. */
 export function countSigFigsAfter(value: unknown): number {
   const text = String(value);
   // 1.5e-7 has eight.
@@ -61,21 +61,21 @@ export function countSigFigsAfter(value: unknown): number {
   return after.length;
 }
 
-/** How many digits a number has before its trailing zeros: 1200 has two. */
+/** Counts the digits of a number before its trailing zeros: 1200 has two. */
 export function countSigFigsBefore(value: number): number {
   return String(Math.floor(value)).replace(/0+$/, '').length;
 }
 
-/** The power of ten of a number's first digit. */
+/** Returns the power of ten of a number's first digit. */
 export const siDecimal = (value: number) => 10 ** Math.floor(Math.log10(value));
 
-/** The factor that a number, or the letter or name of an SI prefix, stands for; 0 for anything else. */
+/** Returns the factor of a number, or of the symbol or name of an SI prefix. Returns 0 for anything else. */
 export function siValue(value: unknown): number {
   if (isNumeric(value)) return siDecimal(toNumber(value));
   return SI_PREFIXES.find(([symbol, name]) => value === symbol || value === name)?.[2] ?? 0;
 }
 
-/** Writes a number with its own decimals, at most as many as wanted; money has all of them or none. */
+/** Formats a number with its own decimals, up to a maximum. Money has all of them or none. */
 export function numberFormat(
   value: unknown,
   precision?: unknown,
@@ -93,7 +93,7 @@ export function numberFormat(
   return getFormats(locality).format(`${sign(isMoney)},.${digits}f`)(number);
 }
 
-/** Writes a number with as many decimals as wanted. */
+/** Formats a number with a fixed number of decimals. */
 export function numberFormatFixed(
   value: unknown,
   precision?: unknown,
@@ -106,7 +106,7 @@ export function numberFormatFixed(
   return getFormats(locality).format(`${sign(isMoney)},.${digits}f`)(toNumber(value));
 }
 
-/** Writes a number in few characters: 1500 as 1.5k. */
+/** Formats a number in short form: 1500 as 1.5k. */
 export function numberFormatSI(
   value: unknown,
   precision?: unknown,
@@ -130,12 +130,12 @@ export function numberFormatSI(
     return formats.format(isTooSmall ? `${start}.1s` : `${start}.${Math.min(digits, decimals)}f`)(number);
   }
   if (Math.abs(number) < 1000) return formats.format(start)(round(number, digits));
-  // Decimals that would be zeros are left out.
+  // Leave out decimals that would be zeros.
   const shown = countSigFigsAfter((number / getUnit(number).factor).toFixed(digits));
   return formatInUnit(number, number, Math.min(digits, shown), isMoney, locality);
 }
 
-/** Writes a number in a unit that it shares with others, so that the labels of an axis can be compared. */
+/** Formats a number in a unit that it shares with others, so that the labels of an axis are comparable. */
 export function numberFormatSIFixed(
   value: unknown,
   precision?: unknown,
@@ -148,7 +148,7 @@ export function numberFormatSIFixed(
   return formatInUnit(toNumber(value), siValue(unit), getPrecision(precision, isMoney), isMoney, locality);
 }
 
-/** The unit that numbers can share, and the decimals that tell them apart in it. */
+/** Returns a unit that all numbers can share, and the decimals that are needed to tell them apart. */
 export function findSharedUnit(values: readonly number[]): { unit: number; precision: number } {
   const unit = Math.max(0, ...values.map((value) => siDecimal(Math.abs(value))));
   const { factor } = getUnit(unit);
@@ -156,16 +156,16 @@ export function findSharedUnit(values: readonly number[]): { unit: number; preci
   return { unit, precision: Math.max(0, ...decimals) };
 }
 
-/** Writes the share that a value has of a total. */
+/** Formats a value as a percentage of a total. */
 export function numberFormatPercent(value: number, total: unknown, locality?: LocalityChanges): string {
   const share = isNumeric(total) ? toShare(value, toNumber(total)) : 100;
   return `${numberFormat(share, locality?.precision ?? 1, false, locality)}%`;
 }
 
-/** How many hundredths of a total a value is; none of a total of 0. */
+/** Returns a value as a percentage of a total, or 0 if the total is 0. */
 export const toShare = (value: number, total: number) => (total === 0 ? 0 : (100 * value) / total);
 
-/** Writes a number in the unit that suits a size: 1,500 beside millions is 0.0015M. */
+/** Formats a number in the unit that fits a size: next to millions, 1,500 is 0.0015M. */
 function formatInUnit(
   number: number,
   size: number,
@@ -175,13 +175,13 @@ function formatInUnit(
 ): string {
   const { factor, symbol } = getUnit(size);
   const [before, after] = locality.currency ?? DEFAULT_LOCALITY.currency;
-  // The letter belongs to the number, not behind the sign of a currency.
+  // The symbol belongs after the number, not after a currency sign.
   const formats = getFormats({ ...locality, currency: [before, symbol + after] });
   const text = formats.format(`${sign(isMoney)},.${digits}f`)(number / factor);
   return isMoney ? text : text + symbol;
 }
 
-/** The power of 1000 that suits a number. */
+/** Returns the power of 1000 that fits a number. */
 function getUnit(size: number): { factor: number; symbol: string } {
   const [, exponent] = Math.abs(size).toExponential().split('e');
   const wanted = 3 * Math.floor(Number(exponent) / 3);
@@ -198,6 +198,6 @@ const getPrecision = (precision: unknown, isMoney: boolean) =>
 
 function getFormats(locality: LocalityChanges = {}): FormatLocaleObject {
   const { decimal, thousands, grouping, currency } = { ...DEFAULT_LOCALITY, ...locality };
-  // A plain hyphen, which can be read as a number again.
+  // Use a plain hyphen, so that the text can be parsed as a number again.
   return formatLocale({ decimal, thousands, grouping, currency, minus: '-' });
 }

@@ -3,12 +3,12 @@ import { toNative } from './numbers';
 
 export const identity = <Value>(value: Value) => value;
 
-/** A function that gives the value, unless the value is a function already. */
+/** Returns functions unchanged, and wraps any other value in a function. */
 export function functor<Value>(value: Value) {
   return isFunction(value) ? value : () => value;
 }
 
-/** Gives a target the accessors of a source; what would return the source returns the target. */
+/** Copies accessors from a source to a target. Calls that would return the source return the target instead. */
 export function rebind<Target extends object, Source extends object, Name extends keyof Source & string>(
   target: Target,
   source: Source,
@@ -20,7 +20,7 @@ export function rebind<Target extends object, Source extends object, Name extend
   );
 }
 
-/** Calls many accessors of a chart, each with the value of its name; the items of a list are its arguments. */
+/** Calls several accessors of a chart by name. The items of a list become separate arguments. */
 export function optionsFunc<Chart extends object>(this: Chart, options?: Record<string, unknown>): Chart {
   for (const [name, given] of Object.entries(options ?? {})) {
     const access: unknown = Reflect.get(this, name);

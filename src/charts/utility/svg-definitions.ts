@@ -9,17 +9,17 @@ export interface GradientPlacement {
 }
 
 interface RadialPlacement {
-  /** Centre and radius. */
+  /** Center and radius. */
   x: number;
   y: number;
   r: number;
-  /** Where the lighter colour ends. */
+  /** The position where the lighter color ends. */
   s: string | number;
   /** The units of the numbers. */
   u: string;
 }
 
-/** Makes a gradient once, and gives what fills with it. */
+/** Creates a linear gradient if it doesn't exist yet, and returns its fill value. */
 export function colorLinearGradient(
   _series: unknown,
   id: string | number,
@@ -64,7 +64,7 @@ export function createLinearGradient(
   });
 }
 
-/** Makes a gradient from the middle to the edge once, and gives what fills with it. */
+/** Creates a radial gradient if it doesn't exist yet, and returns its fill value. */
 export function colorRadialGradient(
   _series: unknown,
   id: string | number,
@@ -95,7 +95,7 @@ export function createRadialGradient(
   });
 }
 
-/** Makes a shadow for menus once, and gives the filter that draws it. */
+/** Creates the shadow filter for menus if it doesn't exist yet, and returns its reference. */
 export function dropShadow(
   id: string,
   definitions: Node,
@@ -126,7 +126,7 @@ export function dropShadow(
   });
 }
 
-/** Adds a hatching and the mask that lays it over a shape. */
+/** Adds a hatch pattern and a mask that applies it to a shape. */
 export function createTexture(definitions: Node, id: string | number, x = 0, y = -1): string {
   definitions
     .append('pattern')
@@ -180,7 +180,7 @@ const toStop = ([offset, shade]: [offset: string | number, shade: string]): Stop
   'stop-opacity': 1,
 });
 
-/** A colour one step darker, and one step brighter. One that isn't a colour ("inherit") stays as it is. */
+/** Returns a darker and a brighter shade of a color. Values that aren't colors ("inherit") stay unchanged. */
 function shade(fill: string): [dark: string, bright: string] {
   const known = color(fill);
   return [known?.darker().toString() ?? fill, known?.brighter().toString() ?? fill];

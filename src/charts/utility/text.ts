@@ -2,20 +2,23 @@ import type { Node } from '../base/selections';
 
 const MEASURING = 'tmp-text-strings';
 const DOTS = '...';
-/** Shorter than this, a text says nothing any more. */
+/** A text that is cut shorter than this is useless. */
 const SHORTEST = 30;
 
-/** The widths that texts take in a drawing. */
+/** Returns the widths of texts in a drawing. */
 export function stringSetLengths(texts: readonly unknown[], container: Node, classes = ''): number[] {
   return measureTexts(texts, container, classes).map(({ width }) => width);
 }
 
-/** The heights that texts take in a drawing. */
+/** Returns the heights of texts in a drawing. */
 export function stringSetThickness(texts: readonly unknown[], container: Node, classes = ''): number[] {
   return measureTexts(texts, container, classes).map(({ height }) => height);
 }
 
-/** The sizes that texts take in a drawing. They are written before any is read, so the page is laid out once. */
+/**
+ * Returns the sizes of texts in a drawing. Writes all of them before it measures any, so that the browser calculates
+ * the layout only once.
+ */
 export function measureTexts(
   texts: readonly unknown[],
   container: Node,
@@ -30,7 +33,7 @@ export function measureTexts(
     written.set(text, sample);
     return sample;
   });
-  // Unlike the box on the screen, this one doesn't depend on where the drawing is.
+  // Unlike the box on the screen, this one doesn't depend on the position of the drawing.
   const boxes = samples.map((sample) => sample.node()?.getBBox() ?? { width: 0, height: 0 });
   group.remove();
   return boxes;
@@ -40,14 +43,14 @@ export function maxStringSetLength(texts: readonly unknown[], container: Node, c
   return Math.max(0, ...stringSetLengths(texts, container, classes));
 }
 
-/** Cuts a text to a width, with dots at its end. */
+/** Cuts a text to a width and adds an ellipsis. */
 export function stringEllipsify(value: unknown, container: Node, width: number): string {
   const text = String(value ?? '');
   const sample = container.append<SVGGraphicsElement>('text').attr('class', MEASURING);
   const getWidth = (part: string) => sample.text(part).node()?.getBBox().width ?? 0;
   const fullWidth = getWidth(text);
   const dots = getWidth(DOTS);
-  // The longest beginning that fits, found by halving: labels can be long, and each try measures text.
+  // Use a binary search for the longest start that fits, because labels can be long and each attempt measures text.
   const limit = Math.max(width, SHORTEST);
   const letters = Array.from(text);
   let fitting = fullWidth > limit ? 0 : letters.length;
@@ -61,7 +64,7 @@ export function stringEllipsify(value: unknown, container: Node, width: number):
   return fullWidth <= width ? text : letters.slice(0, fitting).join('') + DOTS;
 }
 
-/** Cuts the texts that are too wide. All are measured at once. */
+/** Shortens the texts that are too wide. Measures all of them at once. */
 export function ellipsifyAll(texts: readonly unknown[], container: Node, width: number): string[] {
   const boxes = measureTexts(texts, container);
   return texts.map((text, index) =>
@@ -69,7 +72,7 @@ export function ellipsifyAll(texts: readonly unknown[], container: Node, width: 
   );
 }
 
-/** The box of the first element on the screen, in whole pixels unless it has to be precise. */
+/** Returns the screen box of the first element, rounded to whole pixels unless the caller asks for the exact size. */
 export function getTextBBox(
   element: Node,
   isPrecise = false,
@@ -81,7 +84,7 @@ export function getTextBBox(
 
 export const strip = (text: string) => text.replace(/[\s&]/g, '');
 
-/** Whether a text holds a letter that is written from right to left. */
+/** Whether a text contains a right-to-left letter. */
 export const isRTLChar = (text: string) => /[\u0591-\u07ff\ufb1d-\ufdff\ufe70-\ufefc]/.test(text);
 
 const getBox = (element: Node) => element.node()?.getBoundingClientRect() ?? new DOMRect();

@@ -1,6 +1,6 @@
 const printing = new Map<() => void, (event: MediaQueryListEvent) => void>();
 
-/** The size of the window, or what the page tells of it. */
+/** Returns the size of the window, as far as the page knows it. */
 export function windowSize(): { width: number; height: number } {
   const { innerWidth: width, innerHeight: height } = window;
   if (width && height) return { width, height };
@@ -15,7 +15,7 @@ export const windowResize = (callback: () => void) => window.addEventListener('r
 
 export const windowUnResize = (callback: () => void) => window.removeEventListener('resize', callback, true);
 
-/** Calls back when the page is about to be printed. */
+/** Calls back before the page is printed. */
 export function resizeOnPrint(callback: () => void): void {
   if (printing.has(callback)) return;
   const listener = ({ matches }: MediaQueryListEvent) => matches && callback();
