@@ -5,7 +5,7 @@ import { startScreens } from '../test-screens';
 import { enterArea } from '../ui/areas/area-loader';
 import dashlets from '.';
 
-/** Starts the app with its dashlets, and with all that the server's version allows. */
+/** Starts the app with its dashlets and all features that depend on the server's version. */
 export function startDashlets(): FakeNetwork {
   const network = startScreens();
   app.augment('deviceOrientationManager', new DeviceOrientationManager());
@@ -16,7 +16,7 @@ export function startDashlets(): FakeNetwork {
   return network;
 }
 
-/** Gives the user one dashboard, "d1": on the home screen, or on the records of a module. */
+/** Gives the user one dashboard, "d1", on the home screen or on the records of a module. */
 export function setDashboard(entries: { id: string; view: object }[], module?: string): void {
   const place = module ? { dashboard_module: module, view_name: 'record' } : { dashboard_module: 'Home' };
   app.cache.set('dashboards', [{ id: 'd1', name: 'My day', ...place, metadata: { dashlets: entries } }]);

@@ -21,7 +21,7 @@ it.each([
 });
 
 it.each(['text', 'textarea', 'phone', 'url', 'email', 'tag', 'currency'])(
-  'an empty value of the type %s has the same sign as any other',
+  'an empty %s value shows the same dash as all others',
   (type) => {
     const field = openField('detail', { type, name: 'other' });
     const [value] = field.$('.field-detail__value').get();
@@ -91,7 +91,7 @@ it('opens the page for this platform and version in the browser', () => {
 });
 
 it.each([true, false])(
-  'marks the chosen option; as a radio (%s) without drawing the buttons anew',
+  'marks the selected option; as a radio (%s) without redrawing the buttons',
   (isRadio) => {
     const options = { 0.5: 'Half', 0.75: 'More' };
     const field = openField('edit', { type: 'radioenum', isRadio, options }, { name: 0.75 });

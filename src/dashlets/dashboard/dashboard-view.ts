@@ -148,7 +148,7 @@ export class DashboardView extends SwitchContainerView {
       this.listenTo(dashlet, 'dashlet:titled', this.updateHeader);
       return dashlet;
     } catch (error) {
-      logError(`Failed to make the dashlet "${definition.viewId}": `, error);
+      logError(`Failed to create the dashlet "${definition.viewId}": `, error);
       return super.createView(Object.assign(definition, { view: FailedDashletView }));
     }
   }

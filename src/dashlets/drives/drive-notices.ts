@@ -26,7 +26,7 @@ export async function tryWithNotice(
   try {
     await action();
   } catch (error) {
-    logError('The drive failed: ', error);
+    logError('A drive request failed: ', error);
     if (error instanceof ExplainedError) notify(error.message);
     else notify(`${app.lang.get(failureLabel)} ${explainFailure(error)}`.trim());
   }

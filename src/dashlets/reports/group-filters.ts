@@ -6,38 +6,38 @@ import { getPeriodOfLabel, isPeriodKind } from './period-of-label';
 import type { Grouping, ReportAnswer, ReportData } from './report-answer';
 import type { ChartKind } from './report-chart-data';
 
-/** The part of a chart that was chosen: what its group is called, and its series where groups have several. */
+/** The part of a chart that the user selected: the name of its group, and of its series if groups have several. */
 export interface ChosenPart {
   group: string;
   series?: string;
 }
 
-/** What a chart tells of the part that was chosen. */
+/** The part of a chart under the pointer. */
 export interface PointedPart {
   series: { key: string };
   group?: { label?: unknown };
 }
 
-/** The rows of a report are the lines of its chart, and the groups of any other. */
+/** In a line chart, each row of the report is a line. In all other charts, it is a group. */
 export function toPart({ group, series }: PointedPart, { model, isGrouped }: ChartKind): ChosenPart {
   const label = group && String(group.label);
   if (model === 'line') return { group: series.key, series: label };
   return { group: label ?? series.key, series: isGrouped ? series.key : undefined };
 }
 
-/** Narrows the records of a report to those of a group: the field to its values. */
+/** Limits the records of a report to those of a group, by field and values. */
 type GroupFilter = Record<string, unknown[]>;
 
 export const getGroupingKey = ({ table_key, name }: Grouping) => `${table_key}:${name}`;
 
-/** The groupings of a report with the labels that a part has in them. */
+/** Pairs the groupings of a report with their labels in a part of the chart. */
 function pairLabels({ group_defs = [] }: ReportData, { group, series }: ChosenPart): [Grouping, string][] {
   const [first, second] = group_defs;
   const pairs: [Grouping, string][] = first ? [[first, group]] : [];
   return second && series !== undefined ? [...pairs, [second, series]] : pairs;
 }
 
-/** The groups to which the records behind a part of a chart belong. */
+/** Returns the filters for the records behind a part of a chart. */
 export function createGroupFilters(
   { reportData = {}, enums = {} }: ReportAnswer,
   part: ChosenPart,
@@ -48,7 +48,7 @@ export function createGroupFilters(
   });
 }
 
-/** What the part is called above the list of its records. */
+/** Returns the title of the list that shows the records behind a part. */
 export function namePart(reportData: ReportData, part: ChosenPart): ReportPart['groupFiltersNameDef'] {
   const [group, series] = pairLabels(reportData, part).map(([grouping, value]) => {
     const label = findField(grouping, reportData)?.vname ?? grouping.label ?? '';
@@ -82,7 +82,7 @@ function getValues(
 export const isEnum = (field: FieldDefinition | undefined) =>
   field?.type === 'enum' || field?.type === 'radioenum';
 
-/** The module that has the field of a grouping: the report's own, or one that its links lead to. */
+/** Returns the module that contains the field of a grouping: the report's own, or a linked one. */
 export function findModule({ table_key = 'self' }: Grouping, { module, base_module }: ReportData): string {
   const [, ...links] = table_key.split(':');
   return links.reduce(

@@ -1,11 +1,11 @@
 import { app } from '../../framework/app';
 
-/** The first and the last day of a period, and what kind it is; a day stands alone. */
+/** The first and last day of a period, and its kind. A single day has neither. */
 export type Period = [day: string] | [start: string, end: string, kind: string];
 
 const DAY = 24 * 60 * 60 * 1000;
 
-/** Days are counted in UTC: no time zone and no change of the clocks moves them. */
+/** Calculates days in UTC, so that time zones and clock changes don't shift them. */
 const toDay = (year: number, month: number, day: number) =>
   new Date(Date.UTC(year, month, day)).toISOString().slice(0, 10);
 
@@ -14,11 +14,11 @@ const months = (year: number, month: number, count: number): [string, string] =>
   toDay(year, month + count, 0),
 ];
 
-/** Fiscal periods are written without leading zeros. */
+/** The server writes fiscal periods without leading zeros. */
 const shorten = (days: [string, string]): [string, string] => [trim(days[0]), trim(days[1])];
 const trim = (day: string) => day.replace(/-0/g, '-');
 
-/** How the label of each kind of period is read ("Q2 2026", "March 2026", "12 2026"), with the days that it spans. */
+/** Parses the label of each kind of period ("Q2 2026", "March 2026", "12 2026") and returns its first and last day. */
 const READERS: Record<string, (label: string) => [start: string, end: string] | undefined> = {
   year: (label) => onYear(label, (year) => months(year, 0, 12)),
   fiscalYear: (label) => onYear(label, (year) => shorten(months(year, 0, 12))),
@@ -32,7 +32,7 @@ const READERS: Record<string, (label: string) => [start: string, end: string] | 
   },
 };
 
-/** Finds the days that the label of a group stands for; nothing for a label that can't be read. */
+/** Returns the days that the label of a group covers, or nothing if the label can't be parsed. */
 export function getPeriodOfLabel(label: string, kind: string): Period | undefined {
   if (kind === 'day') return /^\d{4}-\d\d-\d\d$/.test(label) ? [label] : undefined;
   const days = READERS[kind]?.(label);
@@ -61,7 +61,7 @@ function getWeek(week: number, year: number): [string, string] {
   ];
 }
 
-/** Months have the names of the user's language. */
+/** Finds a month by its name in the user's language. */
 function findMonth(name: string): number {
   const [language] = (app.lang.getLanguage() ?? 'en_us').split('_');
   const names = Array.from({ length: 12 }, (_, month) =>

@@ -1,10 +1,10 @@
-/** A field by which a report puts records into groups. */
+/** A field by which a report groups its records. */
 export interface Grouping {
   name?: string;
   label?: string;
-  /** "self", or the way to the records that have the field: "Accounts:contacts". */
+  /** "self", or the path to the records that contain the field: "Accounts:contacts". */
   table_key?: string;
-  /** Dates are taken together by their month, for example. */
+  /** How the field's values are combined, for example dates by month. */
   column_function?: string;
 }
 
@@ -15,18 +15,18 @@ export interface ReportData {
   full_table_list?: Record<string, { module?: string }>;
 }
 
-/** Some servers give labels as lists, of which the first counts. */
+/** Some servers send labels as lists. Only the first item counts. */
 type Label = string | string[];
 
 /** A group with a number for each series. */
 export interface ReportRow {
   label?: Label;
   values?: unknown[];
-  /** The numbers as they are to be read. */
+  /** The formatted numbers. */
   valuelabels?: string[];
   color?: string;
   classes?: string;
-  /** Where the pointer of a gauge stands; in its first row. */
+  /** The value that the pointer of a gauge shows. Only set in the first row. */
   gvalue?: unknown;
 }
 
@@ -40,7 +40,7 @@ interface ReportProperties {
   seriesName?: string;
 }
 
-/** What the chart of a report is drawn from. */
+/** The chart data of a report. */
 export interface ReportChart {
   properties?: ReportProperties[];
   label?: Label[];
@@ -51,6 +51,6 @@ export interface ReportAnswer {
   title?: string;
   reportData?: ReportData;
   chartData?: ReportChart;
-  /** What the choices of the grouping fields are called, by "<table_key>:<name>". The app adds it. */
+  /** The texts of the grouping fields' options, by "<table_key>:<name>". Added by the app. */
   enums?: Record<string, Record<string, string>>;
 }

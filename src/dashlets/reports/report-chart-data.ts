@@ -4,7 +4,7 @@ import type { ReportChart, ReportRow } from './report-answer';
 
 export type ChartModel = 'pie' | 'donut' | 'funnel' | 'line' | 'gauge' | 'bar';
 
-/** How the chart of a report is drawn. */
+/** How to draw the chart of a report. */
 export interface ChartKind {
   model: ChartModel;
   isHorizontal?: boolean;
@@ -12,7 +12,7 @@ export interface ChartKind {
   isGrouped?: boolean;
 }
 
-/** The kinds of charts, as servers name them. */
+/** The chart types by the server's names. */
 const KINDS: Record<string, ChartKind> = {
   'pie chart': { model: 'pie' },
   'donut chart': { model: 'donut' },
@@ -27,7 +27,7 @@ const KINDS: Record<string, ChartKind> = {
   'horizontal grouped bar chart': { model: 'bar', isHorizontal: true, isGrouped: true },
 };
 
-/** Whatever is none of these has bars that stand on each other. */
+/** All other types are stacked bars. */
 export const getChartKind = (type: string): ChartKind => KINDS[type] ?? { model: 'bar', isGrouped: true };
 
 const toLabel = (label: unknown): string => {
@@ -45,13 +45,13 @@ const writeValue = ({ values, valuelabels }: ReportRow, index: number): string |
   return typeof text === 'string' && text !== '' ? text : undefined;
 };
 
-/** Turns what the server answers for a report into what the chart of its kind is drawn from. */
+/** Converts the server's response for a report to the data of its chart. */
 export function createChartData(
   { properties: [given = {}] = [], label: labels = [], values: rows = [] }: ReportChart,
   { model, isGrouped }: ChartKind,
 ): ChartData {
   const hasData = rows.some(({ values = [] }) => values.length > 0);
-  // Each row is a group with one number of its own.
+  // Each row is a group with a single number.
   const isPlain =
     labels.length === rows.length &&
     rows.every(
@@ -78,7 +78,7 @@ export function createChartData(
       value: rows[0]?.gvalue,
       xDataType: 'ordinal',
       yDataType: yDataType === 'currency' ? 'currency' : 'numeric',
-      // The rows of a report are the lines of its chart.
+      // In a line chart, each row of the report is a line.
       groupName: model === 'line' ? seriesName : groupName,
       seriesName: model === 'line' ? groupName : seriesName,
     },
@@ -86,7 +86,7 @@ export function createChartData(
   };
 }
 
-/** The last row comes first: funnels grow from their narrow end. */
+/** Reverses the rows, because a funnel is built from its narrow end. */
 function createSlices(rows: ReportRow[]): ChartSeries[] {
   const slices = rows.map((row): ChartSeries => {
     const { label, color, classes, values = [] } = row;
@@ -108,7 +108,7 @@ function createLines(rows: ReportRow[], isPlain: boolean): ChartSeries[] {
   }));
 }
 
-/** A series for each label, with a bar in each group. */
+/** Creates a series for each label, with a bar in each group. */
 function createGroupedBars(labels: unknown[], rows: ReportRow[]): ChartSeries[] {
   return labels.map((label, index) => ({
     key: toLabel(label),
@@ -120,7 +120,7 @@ function createGroupedBars(labels: unknown[], rows: ReportRow[]): ChartSeries[] 
   }));
 }
 
-/** One series with a bar for each group. */
+/** Creates one series with a bar for each group. */
 function createBars(rows: ReportRow[], name?: string): ChartSeries {
   return {
     key: toLabel(name),
@@ -128,7 +128,7 @@ function createBars(rows: ReportRow[], name?: string): ChartSeries {
   };
 }
 
-/** A series for each group, which has a bar there alone. */
+/** Creates a series for each group, with a single bar in that group. */
 function createSingleBars(rows: ReportRow[]): ChartSeries[] {
   return rows.map((row, index) => ({
     key: toLabel(row.label),

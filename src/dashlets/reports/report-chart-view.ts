@@ -4,7 +4,7 @@ import type { ReportAnswer } from './report-answer';
 import type { ReportViewOptions } from './report-table-view';
 import { SavedReportsChartDashlet } from './saved-reports-chart-dashlet';
 
-/** The chart of a report that has a table as well. It follows the conditions that the user has chosen. */
+/** The chart of a report that also has a table. It uses the filters that the user selected. */
 export class ReportChartView extends SavedReportsChartDashlet {
   declare options: ReportViewOptions;
 
@@ -26,11 +26,11 @@ export class ReportChartView extends SavedReportsChartDashlet {
     const { chartType } = this.settings;
     const url = app.api.buildURL('Reports', 'chart', { id: source.id });
     const query = { ...source.state, ...this.#getOrder(), chartType };
-    // The chart looks at each figure when it is drawn.
+    // The chart checks each number when it draws it.
     return (await this.apiCall('create', url, query)) as ReportAnswer;
   }
 
-  /** The chart has an order of its own; each server reads it under one of two names. */
+  /** The chart has its own sort order. Servers read it under one of these two names. */
   #getOrder(): object {
     const { chartPrimaryOrderBy, chartSecondaryOrderBy, isBarChart } = this.settings;
     const { groupDefs } = this.options.source.state ?? {};

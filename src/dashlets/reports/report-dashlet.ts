@@ -21,22 +21,22 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A button over a report. */
+/** A button in the toolbar of a report. */
 interface ReportAction extends DashletAction {
-  /** The view that it brings; it is marked while that one is on show. */
+  /** The view that the button opens. The button is highlighted while this view is visible. */
   viewId?: string;
-  /** Offered only with the table. */
+  /** Only available for the table. */
   isOfTable?: boolean;
-  /** Hides the rows of all groups or shows them, and says which of the two. */
+  /** Collapses or expands all groups. The label says which of the two. */
   isFolding?: boolean;
 }
 
-/** From this version on, the server tells the conditions of a report ... */
+/** Since this version, the server sends the filters of a report ... */
 const VERSION_WITH_FILTERS = '11_19';
-/** ... and takes others from the user. */
+/** ... and since this one, the user can change them. */
 const VERSION_WITH_CHANGES = '11_20';
 
-/** A saved report as a chart, as a table, or as both. */
+/** A saved report as a chart, a table, or both. */
 export class ReportDashlet extends DashletView {
   override className = 'dashlet report-dashlet';
   override loadViewOnSwitch = true;
@@ -61,7 +61,7 @@ export class ReportDashlet extends DashletView {
     ];
   }
 
-  // The bar
+  // The toolbar
 
   override initDashletOptions(): void {
     const actions: (ReportAction & { isMissing?: boolean })[] = [
@@ -103,7 +103,7 @@ export class ReportDashlet extends DashletView {
     super.initDashletOptions();
   }
 
-  /** A report that can't be a table has nothing to choose. */
+  /** A report without a table offers nothing to choose. */
   override dashletOptionsEnabled(): boolean {
     return isReportDataTypeSupported(String(this.settings.reportType));
   }
@@ -140,13 +140,13 @@ export class ReportDashlet extends DashletView {
 
   // Loading
 
-  /** Asks anew for the conditions that hold, then for what they let pass. */
+  /** Loads the current filters first, then the data for them. */
   override loadData(options?: LoadOptions): Promise<unknown> {
     this.source.reset();
     return super.loadData(options);
   }
 
-  // Screens of their own
+  // Separate screens
 
   #showColumns(): void {
     app.controller.loadScreen({

@@ -8,7 +8,7 @@ export interface Order {
   direction: 'asc' | 'desc';
 }
 
-/** What rows are asked for by. */
+/** The criteria for loading rows. */
 export interface RowsQuery {
   order?: Order;
   conditions?: FiltersDef;
@@ -17,8 +17,8 @@ export interface RowsQuery {
 type FetchRows = (query: RowsQuery, offset: number) => Promise<TableAnswer>;
 
 /**
- * The rows of a report, with the order and the conditions for which they came: the next ones are asked for by the same.
- * A load that fails changes nothing.
+ * The rows of a report, with the sort order and filters that they were loaded with. The next rows load with the same
+ * ones. A failed load changes nothing.
  */
 export class ReportRows {
   answer: TableAnswer = {};
@@ -40,12 +40,12 @@ export class ReportRows {
     return this.#loads.isRunning;
   }
 
-  /** The conditions for which the rows came still hold. */
+  /** Whether the filters are still the ones that the rows were loaded with. */
   get isCurrent(): boolean {
     return this.#query !== undefined && isEqual(this.#query.conditions, this.#source.filtersDef);
   }
 
-  /** Asks for the first rows by an order. True when they have come. */
+  /** Loads the first rows in a sort order. Returns true if they have arrived. */
   async load(order?: Order): Promise<boolean> {
     const found = await this.#loads.run(async () => {
       await this.#source.load();
@@ -58,7 +58,7 @@ export class ReportRows {
     return true;
   }
 
-  /** Adds the next rows, and gives them. */
+  /** Loads the next rows, adds them to the others and returns them. */
   async loadMore(): Promise<NonNullable<TableAnswer['records']>> {
     const query = this.#query;
     const { records = [], nextOffset = 0 } = this.answer;
@@ -69,7 +69,7 @@ export class ReportRows {
     return page.records;
   }
 
-  /** Nobody waits for rows any more. True when some were on their way. */
+  /** Cancels the current load. Returns true if there was one. */
   giveUp(): boolean {
     const { isLoading } = this;
     this.#loads.drop();

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { ReportSource } from './report-source';
 
-test('conditions that the user has changed stay when an older answer comes late', async () => {
+test('keeps the filters that the user changed when an older response arrives late', async () => {
   const network = startApp();
   Object.assign(app, { network: { type: 'wifi' } });
   const condition = { name: 'status', runtime: 1, qualifier_name: 'is', input_name0: 'New' };

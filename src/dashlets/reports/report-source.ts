@@ -8,34 +8,34 @@ import { membersOf } from '../../framework/utils/members';
 import type { RuntimeCondition } from '../../views/filter-editors/runtime-filters-view';
 import { findField, findModule } from './group-filters';
 
-/** A condition of a report. */
+/** A filter of a report. */
 export interface ReportCondition {
   name?: string;
-  /** 1 when those who look at the report may change the operator and the value. */
+  /** 1 if users may change the operator and value. */
   runtime?: unknown;
   qualifier_name?: string;
   input_name0?: unknown;
   [member: string]: unknown;
 }
 
-/** The conditions of a report by number, beside the word that joins them. */
+/** The filters of a report by number, and the operator that combines them. */
 export interface FiltersDef {
   Filter_1?: Record<string, unknown>;
 }
 
-/** What the server says of a report. */
+/** The definition of a report from the server. */
 export interface ReportDefinition {
   reportDef?: {
     filters_def?: FiltersDef;
     module?: string;
     display_columns?: { name?: string; label?: string }[];
   };
-  /** By type of field: operator to label key. */
+  /** The label keys of the operators, by field type and operator. */
   runtimeOperators?: Record<string, Record<string, string>>;
   users?: Record<string, string>;
 }
 
-/** How the user left the report. Only the conditions are the app's business. */
+/** The state in which the user left the report. The app only uses the filters. */
 interface KeptState {
   filtersDef?: FiltersDef;
   [member: string]: unknown;
@@ -44,7 +44,7 @@ interface KeptState {
 const STATE_NAME = 'report-dashlet-selected-view';
 const PLATFORM = { platform: 'base' };
 
-/** The conditions that may be changed, in their order. */
+/** Returns the filters that users may change, in order. */
 export function getRuntimeFilters({ Filter_1 = {} }: FiltersDef = {}): ReportCondition[] {
   const { operator: _joint, ...conditions } = Filter_1;
   return Object.values(conditions)
@@ -53,12 +53,12 @@ export function getRuntimeFilters({ Filter_1 = {} }: FiltersDef = {}): ReportCon
 }
 
 /**
- * Knows a saved report and the conditions that its user has chosen for it. These are kept by the server, with a copy
- * on the device for the time without a connection.
+ * Loads a saved report and the filters that the user selected for it. The server stores these filters, and the device
+ * keeps a copy for offline use.
  */
 export class ReportSource {
   definition?: ReportDefinition;
-  /** The server keeps what users choose. */
+  /** Whether the server stores the user's filters. */
   canKeepChoices = false;
   readonly #settings: DashletSettings;
   #loading?: Promise<void>;
@@ -72,7 +72,7 @@ export class ReportSource {
     return String(this.#settings.reportId ?? '');
   }
 
-  /** Learns what holds for the report, once until the next `reset`. */
+  /** Loads the definition and filters of the report, once until the next `reset`. */
   load(): Promise<void> {
     this.#loading ??= this.#load();
     return this.#loading;
@@ -82,13 +82,13 @@ export class ReportSource {
     this.#loading = undefined;
   }
 
-  /** What can't be had is done without: then the conditions hold that are known. */
+  /** Ignores failed requests. The filters that are already known then stay in use. */
   async #load(): Promise<void> {
     if (!isOnline()) return;
     const fetchStates = async () => {
       const changesBefore = this.#changeCount;
       const states = await lastState.fetch(PLATFORM);
-      // Conditions that the user has changed meanwhile are newer.
+      // Filters that the user changed in the meantime are newer.
       if (this.#changeCount === changesBefore) this.#keep(states);
     };
     const fetchDefinition = async () => {
@@ -116,7 +116,7 @@ export class ReportSource {
     return app.user.lastState.buildKey(STATE_NAME, 'record', id) ?? '';
   }
 
-  /** How the user left the report, with the conditions that they have chosen. */
+  /** The state in which the user left the report, including their filters. */
   get state(): KeptState | undefined {
     if (!this.hasRuntimeFilters) return undefined;
     const store = app.settingsStore.Stores.LAST_STATE;
@@ -124,12 +124,12 @@ export class ReportSource {
     return state ? { ...membersOf(state) } : undefined;
   }
 
-  /** The conditions that hold: those of the user, else of the dashlet, else of the report. */
+  /** The current filters: the user's, otherwise the dashlet's, otherwise the report's. */
   get filtersDef(): FiltersDef | undefined {
     return this.state?.filtersDef ?? this.#ownFilters ?? this.definition?.reportDef?.filters_def;
   }
 
-  /** The conditions that the user may change, with the fields that they are about. */
+  /** Returns the filters that the user may change, with their fields. */
   describeConditions(): RuntimeCondition[] {
     const { module, display_columns: columns = [] } = this.definition?.reportDef ?? {};
     return getRuntimeFilters(this.filtersDef).map(({ name = '', table_key, qualifier_name, input_name0 }) => {
@@ -143,7 +143,7 @@ export class ReportSource {
     });
   }
 
-  /** Puts other operators and values into the conditions that may be changed; all others stay as they are. */
+  /** Changes the operators and values of the filters that the user may change. All others stay the same. */
   async changeConditions(changes: Pick<RuntimeCondition, 'operator' | 'value'>[]): Promise<void> {
     if (!isOnline()) return;
     const filtersDef = structuredClone(this.filtersDef) ?? {};

@@ -24,7 +24,7 @@ const header = [
   { name: 'amount', module: 'Opportunities' },
 ];
 
-it('begins with the column by which the report is sorted, and keeps it in sight', () => {
+it('starts with the sort column of the report, and keeps it visible', () => {
   expect(createColumns(settings).map(({ label, isFreezed }) => [label, isFreezed])).toEqual([
     ['LBL_SALES_STAGE', true],
     ['LBL_ACCOUNT', false],
@@ -33,7 +33,7 @@ it('begins with the column by which the report is sorted, and keeps it in sight'
   ]);
 });
 
-it('finds the cells of each column, also where two have one name, in any order', () => {
+it('finds the cells of each column in any order, even if two columns have the same name', () => {
   const columns = createColumns(settings).reverse();
   const cells = columns.map((column) => [column.label, findCellIndex({ header }, column, settings)]);
   expect(Object.fromEntries(cells)).toEqual({
@@ -46,7 +46,7 @@ it('finds the cells of each column, also where two have one name, in any order',
   expect(findCellIndex({ header }, gone, settings)).toBe(-1);
 });
 
-it('puts rows under the innermost groups, in the order of the report', () => {
+it('puts rows into the innermost groups, in the order of the report', () => {
   const leaf = (id: string, ...records: string[][]) => ({
     id,
     count: records.length,

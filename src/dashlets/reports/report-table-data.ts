@@ -4,18 +4,18 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { getNoLabel } from '../charts/chart-texts';
 
-/** A column as the dashlet's settings describe it. */
+/** A column in the dashlet's settings. */
 export interface MetaColumn {
   name?: string;
-  /** Label key. */
+  /** The label key. */
   label?: string;
-  /** "self", or the way to the records that have the field. */
+  /** "self", or the path to the records that contain the field. */
   table_key?: string;
   group_function?: string;
   column_function?: string;
 }
 
-/** A column as the user has it: they choose which are shown, in which order, and whether the first stays in sight. */
+/** A column with the user's settings: whether it is visible, its position, and whether the first one stays in place. */
 export interface Column {
   name: string;
   label: string;
@@ -33,7 +33,7 @@ interface AnsweredGroup {
   key?: string;
   id?: string;
   count?: number;
-  /** The rows of a group, or groups inside it. */
+  /** The rows of a group, or its subgroups. */
   dataStructure?: { header?: string; records?: AnsweredCell[][] } & Record<string, unknown>;
 }
 
@@ -47,14 +47,14 @@ export interface TableAnswer {
   groups?: Record<string, AnsweredGroup>;
 }
 
-/** Rows under lines that say to which inner group they belong. */
+/** Rows below a header that names their subgroup. */
 interface Part {
   headers: string[];
   rows: AnsweredCell[][];
 }
 
 export interface TableGroup {
-  /** By this the group is known again after another load. */
+  /** Identifies the group after a reload. */
   name: string;
   title?: string;
   parts: Part[];
@@ -62,7 +62,7 @@ export interface TableGroup {
 
 // Columns
 
-/** The columns that the settings of a dashlet name for its kind of report. */
+/** Returns the columns that the dashlet's settings define for this type of report. */
 export function getMetaColumns({
   reportType,
   displayColumns,
@@ -72,7 +72,7 @@ export function getMetaColumns({
   return Array.isArray(columns) ? columns : [];
 }
 
-/** The columns to begin with: the one that sorts the report comes first and stays in sight. */
+/** Returns the default columns. The sort column comes first and stays visible. */
 export function createColumns(settings: DashletSettings): Column[] {
   const tables = membersOf(settings.fullTableList);
   const [first] = Array.isArray(settings.listOrderBy) ? settings.listOrderBy : [];
@@ -85,8 +85,8 @@ export function createColumns(settings: DashletSettings): Column[] {
 }
 
 /**
- * Finds what the settings say of a column. The sum and the average of a field have one name, so the label counts,
- * too; one that has been renamed is known by its name.
+ * Finds a column in the settings. The sum and the average of a field have the same name, so this also compares the
+ * labels. A renamed column is found by its name.
  */
 export function findMetaColumn(
   columns: MetaColumn[],
@@ -97,8 +97,8 @@ export function findMetaColumn(
 }
 
 /**
- * Finds the cells of a column. Cells are told apart by module and name only: of several columns with the same ones,
- * the second has the second of these cells.
+ * Finds the cells of a column. The server identifies cells only by module and name. If several columns share these, the
+ * second column gets the second matching cell.
  */
 export function findCellIndex(
   { header = [] }: TableAnswer,
@@ -119,7 +119,7 @@ export function findCellIndex(
 
 // Rows
 
-/** The rows of an answer: in one group, or in the groups of the report. */
+/** Returns the rows of a response, in a single group or in the groups of the report. */
 export function readGroups({ reportType, records = [], groups = {} }: TableAnswer): TableGroup[] {
   if (reportType !== 'detailed_summary')
     return records.length > 0 ? [{ name: '', parts: [{ headers: [], rows: records }] }] : [];
@@ -133,7 +133,7 @@ export function readGroups({ reportType, records = [], groups = {} }: TableAnswe
 const describe = ({ id, count }: AnsweredGroup) =>
   `${id || getNoLabel()}, ${app.lang.get('LBL_COUNT', 'Reports')} = ${count}`;
 
-/** Only the innermost groups have a line of their own. */
+/** Only the innermost groups have their own header. */
 function readParts(group: AnsweredGroup, isNested: boolean): Part[] {
   const { dataStructure } = group;
   if (!dataStructure) return [];

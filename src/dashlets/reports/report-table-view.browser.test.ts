@@ -32,7 +32,7 @@ beforeEach(() => {
   network = startDashlets();
 });
 
-test('rows stay as they are when sorting fails, and the next ones come in their order', async () => {
+test('keeps the rows when sorting fails, and loads the next ones in the same order', async () => {
   await open({ reportType: 'tabular', displayColumns: columns });
   await answerRows(['Windmill', 'Thistle'], { reportType: 'tabular', totalCount: 3, nextOffset: 2 });
   await tap('On hold');
@@ -46,7 +46,7 @@ test('rows stay as they are when sorting fails, and the next ones come in their 
   await expect.poll(getCells).toEqual(['Windmill', '', 'Thistle', '', 'Harbour', '']);
 });
 
-test('the groups of a flag are told in words', async () => {
+test('names the groups of a yes/no field in words', async () => {
   await open({ reportType: 'summary', summaryColumns: columns.toReversed() });
   const records = [['2', 'No'].map((value) => ({ value }))];
   await network.answer(TABLE, { header, records, reportType: 'summary' });

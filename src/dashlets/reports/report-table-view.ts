@@ -23,25 +23,25 @@ export interface ReportViewOptions extends DashletViewOptions {
   source: ReportSource;
 }
 
-/** A column as the template shows it. */
+/** A column in the template. */
 interface ShownColumn extends Column {
   cell: number;
-  /** As a screen reader is told. */
+  /** The sort direction for screen readers. */
   sorting?: 'ascending' | 'descending';
 }
 
 const SORTING = { asc: 'ascending', desc: 'descending' } as const;
-/** Every way in which servers write a flag. The groups of a summary have words for it. */
+/** All values that servers send for a yes/no field. The groups of a summary show words for them. */
 const FLAGS: unknown[] = [true, false, 1, 0, '1', '0'];
 
-/** The rows of a report. The user chooses the columns, and sorts by tapping them. */
+/** The rows of a report. The user can choose the columns, and sort by tapping them. */
 export class ReportTableView extends DashletView {
   declare options: ReportViewOptions;
   override className = 'dashlet report-table';
   override template = 'report-table';
   columns: Column[] = [];
   declare rows: ReportRows;
-  /** The groups whose rows are hidden, by name. */
+  /** The names of the collapsed groups. */
   readonly #folded = new Set<string>();
 
   override events(own?: DomEvents): DomEvents {
@@ -64,14 +64,14 @@ export class ReportTableView extends DashletView {
     return tableSettingsStore.get(this.meta.id) ?? createColumns(this.settings);
   }
 
-  /** The user has chosen other columns, or wants the first order back. */
+  /** Called when the user has selected other columns or restored the original order. */
   async updateColumns({ isReset = false } = {}): Promise<void> {
     this.columns = this.#readColumns();
     this.render();
     await this.#loadRows(isReset ? undefined : this.rows.order);
   }
 
-  // What the template shows
+  // Template data
 
   get shownColumns(): ShownColumn[] {
     const { column: sorted, direction } = this.rows.order ?? {};
@@ -93,7 +93,7 @@ export class ReportTableView extends DashletView {
     }));
   }
 
-  /** The same markup for rows that are drawn with the table and for those that follow. */
+  /** Creates the HTML for the first rows and for those that load later. */
   #writeRows(rows: TableGroup['parts'][number]['rows']): string {
     const columns = this.shownColumns;
     const cells = rows.map((row) =>
@@ -155,7 +155,7 @@ export class ReportTableView extends DashletView {
     });
   }
 
-  /** Says that a load runs, and how it failed. Rows on show stay, unless they are those of other conditions. */
+  /** Shows that rows are loading, and any failure. Visible rows stay unless the filters have changed. */
   async #follow(load: () => Promise<void>): Promise<void> {
     try {
       const loading = load();
@@ -181,12 +181,12 @@ export class ReportTableView extends DashletView {
       maxNum: app.config.fetchLimit.reportDashlet,
       offset: isSummary ? null : offset,
       record: this.options.source.id,
-      // Where the conditions couldn't be had, those of the report hold: never none at all.
+      // If the filters couldn't be loaded, use those of the report. Never load it without any filter.
       use_saved_filters: !conditions,
       filtersDef: conditions,
       [isSummary ? 'summaryOrderBy' : 'orderBy']: order ? [this.#writeOrder(order)] : [],
     });
-    // The rows look at each cell when they are written.
+    // The table checks each cell when it creates the HTML.
     return answer as TableAnswer;
   }
 
@@ -220,7 +220,7 @@ export class ReportTableView extends DashletView {
     return names.length > 0 && names.every((name) => this.#folded.has(name));
   }
 
-  /** Hides the rows of all groups, or shows them when all are hidden. */
+  /** Collapses all groups, or expands them if all are collapsed. */
   toggleGroups(): void {
     this.#fold(this.#groupNames, !this.areGroupsFolded);
   }
@@ -243,7 +243,7 @@ export class ReportTableView extends DashletView {
     return super.abortActiveRequests() || isLoading;
   }
 
-  /** The reader stays where they are in the table. */
+  /** Keeps the scroll position. */
   protected override _render(): void {
     const { scrollLeft = 0, scrollTop = 0 } = this.$('.data-table__scroll').get(0) ?? {};
     super._render();

@@ -16,7 +16,7 @@ const answer = {
   },
 };
 
-/** How many bars have a place of their own. */
+/** Returns the number of distinct bar positions. */
 const getPlaces = () => {
   const starts = [...document.querySelectorAll('.fv-bar')].map((bar) => bar.getBoundingClientRect().left);
   return new Set(starts.map(Math.round)).size;
@@ -38,7 +38,7 @@ test.each([
   await expect.poll(getPlaces).toBe(places);
 });
 
-test('the options above a chart speak the language of the user', async () => {
+test("shows the options above a chart in the user's language", async () => {
   const network = startDashlets();
   Object.assign(app.metadata.getStrings('app_strings'), { LBL_CHART_STACKED: 'Gestapelt' });
   await openReport(network, { show_controls: '1' });

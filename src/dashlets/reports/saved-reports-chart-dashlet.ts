@@ -32,12 +32,12 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** What the pointer is on, in any chart. */
+/** The part under the pointer, in any kind of chart. */
 interface PartEvent extends PointedPart {
   e: MouseEvent;
 }
 
-/** What the charts of reports have in common. */
+/** The settings that all report charts share. */
 interface ReportChart<Self> extends DrawnChart {
   showTitle(isShown: boolean): Self;
   showLegend(isShown: boolean): Self;
@@ -49,7 +49,7 @@ interface ReportChart<Self> extends DrawnChart {
   seriesClick(handle: (data: unknown[], event: PartEvent) => void): Self;
 }
 
-/** What the charts with axes have in common. */
+/** The settings that all charts with axes share. */
 interface Axes {
   xAxisLabel(label?: string): unknown;
   yAxisLabel(label?: string): unknown;
@@ -58,12 +58,12 @@ interface Axes {
   rotateTicks(isAllowed: boolean): unknown;
 }
 
-/** Kinds of bars that stand on each other, as newer servers name them. */
+/** The names of stacked bars on newer servers. */
 const STACKED = ['vBarF', 'hBarF'];
 
-/** The chart of a saved report. A tap on a part of it leads to the records behind it. */
+/** The chart of a saved report. A tap on a part of it opens the records behind it. */
 export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
-  /** What the choices of the grouping fields are called. They stay the same. */
+  /** The texts of the grouping fields' options. They never change, so they are loaded once. */
   #enums?: ReportAnswer['enums'];
 
   get reportId(): string {
@@ -80,11 +80,11 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
 
   async fetchReport(): Promise<ReportAnswer> {
     const url = app.api.buildURL('Reports', 'chart', { id: this.reportId });
-    // The chart looks at each figure when it is drawn.
+    // The chart checks each number when it draws it.
     return (await this.apiCall('read', url)) as ReportAnswer;
   }
 
-  /** Charts show what choices are called; a list of records is narrowed by their keys. */
+  /** Loads the texts of options. Charts show these texts, but the list of records filters by their keys. */
   async #fetchEnums({ reportData = {} }: ReportAnswer): Promise<ReportAnswer['enums']> {
     const { group_defs: groupings = [] } = reportData;
     const loads = groupings
@@ -100,15 +100,15 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     return isEmpty(chartData?.label);
   }
 
-  // Drawing
+  // Rendering
 
-  /** A setting of the dashlet, which has two spellings. */
+  /** Reads a setting of the dashlet that has two spellings. */
   #isSet(name: string): boolean {
     const [snake, camel] = [name, name.replace(/_(.)/g, (_part, letter) => letter.toUpperCase())];
     return isOn(this.settings[snake] ?? this.settings[camel]);
   }
 
-  /** What the administrator of a newer server has set for this dashlet, under the chart's own names. */
+  /** The settings that the administrator of a newer server made for this dashlet, under the chart's own names. */
   get #chartSettings(): Record<string, unknown> {
     return app.supportedFeatures.configurableSavedReportsChart ? this.settings : {};
   }
@@ -135,7 +135,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     return true;
   }
 
-  /** How each kind of chart is drawn. */
+  /** Returns a drawing function for each kind of chart. */
   #createDrawings(
     data: ChartData,
     { isHorizontal }: ChartKind,
@@ -148,7 +148,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     return {
       pie: () => this.#draw(charts.pieChart().fmtValue(writeSlice), data, open),
       donut: () => this.#draw(charts.pieChart().donut(true).fmtValue(writeSlice), data, open),
-      // Nobody has said how many records are behind a slice.
+      // The response doesn't say how many records are behind a slice.
       funnel: () =>
         this.#draw(
           charts
@@ -158,7 +158,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
           data,
           open,
         ),
-      // The scale of a gauge has no records of its own.
+      // The scale of a gauge has no records.
       gauge: () => this.#draw(charts.gaugeChart(), data),
       line: () => {
         const chart = charts.lineChart().clipEdge(false);
@@ -236,7 +236,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     });
   }
 
-  /** The conditions that the user has chosen in place of those of the report. */
+  /** The filters that the user selected to replace those of the report. */
   getFilterDefinition(): object | undefined {
     return undefined;
   }

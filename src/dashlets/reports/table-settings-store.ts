@@ -3,7 +3,7 @@ import type { Column } from './report-table-data';
 
 const getPlace = (name: string) => ({ store: app.settingsStore.Stores.TABLES_SETTINGS, name });
 
-/** Keeps the columns that the user has chosen for the table of a report, by dashlet. */
+/** Stores the columns that the user selected for the table of a report, by dashlet. */
 export const tableSettingsStore = {
   get(dashletId: string): Column[] | undefined {
     const columns = app.settingsStore.getSetting(getPlace(dashletId));

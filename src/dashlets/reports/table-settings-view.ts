@@ -14,7 +14,7 @@ declare module '../../ui/component-registry' {
 }
 
 export interface TableSettingsChange {
-  /** The rows are to be sorted as in the beginning. */
+  /** Restores the original sort order of the rows. */
   isReset?: boolean;
 }
 
@@ -26,14 +26,14 @@ interface TableSettingsOptions extends TarvoViewOptions {
   };
 }
 
-/** The screen on which the user chooses the columns of a report's table, and puts them in order. */
+/** The screen on which the user selects and reorders the columns of a report's table. */
 export class TableSettingsView extends StaticView {
   declare options: TableSettingsOptions;
   override _stringType = 'table-settings';
   override template = 'table-settings';
   override className = 'view__table-settings';
   columns: Column[] = [];
-  /** The first column stays in sight when the table is scrolled. */
+  /** The first column stays in place when the user scrolls the table sideways. */
   isFirstFrozen = false;
   readonly #reorder = new DragAndDropReorder<Column>({
     view: this,

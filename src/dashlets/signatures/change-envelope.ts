@@ -5,7 +5,7 @@ import { membersOf } from '../../framework/utils/members';
 import { buildAddress } from './docusign';
 import { getText, notify } from './signature-texts';
 
-/** What the server says of an envelope that it was to do something with. */
+/** The server's response to an action on an envelope. */
 export interface EnvelopeAnswer {
   hasFailed: boolean;
   message: string;
@@ -18,8 +18,8 @@ export function readEnvelopeAnswer(answer: unknown): EnvelopeAnswer {
 }
 
 /**
- * Has the server do something with an envelope, and tells the user how it went. Gives nothing after a failure, for
- * which `failure` is the text where the server's own would say too little.
+ * Runs an action on an envelope on the server and shows the result. Returns nothing after a failure. `failure` replaces
+ * the server's message where that would say too little.
  */
 export async function changeEnvelope(
   endpoint: string,
@@ -31,11 +31,11 @@ export async function changeEnvelope(
     const received = await app.data.syncAsync({
       loader: { method: 'create', url: buildAddress(endpoint), data },
       alerts: {
-        // What was achieved stays to be read while the screen loads again.
+        // Keep the success message visible while the screen reloads.
         method: success ? 'update' : 'read',
         loading: 'LBL_LOADING',
         success: (done) => (success && !readEnvelopeAnswer(done).hasFailed ? getText(success) : false),
-        // Told below, like the failures that come with an answer.
+        // Shown below, together with the failures that the response reports.
         error: () => '',
       },
     });

@@ -8,7 +8,7 @@ import type { ProviderDefinition } from '../../views/list/item-data/list-item-da
 import { buildAddress } from './docusign';
 import { getText } from './signature-texts';
 
-/** Shows somebody who may have to sign, with the address to which the documents go. */
+/** Shows a possible signer and the e-mail address that receives the documents. */
 export const recipientProvider: ProviderDefinition & { name: string } = {
   name: 'signature-recipient',
   prepareItemData(recipient, view) {
@@ -29,8 +29,8 @@ export const recipientProvider: ProviderDefinition & { name: string } = {
 };
 
 /**
- * Lets the user choose who has to sign, among the people of a record. Gives what the server says of them, and nothing
- * when the user doesn't want to go on. With nobody chosen, the service asks.
+ * Lets the user select the signers from the people of a record. Returns their data from the server, or nothing if the
+ * user cancels. If the user selects nobody, the signing service asks for the signers.
  */
 export async function chooseRecipients(module: string, id?: string): Promise<Attributes[] | undefined> {
   const endpoint: Endpoint = (method, _list, { apiOptions }, callbacks) => {

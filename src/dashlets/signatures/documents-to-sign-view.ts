@@ -3,7 +3,7 @@ import type { ActionView, RecordAction } from '../../ui/record-actions/record-ac
 import { type InnerListOptions, InnerListView } from '../../views/list/inner-list-view';
 import { getText } from './signature-texts';
 
-/** The documents that the user has put together for a new envelope. They come from nowhere else. */
+/** The documents that the user selected for a new envelope. This list never loads anything from the server. */
 export class DocumentsToSignView extends InnerListView {
   override noRecordsTemplate = 'documents-to-sign-none';
   override isPtrEnabled = false;

@@ -19,7 +19,7 @@ const getTabs = () =>
     .elements()
     .map((tab) => tab.textContent.trim());
 
-test('a slice leads to the envelopes of its status, and without an account nothing can be sent', async () => {
+test("opens the envelopes of a status from its slice, and can't send anything without an account", async () => {
   await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
   await network.answer('checkEAPM', false);
   const { body } = await network.next('DocuSign/stats');

@@ -31,7 +31,7 @@ declare module '../../ui/component-registry' {
 }
 
 const MODULE = 'DocuSignEnvelopes';
-/** What a list of envelopes needs of them, whatever it shows. */
+/** The fields that a list of envelopes always needs, whatever it shows. */
 const FIELDS = ['name', 'date_entered', 'created_by_name', 'status', 'envelope_id'];
 
 const LAYOUT = {
@@ -40,18 +40,18 @@ const LAYOUT = {
 };
 
 /**
- * The documents that were sent to be signed, from everywhere or for one record. On the dashboard of a record, users put
- * documents together and send them: then the tab with these has the dashlet for itself.
+ * The documents that were sent for signing, for all records or a single one. On a record's dashboard, users can also
+ * select documents and send them. While they do this, the tab with these documents fills the dashlet.
  */
 export class DocuSignDashlet extends DashletView {
   override className = 'dashlet docusign';
   override viewSwitcher: DashletView['viewSwitcher'] = TabSwitcherView;
   override loadViewOnSwitch = true;
-  /** Unset until the server has told. */
+  /** Not set until the server has responded. */
   hasConnection?: boolean;
   isSignModeEnabled = false;
   readonly #check = new LatestLoad();
-  /** To go back to after the signing. */
+  /** The tab to return to after signing. */
   #formerIndex = 0;
 
   // The record
@@ -146,7 +146,7 @@ export class DocuSignDashlet extends DashletView {
             recordModule,
             record,
             layout: 'records',
-            // The device doesn't know which envelopes belong to the record.
+            // The offline data doesn't say which envelopes belong to the record.
             skipOfflineRead: true,
             ...params,
           },
@@ -157,16 +157,16 @@ export class DocuSignDashlet extends DashletView {
 
   // Loading
 
-  /** An account that is missing can have been connected meanwhile. */
+  /** Checks the account again, because the user may have connected it in the meantime. */
   override async loadData(options?: LoadOptions): Promise<unknown> {
     const isKnown = this.hasConnection || (await this.#updateConnection());
     return isKnown ? super.loadData(options) : undefined;
   }
 
-  /** False when the user has left before the answer. */
+  /** Returns false if the user left before the response arrived. */
   async #updateConnection(): Promise<boolean> {
     if (this.hasConnection === undefined) this.showNotice('loading');
-    // Without an answer there are still envelopes to see.
+    // If the check fails, the user can still see the envelopes.
     const hasConnection = await this.#check.run(() => app.docuSign.isConnected().catch(() => false));
     if (hasConnection === undefined || this.disposed) return false;
     this.showNotice();
@@ -184,13 +184,13 @@ export class DocuSignDashlet extends DashletView {
     return super.abortActiveRequests() || isChecking;
   }
 
-  /** Signatures are given elsewhere: whoever comes back wants to see them. */
+  /** Reloads the envelopes, because the user signs documents outside the app and expects to see the result. */
   override onAppResume(): void {
     this.reloadCurrentView({ forceFetch: true });
     super.onAppResume();
   }
 
-  // The overview leads to the envelopes
+  // The overview opens the envelopes
 
   async #showEnvelopes(status: EnvelopeStatus): Promise<void> {
     this.switchView({ index: this.#findTab('envelopesTab'), skipLoad: true });
@@ -216,7 +216,7 @@ export class DocuSignDashlet extends DashletView {
       autoClose: true,
       handler: async (list: ActionView, draft: TarvoBean) => {
         const draftEnvelopeId = String(draft.get('envelope_id'));
-        // One that can't be opened may have changed.
+        // An envelope that can't be opened may have changed.
         if (!(await signDocuments({ ...this.#owner, draftEnvelopeId })))
           list.loadData?.({ forceFetch: true });
       },
@@ -229,7 +229,7 @@ export class DocuSignDashlet extends DashletView {
     this.setSignModeEnabled(true);
   }
 
-  /** Gives the new envelope the dashlet for itself, or shows again what was there before. */
+  /** Lets the new envelope fill the dashlet, or restores the previous tab. */
   setSignModeEnabled(isEnabled: boolean): void {
     if (isEnabled === this.isSignModeEnabled) return;
     this.isSignModeEnabled = isEnabled;
@@ -294,7 +294,7 @@ export class DocuSignDashlet extends DashletView {
     return { ...own, rightMenu: Boolean(this.hasConnection && this.options.parentModel) };
   }
 
-  /** The header is the dashboard's, which asks its dashlets. */
+  /** Updates the dashboard's header, which asks its dashlets for their settings. */
   #updateHeader(): void {
     this.trigger('dashlet:titled');
   }
@@ -314,7 +314,7 @@ const downloadAction: RecordAction = {
   iconKey: 'actions.download',
   isOnlineOnly: true,
   autoClose: true,
-  // The service gives documents only to whoever has sent them.
+  // The service only lets the sender download the documents.
   stateHandlers: {
     isVisible: (_list, envelope) => membersOf(envelope.get('created_by_link')).id === app.user.id,
   },

@@ -8,28 +8,28 @@ declare module '../../framework/app' {
 }
 
 export interface DocuSignSettings {
-  /** "show": the user chooses who has to sign. */
+  /** "show" lets the user select the signers. */
   recipientSelection?: unknown;
 }
 
 interface Knowledge {
-  /** The user's account at the service, as the server describes it. */
+  /** The user's account at the signing service, as the server describes it. */
   account?: unknown;
   settings?: DocuSignSettings;
 }
 
-/** The server's connection to the service for electronic signatures. What it tells holds until the user signs out. */
+/** The server's connection to the e-signature service. Caches the result until the user signs out. */
 export class DocuSign {
   #known: Knowledge = {};
 
   init(): void {
-    // A late answer for the last user goes into what is dropped here.
+    // A late response for the previous user goes into the object that is dropped here.
     app.events.on('app:logout', () => {
       this.#known = {};
     });
   }
 
-  /** Whether the user has an account at the service. As long as there is none, every call asks again. */
+  /** Whether the user has an account at the service. Without one, every call asks the server again. */
   async isConnected(): Promise<boolean> {
     const known = this.#known;
     known.account ||= await app.api.callAsync('read', buildAddress('checkEAPM'));

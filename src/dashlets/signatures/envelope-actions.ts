@@ -7,7 +7,7 @@ import { buildAddress } from './docusign';
 import { signDocuments } from './sign-documents';
 import { notify } from './signature-texts';
 
-/** What can be done on the screen of an envelope, by the names of the actions. */
+/** The actions on the screen of an envelope, by name. */
 export const envelopeActions = {
   'resend-envelope': changeOnServer('resendEnvelope', 'LBL_ENVELOPE_SENT'),
   'fetch-envelope': changeOnServer('updateEnvelope', 'LBL_DRAFT_CHANGED_SUCCESS'),
@@ -28,7 +28,7 @@ function changeOnServer(endpoint: string, success: string) {
   };
 }
 
-/** Sends one of a record's documents to be signed. */
+/** Sends a document of a record for signing. */
 export async function signDocument(document: TarvoBean): Promise<void> {
   const { module: parentModule, id: parentId } = document.link?.bean ?? {};
   if (!parentModule) return;

@@ -6,16 +6,16 @@ import { DonutChartDashlet } from '../charts/donut-chart-dashlet';
 import { buildAddress } from './docusign';
 import { type EnvelopeStatus, getEnvelopeStatuses } from './envelope-statuses';
 
-/** How many envelopes there are, and how many in each status. */
+/** The total number of envelopes, and the number in each status. */
 type EnvelopeCounts = Partial<Record<'all' | EnvelopeStatus, number>>;
 
 export interface EnvelopeOverviewOptions extends DashletViewOptions {
-  /** Whose envelopes are counted. */
+  /** Whose envelopes to count. */
   scope: { recordModule: string; recordId?: string };
   onStatusClick(status: EnvelopeStatus): void;
 }
 
-/** Shows how many envelopes there are in each status. */
+/** Shows the number of envelopes in each status. */
 export class EnvelopeOverview extends DonutChartDashlet<EnvelopeCounts> {
   declare options: EnvelopeOverviewOptions;
 

@@ -1,6 +1,6 @@
 import { getText } from './signature-texts';
 
-/** What can become of an envelope, with the colours of the chart. */
+/** The statuses of an envelope, with their colors in the chart. */
 const COLORS = {
   created: '#517bf8',
   sent: '#36b0ff',
@@ -19,9 +19,9 @@ export interface StatusRow {
   color: string;
 }
 
-/** The statuses in their order, as the user reads them. */
+/** Returns the statuses in order, with the texts for the user. */
 export function getEnvelopeStatuses(): StatusRow[] {
-  // The keys are those of the table above.
+  // The keys come from the table above.
   return (Object.keys(COLORS) as EnvelopeStatus[]).map((status) => ({
     status,
     text: getText(`LBL_ENVELOPE_STATUS_${status.toUpperCase()}`),

@@ -19,7 +19,7 @@ beforeEach(() => {
 
 const onHome = { parentModule: 'Home', parentId: 'd1', documents: ['x'] };
 
-/** As for a user with an account at the service. */
+/** Sets up a user with an account at the signing service. */
 async function connect(recipientSelection = 'hide'): Promise<void> {
   await network.answer('checkEAPM', { connected: true });
   await network.answer('getGlobalConfig', { recipientSelection });
@@ -55,7 +55,7 @@ test.each([
   if (!text) expect(document.querySelectorAll('.alert')).toHaveLength(0);
 });
 
-test('without an account at the service nothing is sent, and the next time it is asked again', async () => {
+test('sends nothing without an account at the service, and checks again the next time', async () => {
   const refused = signDocuments(onHome);
   await network.answer('checkEAPM', false);
   expect(await refused).toBe(false);
@@ -67,7 +67,7 @@ test('without an account at the service nothing is sent, and the next time it is
   expect(await signing).toBe(true);
   expect(open).toHaveBeenCalledWith('https://sign.example/1');
 
-  // What was found out holds until the user signs out.
+  // The result is cached until the user signs out.
   signDocuments(onHome);
   await network.answer('DocuSign/send', {});
   app.events.trigger('app:logout');
@@ -75,7 +75,7 @@ test('without an account at the service nothing is sent, and the next time it is
   await network.next('checkEAPM');
 });
 
-test('who signs is chosen among the people of the record, and can be nobody', async () => {
+test('lets the user select signers from the people of the record, or none', async () => {
   const recipients = [{ id: 'c1', name: 'Ann', email: 'ann@x.example' }];
   const order = { ...onHome, parentModule: 'Accounts', parentId: 'a1' };
   const choose = async (button: string, name?: string) => {

@@ -9,19 +9,19 @@ import { getEnvelopeStatuses } from './envelope-statuses';
 import { getText, notify } from './signature-texts';
 
 export interface SigningOrder {
-  /** The record that the documents are about; "Home" for none. */
+  /** The module of the record that the documents belong to, or "Home" if there is no record. */
   parentModule: string;
   parentId?: string;
-  /** Ids of the documents to sign. */
+  /** The ids of the documents to sign. */
   documents?: string[];
-  /** An envelope to go on with, in place of a new one. */
+  /** An existing envelope to continue, instead of a new one. */
   draftEnvelopeId?: string;
 }
 
-/** So the server says that a draft was sent or deleted at the service meanwhile. */
+/** Matches the server's message for a draft that was sent or deleted at the service in the meantime. */
 const IS_CHANGED = /envelope status in docusign is now/i;
 
-/** Puts documents into an envelope and lets the user go on at the service. True when it has come to that. */
+/** Puts documents into an envelope and opens the service, where the user continues. Returns true if this succeeded. */
 export async function signDocuments(order: SigningOrder): Promise<boolean> {
   try {
     return await sign(order);
@@ -42,7 +42,7 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const hasChoice = recipientSelection === 'show' && parentModule !== 'Home';
   const recipients = hasChoice ? await chooseRecipients(parentModule, parentId) : undefined;
   if (hasChoice && !recipients) return false;
-  // The service sends the user back with the token.
+  // The service uses the token when it sends the user back.
   const token = app.api.getOAuthToken();
   const returnUrlParams = { parentRecord: parentModule, parentId, draftEnvelopeId, token };
   const data = { returnUrlParams, draftEnvelopeId, documents, recipients };
@@ -50,7 +50,7 @@ async function sign(order: SigningOrder): Promise<boolean> {
   const answer = readEnvelopeAnswer(await coverWhile(sending));
   const { hasFailed, message, envelopeStatus, url } = answer;
   if (!hasFailed && envelopeStatus !== 'deleted') {
-    // Where the user goes on.
+    // The user continues on this page.
     await app.deviceServices.sendToDocuSign(String(url ?? ''));
     return true;
   }
@@ -59,7 +59,7 @@ async function sign(order: SigningOrder): Promise<boolean> {
   return false;
 }
 
-/** A draft is no longer what it was. The user decides whether the record of it follows. */
+/** The draft has changed at the service. Asks the user whether to update its record as well. */
 async function takeOverChange({ envelopeId, envelopeStatus }: EnvelopeAnswer): Promise<void> {
   if (envelopeStatus === 'deleted') {
     const action = app.lang.get('LBL_DELETE');
@@ -69,7 +69,7 @@ async function takeOverChange({ envelopeId, envelopeStatus }: EnvelopeAnswer): P
     await changeEnvelope('removeEnvelope', { envelopeId }, texts);
   } else {
     const action = app.lang.get('LBL_UPDATE');
-    // The service may know more of them.
+    // The service can have statuses that the app doesn't know.
     const known = getEnvelopeStatuses().find(({ status }) => status === envelopeStatus);
     const question = getText('LBL_DRAFT_CHANGED_CONFIRM', {
       status: known?.text ?? String(envelopeStatus ?? ''),

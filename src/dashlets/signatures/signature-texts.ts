@@ -6,7 +6,7 @@ export function getText(label: string, values?: Record<string, unknown>): string
   return app.lang.get(label, MODULE, values);
 }
 
-/** Tells the user about signatures, with a label or a text of the server. */
+/** Shows a message about signatures. The text is a label key or comes from the server. */
 export function notify(text: string, level: 'error' | 'warning' = 'error'): void {
   app.alert.show('docusign_error', {
     level,

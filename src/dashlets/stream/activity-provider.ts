@@ -1,7 +1,7 @@
 import type { ProviderDefinition } from '../../views/list/item-data/list-item-data-provider';
 import { describePost } from '../../views/posts/describe-post';
 
-/** Shows an entry of the activity stream: what somebody has written, or has done with a record. */
+/** Shows an entry of the activity stream: a post, or an action on a record. */
 export const activityProvider: ProviderDefinition & { name: string } = {
   name: 'activity',
   prepareItemData: (activity) => ({

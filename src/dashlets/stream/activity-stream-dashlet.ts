@@ -21,8 +21,8 @@ declare module '../../ui/component-registry' {
 const MODULE = 'Activities';
 
 /**
- * What colleagues write and do, with comments below each entry: on a dashboard, as a screen of its own, or on a tab of
- * the record that it is about.
+ * The posts and actions of colleagues, with comments below each entry. Appears on a dashboard, as a separate screen, or
+ * on a tab of a record.
  */
 export class ActivityStreamDashlet extends ListViewDashlet {
   override _stringType = 'activitystream-dashlet';
@@ -36,7 +36,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   }
 
   override getViewDefs(options: DashletViewOptions): ViewDefinition[] {
-    // On a tab or a screen of its own, the stream has no settings but those of its kind.
+    // On a tab or a separate screen, the stream only has the default settings of its type.
     const settings = options.meta?.view ?? app.metadata.getView(MODULE, 'activitystream-dashlet');
     const listParams = {
       module: MODULE,
@@ -64,7 +64,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     const showComments = () => this.#showComments().catch(logError);
     this.listenTo(list, 'view:after:render', showComments);
     if (list.collection) {
-      // A new post is put on top, and has to be there after the next load as well.
+      // New posts appear at the top. Sort by date, so that they stay there after the next load.
       list.collection.orderBy = { field: 'date_entered', direction: 'desc' };
       this.listenTo(list.collection, 'reset', this.#endComments);
       this.listenTo(list.collection, 'change data:sync:complete', showComments);
@@ -74,7 +74,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
 
   // Comments
 
-  /** Puts the comments below their entries, also when these were drawn anew. */
+  /** Adds the comments below their entries, also after the entries were redrawn. */
   async #showComments(): Promise<void> {
     const { CommentsListView } = await app.areas.load('posts');
     const list = this.#list;
@@ -88,7 +88,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
       this.#comments.set(parentModel.id, comments);
       entry.append(comments.el);
       comments.render();
-      // With its former entry it has lost its listeners.
+      // The listeners were removed together with the old entry.
       comments.delegateEvents();
     }
     list.reflowScroller();
@@ -101,7 +101,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
 
   // Posts
 
-  /** Has the user write a post, about the record if the stream is that of one. */
+  /** Lets the user write a post. On the stream of a record, the post belongs to that record. */
   async onAddPost(): Promise<void> {
     const { parentModel } = this.options;
     const about = parentModel && { parent_id: parentModel.id, parent_type: parentModel.module };
@@ -119,7 +119,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   }
 }
 
-/** The conditions of a filter of the stream. */
+/** Returns the conditions of one of the stream's filters. */
 function findFilter(id: unknown) {
   const filters = flatMap(Object.values(getFilterGroups(MODULE)), (group) => group?.filters ?? []);
   return id ? find(filters, { id: String(id) })?.filter_definition : undefined;

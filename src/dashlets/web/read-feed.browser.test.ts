@@ -16,7 +16,7 @@ const answerConnectors = (members: object) =>
   network.answer('connectors', { connectors: { ext_rest_twitter: members }, _hash: 'h' });
 const read = (account: string) => readFeed(account, 5, (url) => app.api.callAsync('read', url));
 
-test('a record is known by its name without blanks, which is one part of the address', async () => {
+test('uses the name of a record without spaces as its account, and escapes it in the URL', async () => {
   const account = getFeedAccount(app.data.createBean('Accounts', { name: 'Blue River/A?' }));
   const feed = read(account);
   await answerConnectors(connector);
@@ -45,20 +45,20 @@ test('a record is known by its name without blanks, which is one part of the add
   ]);
 });
 
-test('a connection that does not work is explained', async () => {
+test('explains why a connection does not work', async () => {
   const feed = read('bo');
   const failure = expect(feed).rejects.toThrow('The connection to the social network does not work.');
   await answerConnectors({ ...connector, test_passed: false });
   await failure;
 });
 
-test('without a connection the server is not said to be set up badly', async () => {
+test("does not blame the server's setup when the device is offline", async () => {
   app.network.type = 'none';
   await expect(read('bo')).rejects.not.toBeInstanceOf(ExplainedError);
   app.network.type = 'wifi';
 });
 
-test('an account that nobody has is asked for once more, with the connectors read anew', async () => {
+test('retries an unknown account once, after it has reloaded the connectors', async () => {
   const feed = read('bo');
   const failure = expect(feed).rejects.toThrow('No one was found with the name bo');
   await answerConnectors(connector);

@@ -6,23 +6,25 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { ExplainedError } from '../base/explained-error';
 
-/** A short message of somebody in a social network. */
+/** A short post on a social network. */
 export interface FeedPost {
   id: string;
   name: string;
   screenName: string;
-  /** Address of the author's picture. */
+  /** The URL of the author's picture. */
   picture?: string;
   text: string;
   date?: Date;
-  /** The app that it was written with. */
+  /** The app that the post was written with. */
   source: string;
 }
 
 const CONNECTOR = 'ext_rest_twitter';
 const NAME_FIELDS = ['name', 'account_name', 'full_name'];
 
-/** Finds out whose messages belong to a record: an account's own field comes first, then its name without blanks. */
+/**
+ * Returns the account whose posts belong to a record: the record's account field, otherwise its name without spaces.
+ */
 export function getFeedAccount(record?: TarvoBean): string {
   if (!record) return '';
   const mapping = app.connectorsManager.getConnectorModuleFieldMapping(CONNECTOR, record.module);
@@ -30,14 +32,14 @@ export function getFeedAccount(record?: TarvoBean): string {
   return String(names.find(Boolean) ?? '').replace(/\s/g, '');
 }
 
-/** The latest messages of an account. The server reads them from the network. */
+/** Loads the latest posts of an account. The server requests them from the network. */
 export async function readFeed(
   account: string,
   count: number,
   read: (url: string) => Promise<unknown>,
 ): Promise<FeedPost[]> {
   const ask = async () => {
-    // Otherwise the server would seem to have no connector.
+    // Without this check, the error would say that the server has no connector.
     if (!isOnline()) throw new Error('The messages take a connection');
     const { connectorHash } = await findConnector();
     const path = `twitter/${encodeURIComponent(account)}`;
@@ -45,7 +47,7 @@ export async function readFeed(
   };
   const answer = await ask().catch((error) => {
     if (!(error instanceof HttpError) || !error.code) throw error;
-    // The server may have been set up anew meanwhile.
+    // The server's setup may have changed in the meantime.
     return refreshConnectors()
       .then(ask)
       .catch(() => {
@@ -74,7 +76,7 @@ function findConnector(): Promise<Connector> {
   });
 }
 
-/** A message that was passed on is told in the words of its first author. */
+/** Reads a post. A shared post shows the text of its original author. */
 export function readPost(post: unknown): FeedPost {
   const { id_str, text, source, created_at, retweeted_status, user } = membersOf(post);
   const { name, screen_name, profile_image_url_https: picture } = membersOf(user);
@@ -91,14 +93,14 @@ export function readPost(post: unknown): FeedPost {
   };
 }
 
-/** "Fri Jun 05 09:30:00 +0000 2026". */
+/** Parses a date such as "Fri Jun 05 09:30:00 +0000 2026". */
 function readDate(text: string): Date | undefined {
   const [, month, day, time, zone, year] = text.split(' ');
   const date = new Date(`${month} ${day} ${year} ${time} ${zone}`);
   return Number.isNaN(date.getTime()) ? undefined : date;
 }
 
-/** It comes as a link. */
+/** The source arrives as an HTML link. */
 function toPlainText(markup: string): string {
   return new DOMParser().parseFromString(markup, 'text/html').body.textContent;
 }

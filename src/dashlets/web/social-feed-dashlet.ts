@@ -11,14 +11,14 @@ declare module '../../ui/component-registry' {
 
 const DAY = 24 * 60 * 60 * 1000;
 
-/** What can be done with a message, on the page of the network. */
+/** The actions on a post. They open the page of the social network. */
 const ACTIONS = [
   { icon: 'actions.reply', label: 'LBL_TWITTER_REPLY', path: 'intent/tweet?in_reply_to=' },
   { icon: 'actions.retweet', label: 'LBL_TWITTER_RETWEET', path: 'intent/retweet?tweet_id=' },
   { icon: 'actions.favorite', label: 'LBL_TWITTER_FAVORITE', path: 'intent/favorite?tweet_id=' },
 ];
 
-/** The latest messages of a customer in a social network, or of the account that the dashlet names. */
+/** The latest posts of a customer on a social network, or of the account in the dashlet's settings. */
 export class SocialFeedDashlet extends DashletView {
   override className = 'dashlet social-feed';
   override template = 'social-feed';
@@ -43,7 +43,7 @@ export class SocialFeedDashlet extends DashletView {
     );
   }
 
-  /** What the template shows. Older messages have their date, the latest ones say how long ago it was. */
+  /** The template data. Older posts show their date, and the latest ones how long ago they were written. */
   get entries(): object[] {
     return this.posts.map((post) => ({
       ...post,

@@ -8,7 +8,7 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A page of the web, in a frame out of which it can't reach. */
+/** A web page in a sandboxed frame. */
 export class WebPageDashlet extends DashletView {
   override template = 'webpage';
 
@@ -25,7 +25,7 @@ export class WebPageDashlet extends DashletView {
     if (!frame || !['http:', 'https:'].includes(address.protocol)) {
       throw new Error(`Not a page of the web: ${address}`);
     }
-    // The frame would tell nobody that it stays empty.
+    // Offline, the frame would stay empty without an error.
     if (!isOnline()) throw new Error('A page of the web takes a connection');
     await new Promise((resolve) => {
       frame.addEventListener('load', resolve, { once: true });

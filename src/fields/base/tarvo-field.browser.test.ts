@@ -39,7 +39,7 @@ test.each<
 );
 
 test.each(['detail', 'edit', 'list', 'login'])(
-  'on "%s" values, labels and hints are text, never markup',
+  'on "%s" values, labels and placeholders are escaped',
   (view) => {
     app.lang.get = () => HOSTILE;
     app.error.getErrorString = () => HOSTILE;

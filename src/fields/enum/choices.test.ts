@@ -17,7 +17,7 @@ it.each<[string, Partial<ChoiceRules>, string[]]>([
   ['keeps the order of the list', { value: 'art' }, ['food', 'art', 'car']],
   ['takes order and keys from the role', { value: 'art', roleFilter: ROLE }, ['car', 'art']],
   [
-    'keeps the present value in spite of the role',
+    'keeps the current value even if the role does not allow it',
     { value: 'food', roleFilter: ROLE },
     ['car', 'food', 'art'],
   ],
