@@ -13,7 +13,7 @@ export const inAppBrowser: Answers['InAppBrowser'] = {
   },
   clearStorage() {
     for (const cookie of document.cookie.split('; ')) {
-      // biome-ignore lint/suspicious/noDocumentCookie: the other way is there only on secure pages
+      // biome-ignore lint/suspicious/noDocumentCookie: the Cookie Store API only exists on secure pages
       document.cookie = `${cookie.split('=')[0]}=; max-age=0; path=/`;
     }
   },

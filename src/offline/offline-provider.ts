@@ -154,7 +154,7 @@ export class OfflineProvider {
     }
   }
 
-  // The life of the app
+  // App events
 
   /** Called each time the user returns to the app. */
   onAppResume(): void {

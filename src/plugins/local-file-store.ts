@@ -77,7 +77,7 @@ export class LocalFileStore {
 
 /** File names may come from mails and other users. They must not lead to another folder. */
 function toFileName(name = ''): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what has to go
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern removes these characters
   const safe = name.replace(/[/\\\u0000-\u001f\u007f]/g, '_').trim();
   return ['', '.', '..'].includes(safe) ? generateUUID() : safe;
 }

@@ -146,7 +146,7 @@ test('an interrupted sync continues after the stored records, and the next updat
   expect(readSyncState()).toMatchObject({ status: 'complete', syncDate: '2024-05-01T08:00:00+00:00' });
 });
 
-test.each(['waits for new metadata', 'is refused meanwhile'])(
+test.each(['waits for new metadata', 'is refused during the reset'])(
   'a reset stops a sync that %s, and deletes all callers',
   async (state) => {
     app.error.handleHttpError = vi.fn();

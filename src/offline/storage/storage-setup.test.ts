@@ -46,7 +46,7 @@ const CHANGES: [change: string, make: () => void, state: string, isKept: boolean
   ['a removed module', () => delete device.metadata.modules?.Leads, 'outdated', true],
 ];
 
-test.each(CHANGES)('the tables are migrated after %s', async (_name, change, state, isKept) => {
+test.each(CHANGES)('the tables match the metadata again after %s', async (_name, change, state, isKept) => {
   change();
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe(state);
