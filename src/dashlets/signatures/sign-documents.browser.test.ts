@@ -34,10 +34,10 @@ const changed = (envelopeStatus: string) => ({
 
 test.each([
   ['a refusal is told', { status: 'error', message: 'Too large' }, 'Too large'],
-  ['a signing that was cancelled is no failure', { status: 'error', message: 'Cancel' }, ''],
+  ['a canceled signing shows no error', { status: 'error', message: 'Cancel' }, ''],
   ['a draft that was sent meanwhile is updated', changed('sent'), '(Sent)?', 'Update', 'updateEnvelope'],
   ['a draft that was deleted meanwhile is deleted', changed('deleted'), 'Delete', 'Delete', 'removeEnvelope'],
-  ['nothing happens to a draft that is kept', changed('deleted'), 'Delete', 'Cancel'],
+  ['a draft that the user keeps stays as it is', changed('deleted'), 'Delete', 'Cancel'],
 ])('%s', async (_what, answer, text, button = '', endpoint = '') => {
   const signing = signDocuments(onHome);
   await connect();

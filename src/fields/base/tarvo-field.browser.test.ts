@@ -53,9 +53,9 @@ test.each(['detail', 'edit', 'list', 'login'])(
 
 test.each<[string, Partial<FieldDefinition>, boolean]>([
   ['a calculated value', { calculated: true }, false],
-  ['a calculated value that the server insists on', { calculated: true, enforced: true }, true],
-  ['a value to read only', { readonly: true, required: false }, true],
-  ['a required value to read only', { readonly: true, required: true }, false],
+  ['a calculated value that users cannot override', { calculated: true, enforced: true }, true],
+  ['a read-only value', { readonly: true, required: false }, true],
+  ['a required read-only value', { readonly: true, required: true }, false],
   ['the part number', { name: 'mft_part_num' }, true],
 ])('on an edit screen %s: %j is disabled: %s', (_what, def, isDisabled) => {
   expect(openField('edit', def).isDisabled()).toBe(isDisabled);

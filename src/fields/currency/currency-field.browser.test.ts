@@ -11,8 +11,8 @@ beforeEach(() => setUpFields({ currency_id: 'eur', currency_show_preferred }));
 
 it.each([
   ['an imported record is in the base currency', false, { amount: 100 }, undefined, '-99'],
-  ['a record keeps a currency that is out of use', false, { amount: 1, currency_id: 'old' }, 'old', 'old'],
-  ['a new record takes the preferred currency', true, { currency_id: '-99' }, 'eur', 'eur'],
+  ['a record keeps an inactive currency', false, { amount: 1, currency_id: 'old' }, 'old', 'old'],
+  ['a new record gets the preferred currency', true, { currency_id: '-99' }, 'eur', 'eur'],
   ['a new record keeps another currency than the default', true, { currency_id: 'old' }, 'old', 'old'],
   ['a copied amount keeps its currency', true, { amount: 100, currency_id: '-99' }, '-99', '-99'],
 ])('%s', (_rule, isCreate, values, kept, shown) => {

@@ -26,10 +26,10 @@ const both = { date: '2024-02-29', time: '09:15' };
 const none = { date: '', time: '' };
 
 it.each<[string, DayAndTime, DayAndTime, DayAndTime]>([
-  ['a day alone takes the present time', { ...both, time: '' }, none, { ...both, time: '17:05' }],
-  ['a time alone takes today', { ...both, date: '' }, none, { ...both, date: '2026-05-04' }],
-  ['without the day the time goes too', { ...both, date: '' }, both, none],
-  ['without the time the day goes too', { ...both, time: '' }, both, none],
+  ['a day alone gets the current time', { ...both, time: '' }, none, { ...both, time: '17:05' }],
+  ['a time alone gets the current day', { ...both, date: '' }, none, { ...both, date: '2026-05-04' }],
+  ['clearing the day clears the time', { ...both, date: '' }, both, none],
+  ['clearing the time clears the day', { ...both, time: '' }, both, none],
   ['both stay as entered', both, none, both],
 ])('%s', (_rule, entered, before, completed) => {
   expect(completeDayAndTime(entered, before, new Date(2026, 4, 4, 17, 5))).toEqual(completed);

@@ -21,10 +21,10 @@ it.each<[string, Partial<ChoiceRules>, string[]]>([
     { value: 'food', roleFilter: ROLE },
     ['car', 'food', 'art'],
   ],
-  ['leaves out what is withheld', { value: 'food', withheld: ['art'] }, ['food', 'car']],
+  ['leaves out unavailable options', { value: 'food', withheld: ['art'] }, ['food', 'car']],
   ['sorts by text', { value: 'food', isSortedByText: true }, ['art', 'car', 'food']],
-  ['begins with nothing when nothing is chosen', { value: '' }, ['', 'food', 'art', 'car']],
-  ['shows a value that is in no list any more', { value: 'toys' }, ['toys', 'food', 'art', 'car']],
+  ['starts with an empty option', { value: '' }, ['', 'food', 'art', 'car']],
+  ['shows a value that is no longer listed', { value: 'toys' }, ['toys', 'food', 'art', 'car']],
 ])('%s', (_case, rules, keys) => {
   const arranged = arrangeChoices(CHOICES, { value: '', roleFilter: [], ...rules });
   expect(arranged.map(([key]) => key)).toEqual(keys);

@@ -8,16 +8,19 @@ it.each([
   ['.', 'iPhone', 'number'],
   [',', 'iPhone', 'text'],
   ['.', 'computer', 'text'],
-])('for the number format "%s", the %s uses an input of type "%s"', (decimal_separator, device, type) => {
-  setUpFields({ decimal_separator });
-  Object.assign(app.platform, { android: device === 'Android', ios: device === 'iPhone' });
-  expect(openField('edit', { type: 'int' }).$('input').attr('type')).toBe(type);
-});
+])(
+  'with "%s" as the decimal separator, the %s uses an input of type "%s"',
+  (decimal_separator, device, type) => {
+    setUpFields({ decimal_separator });
+    Object.assign(app.platform, { android: device === 'Android', ios: device === 'iPhone' });
+    expect(openField('edit', { type: 'int' }).$('input').attr('type')).toBe(type);
+  },
+);
 
 it.each([
   ['int', '-1.2a3', '123'],
   ['float', '.5.x', '0.5'],
-])('on an iPhone, typing %s into an input leaves "%s" "%s"', async (type, keys, text) => {
+])('on an iPhone, an input for type %s turns the keys "%s" into "%s"', async (type, keys, text) => {
   setUpFields();
   app.platform.ios = true;
   const field = openField('edit', { type }, { name: '' });

@@ -13,10 +13,10 @@ beforeEach(() => {
 });
 
 it.each<[string, { isCreate?: boolean; isParentRecurrence?: boolean }, string | undefined, unknown[]]>([
-  ['a new meeting can begin to repeat', { isCreate: true }, 'none', [RuleForm]],
+  ['a new meeting can become a series', { isCreate: true }, 'none', [RuleForm]],
   ['a series can be changed as a whole', { isParentRecurrence: true }, 'Weekly', [RuleForm]],
   ['one meeting of a series only shows the rule', {}, 'Weekly', [RuleView]],
-  ['a single meeting stays one', {}, '', []],
+  ['a single meeting cannot become a series', {}, '', []],
 ])('%s', async (_rule, { isCreate, isParentRecurrence }, repeat_type, opened) => {
   const loadScreen = vi.fn();
   Object.assign(app, { controller: { loadScreen } });
