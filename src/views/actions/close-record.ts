@@ -5,7 +5,7 @@ import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { EditView } from '../edit/edit-view';
 
-/** Closes an activity in a list. If the server rejects this, the activity is open again. */
+/** Closes an activity in a list. If the server rejects this, the activity is shown as open again. */
 export async function closeRecord(list: ActionView, record: TarvoBean): Promise<void> {
   const status = getClosedStatusValue(record.module || (list.module ?? ''));
   await saveStatus(record, status);
@@ -15,7 +15,7 @@ export async function closeRecord(list: ActionView, record: TarvoBean): Promise<
   if (!collection.length) list.loadData?.({ forceFetch: true });
 }
 
-/** Overwrites other users' changes since the list was loaded, except a changed status. */
+/** Saves the status even if another user has changed the record meanwhile, unless they have changed the status. */
 async function saveStatus(record: TarvoBean, status: unknown): Promise<void> {
   const { status: former, date_modified } = record.attributes;
   record.set({ status });

@@ -41,7 +41,7 @@ export function deleteRecord(list: ActionView, record: TarvoBean): void {
   });
 }
 
-/** The list may contain other events of the series. */
+/** Deletes a series and reloads the list, which may contain other events of it. */
 function deleteSeries(list: ActionView, record: TarvoBean): void {
   const success = () => list.loadData?.({ forceFetch: true });
   // Another user has already deleted the record.

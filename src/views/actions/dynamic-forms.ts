@@ -52,7 +52,7 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const screen = app.controller.getScreenContext();
   const { link, parentModule } = screen;
   const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
-  // Load into a separate record: if the screen reloads its own record, that cancels the earlier request.
+  // Load into a separate record: a reload of the screen's own record would cancel this request.
   const collections = Object.keys(record.getCollectionFields(record.attributes));
   const source = app.data.createBean(module, omit(record.attributes, collections));
   source.link = record.link;

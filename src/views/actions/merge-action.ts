@@ -23,7 +23,7 @@ export class MergeAction {
     return { ...MergeAction.defaultAction, ...overrides };
   }
 
-  /** Records nearby have a distance. They only offer the actions of the map. */
+  /** Records nearby, which have a distance, only offer the actions of the map. */
   static isOffered(record?: TarvoBean): boolean {
     const isExcluded = !record || MODULES_WITHOUT_TEMPLATES.includes(record.module);
     return app.supportedFeatures.docMerges && !isExcluded && !record.has('maps_distance');

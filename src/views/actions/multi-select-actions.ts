@@ -28,7 +28,7 @@ const run = (name: HandlerName) => async (list: InnerListView, selected: BeanCol
   await area?.[name](list, selected, getNeededFields(selected.module));
 };
 
-/** The records come from the list of records nearby, so they have a distance. Only the map uses that list. */
+/** Only records nearby, which are shown on the map, have a distance. */
 const isAroundRecord = (selected: BeanCollection) => Boolean(selected.at(0)?.has('maps_distance'));
 
 const rows: MultiSelectRow[] = [

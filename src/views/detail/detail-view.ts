@@ -184,7 +184,7 @@ export class DetailView extends ContainerView {
     return super.loadData({ backgroundSync: true, ...options, forceFetch: false }).catch(() => {});
   }
 
-  /** The screen that saved the record passes it on. */
+  /** Only reloads the tabs. The screen that saved the record passes on the record itself. */
   async #reloadTabs(options: ReloadOptions): Promise<unknown> {
     const viewId = this.tabs?.currentView?.options.viewId;
     this.tabs?.resetLoadedState(this.partialLoadViewIds);

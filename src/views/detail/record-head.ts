@@ -29,9 +29,9 @@ export function getHeadFields(module: string): ViewField[] {
   return rows.flat();
 }
 
-/** With large text, more fields would take more than two lines ... */
+/** With large text, a longer name takes more than two lines ... */
 const LONG_NAME = 40;
-/** ... and push everything else off the screen. */
+/** ... and one that is longer than this would push everything else off the screen. */
 const LONGEST_NAME = 120;
 
 export function getRecordHead(record: TarvoBean, fields: ViewField[], cells: CellWriter): RecordHead {

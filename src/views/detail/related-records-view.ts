@@ -47,7 +47,7 @@ export class RelatedRecordsView extends TarvoView implements ReorderableView<Rel
   override onBeforeRender(): void {
     super.onBeforeRender();
     const { module = '' } = this;
-    // Users often leave a record without opening this tab.
+    // Read the entries only now, because users often leave a record without opening this tab.
     const entries = this._rendered ? this.relatedList : getRelatedEntries(module, this.model?.id ?? '');
     this.relatedList = sortByLinks(entries, relatedModulesOrder.getItems(module));
   }

@@ -66,7 +66,7 @@ export function enterAgain(record: TarvoBean, values: Attributes): void {
   for (const [name, entries] of Object.entries(lists)) chooseAgain(record.get(name), entries);
 }
 
-/** The next save only links and unlinks the differences. */
+/** Restores a list entry by entry, so that the next save only links and unlinks the differences. */
 function chooseAgain(present: unknown, entries: unknown): void {
   if (!(present instanceof MixedBeanCollection) || !Array.isArray(entries)) return;
   const ids = entries.map(({ values }) => values.id);

@@ -155,7 +155,7 @@ export class FormSaver {
   async #saveParts(): Promise<undefined> {
     const { parts, serverSync } = this.#form;
     if (!serverSync || !parts) return;
-    // The responses for the parts contain the record too.
+    // The responses for the parts also update the record.
     await parts.save().finally(() => {
       if (!this.#sendRecord) this.#form.backupModel();
     });

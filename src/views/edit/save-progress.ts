@@ -11,7 +11,7 @@ import { membersOf } from '../../framework/utils/members';
 import { type RecordForm, RecordSaver } from './record-saver';
 import { UnsavedRecord } from './unsaved-record';
 
-/** Options for reporting the save as a whole. */
+/** The part of the form that shows the progress of the whole save. */
 type SavingForm = Pick<RecordForm, 'syncAlert'>;
 
 /**

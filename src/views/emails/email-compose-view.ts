@@ -116,7 +116,7 @@ export class EmailComposeView extends NotesEditView {
     }
   }
 
-  /** A reply goes to the sender. A reply to all also goes to the other recipients. */
+  /** A reply goes to the sender. A reply to all also goes to the recipients of copies. */
   #getAnsweredPeople(source?: TarvoBean): Attributes {
     if (source?.module !== 'Emails' || this.isForward) return {};
     return {

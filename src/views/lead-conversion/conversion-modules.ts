@@ -61,7 +61,7 @@ function isCopyable(value: unknown): boolean {
   return isNumber(value) || isBoolean(value) || !isEmpty(value);
 }
 
-/** The modules in which a record must be selected before this one, including indirect dependencies. */
+/** The modules that first need a record of the given module, including indirect dependencies. */
 export function getDependentModules(
   modules: ConversionModule[],
   module: string,

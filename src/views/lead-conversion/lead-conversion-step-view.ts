@@ -198,7 +198,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     return this.#check;
   }
 
-  /** Duplicates that arrive late would replace the user's choice. */
+  /** Stops the search: duplicates that arrive late would replace the user's choice. */
   #endCheck(): void {
     this.collection.abortFetchRequest();
     this.collection.dataFetched = true;
@@ -217,7 +217,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (this._rendered) this.render();
   }
 
-  /** The results belong to earlier values of the new record. */
+  /** Marks the duplicates as outdated, because the values of the new record have changed. */
   forgetDuplicates(): void {
     this.collection.dataFetched = false;
   }

@@ -283,7 +283,7 @@ export class LeadConversionView extends SwitchContainerView {
     return true;
   }
 
-  /** Sending the same request again would create the records twice. */
+  /** After a lost response, checks the lead first: sending the request again would create the records twice. */
   async #isConverted(): Promise<boolean> {
     if (!this.#isUnanswered) return false;
     const { module, id } = this.#lead;

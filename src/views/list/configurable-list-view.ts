@@ -56,7 +56,7 @@ export class ConfigurableListView extends InnerListView {
   /** Keeps texts such as "5 minutes ago" up to date. */
   isLiveRelativeDateEnabled = true;
   #liveDates: HTMLElement[] = [];
-  /** Loads the filter before the first records. */
+  /** The user's saved filter. It is loaded before the first records. */
   #savedFilterId?: string;
   #filterRequest?: Promise<void>;
 

@@ -147,7 +147,7 @@ export class FilteredListView extends ContainerView {
       listItemDataProvider: listItemDataProvider ?? this.listItemDataProvider,
       listItemTpl: listItemTpl ?? this.listItemTpl,
       extendLoadOptions: async (loadOptions, list) => {
-        // Changes the conditions in the options.
+        // Adds the device's position to the conditions in the options.
         await this.handleCurrentLocationFilters();
         const hasOwnFilter = this.filterBar?.getActiveFilter()?.custom;
         const settings = hasOwnFilter ? { ...loadOptions, hasOwnFilter } : loadOptions;

@@ -74,7 +74,7 @@ export class GlobalSearchListView extends FilteredListView {
     if (this.layout) Object.assign(this.layout, { context, collection });
   }
 
-  /** These conditions need a search. */
+  /** True if the conditions need a search, false if they match the recently viewed records. */
   get #isSearchNeeded(): boolean {
     const hasText = Boolean(this.searchBox?.getPreparedState().searchQuery);
     const hasTags = Boolean(this.tagPanel?.getSelectedTags().length);

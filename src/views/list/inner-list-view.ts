@@ -697,7 +697,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     return false;
   }
 
-  /** The records are about to be replaced. */
+  /** Ends selection mode, because the records are about to be replaced. */
   onBeforePtr(): void {
     this.trigger('multiselect:toggle', false);
   }

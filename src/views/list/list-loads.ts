@@ -94,7 +94,7 @@ export class ListLoads {
 
   // What it has to load
 
-  /** Keep the scroll position when the app refreshes the list by itself. */
+  /** The number of records to reload, so that the user keeps their place when the app refreshes the list by itself. */
   getLengthToKeep(): number | undefined {
     const { length } = this.#list.collection;
     const isKept = length > app.config.maxQueryResult && !this.isOutdated;
@@ -249,7 +249,7 @@ export class ListLoads {
   }
 }
 
-/** Keep the current records. */
+/** Reports that the server's records couldn't be loaded. The list keeps its current records. */
 function tellFailure(part: 'failed' | 'missing'): void {
   const isMissing = part === 'missing';
   app.alert.show('network_error', {

@@ -79,7 +79,7 @@ export class CalendarDataProvider {
     this.listModules = this.availableModules.filter(isSwitchedOn);
   }
 
-  /** The user signs out: responses that arrive later must not reach the next user. */
+  /** Runs when the user signs out: late responses must not reach the next user. */
   reset(): void {
     this.#start.drop();
     this.abortActiveRequests();

@@ -180,7 +180,7 @@ export class FormHistory {
     const { form } = this;
     const input = form?.el.querySelector<HTMLInputElement>('.input_upload');
     if (!input || input.closest('[inert]')) return;
-    // The app gives every picture a name like this.
+    // The app converts every picture to JPEG.
     const name = `${this.write()}.jpg`;
     const bytes = Uint8Array.from(atob(PIXEL), (letter) => letter.charCodeAt(0));
     const files = new DataTransfer();

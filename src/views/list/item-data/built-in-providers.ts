@@ -18,7 +18,7 @@ const MAPS_PANELS = {
   panelSidebar: [[field('maps_distance', 'text', 'LBL_DISTANCE')]],
 };
 
-/** A list of subscriptions on a common timeline. In milliseconds. */
+/** A list of subscriptions on a common timeline. Times are in milliseconds. */
 interface SubscriptionList extends InnerListView {
   _minDate: number;
   _maxDate: number;

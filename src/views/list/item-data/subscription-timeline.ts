@@ -1,7 +1,7 @@
 import { app } from '../../../framework/app';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 
-/** The period that covers all subscriptions of a list, and the current time. In milliseconds. */
+/** The period that covers all subscriptions of a list, and the current time, in milliseconds. */
 export interface TimelineSpan {
   start: number;
   end: number;
