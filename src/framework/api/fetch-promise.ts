@@ -9,7 +9,7 @@ export class FetchPromise<Answer> extends Promise<Answer> {
     return this;
   }
 
-  // biome-ignore lint/suspicious/noThenProperty: a promise that passes its number on; `catch` and `finally` call this too
+  // biome-ignore lint/suspicious/noThenProperty: passes the number on to all chained promises, as `catch` and `finally` call this
   override then<Result = Answer, Recovery = never>(
     onFulfilled?: Reaction<Answer, Result>,
     onRejected?: Reaction<unknown, Recovery>,

@@ -42,7 +42,7 @@ test("requests that need a sign-in wait for the server's page, and messages from
 
 test.each([
   ['closes it', 'https://crm.example/login'],
-  ['is not shown it, since it would run a script', 'javascript:alert(1)'],
+  ['never sees the page, because its URL would run a script', 'javascript:alert(1)'],
 ])('a request fails when the user %s', async (_what, url) => {
   const answer = client.callAsync('read', '/a');
   await network.last('/a').answer({ ...LOGIN_PAGE, url }, 401);

@@ -20,7 +20,7 @@ export interface RequestSenderOptions {
   defaultErrorHandler?: (error: HttpError) => void;
 }
 
-/** Called when the server offers its own login page. `report` does what happens without this handler. */
+/** Called when the server offers its own login page. `report` passes the error to the caller, as without this handler. */
 export type ExternalLoginHandler = (request: HttpRequest, error: HttpError, report: () => void) => void;
 
 const VERBS = new Map([

@@ -82,8 +82,8 @@ function decodeBrackets(url: string): string {
 }
 
 test.each([
-  ['a mark that the user sets while the record is read stays', 200, true],
-  ['a mark that the server refuses goes', 500, false],
+  ['keeps a mark that the user sets while the record is being read', 200, true],
+  ['removes a mark that the server refuses', 500, false],
 ])('%s', async (_what, status, following) => {
   const success = vi.fn();
   api.records('read', 'Accounts', { id: '1' }, {}, { success });

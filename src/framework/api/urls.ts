@@ -81,8 +81,8 @@ function encode(segment?: string): string {
 }
 
 /**
- * The path after the version of the REST interface. The server may use another host name for itself, so the rest can't
- * be compared.
+ * The path after the version of the REST interface. The rest of the URL isn't reliable, because the server may know
+ * itself by another address.
  */
 export function getRestPath(url: string): string | undefined {
   return url.match(/rest\/v[^/]+\/([^?]*)/i)?.[1];

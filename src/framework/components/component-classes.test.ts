@@ -42,10 +42,10 @@ test("uses the app's base class for all other names", () => {
 });
 
 test.each<[string, string[], ClassLookup, string]>([
-  ['declares a class of an extension', [], { controller: MEMBERS }, 'declared'],
-  ['keeps the one that is there', ['MobileAccountsRecordListView'], { controller: MEMBERS }, 'plain'],
+  ['declares the class of an extension', [], { controller: MEMBERS }, 'declared'],
+  ['keeps an existing class', ['MobileAccountsRecordListView'], { controller: MEMBERS }, 'plain'],
   [
-    'replaces it when told to',
+    'replaces an existing class on request',
     ['MobileAccountsRecordListView'],
     { controller: MEMBERS, overwrite: true },
     'declared',

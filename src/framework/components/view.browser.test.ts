@@ -135,10 +135,15 @@ test('stays empty when the user may not see it', () => {
 
 test.each<[string, string, ViewMetadata, string]>([
   ['the template that the metadata names', 'record', { template: 'special' }, 'special'],
-  ['else that of the name', 'record', { template: 'missing', type: 'special' }, 'record'],
-  ['else that of the type', 'missing', { type: 'special' }, 'special'],
-  ["the module's own first", 'card', {}, 'card of Accounts'],
-  ['nothing when there is none', 'missing', {}, ''],
+  [
+    'otherwise the template with the name of the view',
+    'record',
+    { template: 'missing', type: 'special' },
+    'record',
+  ],
+  ['otherwise the template with the type of the view', 'missing', { type: 'special' }, 'special'],
+  ['the template of the module first', 'card', {}, 'card of Accounts'],
+  ['no template when none exists', 'missing', {}, ''],
 ])('takes %s', (_choice, name, meta, expected) => {
   setUpApp({ special: 'special', record: 'record', card: 'card', 'card.Accounts': 'card of Accounts' });
   const view = app.view.createView({ name, context: createContext(), meta });

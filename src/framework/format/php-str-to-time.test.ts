@@ -18,6 +18,6 @@ test.each([
   expect(phpStrToTime(text)).toBe(Date.parse(`${expected}Z`) / 1000);
 });
 
-test.each(['', 'soon', '5 moons', 'tomorrow or so'])('"%s" is no date', (text) => {
+test.each(['', 'soon', '5 moons', 'tomorrow or so'])('"%s" is not a date', (text) => {
   expect(phpStrToTime(text)).toBe(false);
 });

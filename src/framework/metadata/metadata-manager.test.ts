@@ -172,8 +172,8 @@ const accounts = (odd: object) => ({ modules: { Accounts: { fields, views: edit(
 test.each<[what: string, odd: object, path: string]>([
   ['a hash among the currencies', { currencies: { _hash: 'x', eur: { rate: 2 } } }, ''],
   ['an empty currency', { currencies: { usd: null, eur: { rate: 2 } } }, 'currencies.usd'],
-  ['a list of texts that is none', { app_list_strings: { moduleList: null } }, 'app_list_strings.moduleList'],
-  ['a module that is none', { modules: { ...accounts({}).modules, Calls: null } }, 'modules.Calls'],
+  ['a list of texts that is null', { app_list_strings: { moduleList: null } }, 'app_list_strings.moduleList'],
+  ['a module that is null', { modules: { ...accounts({}).modules, Calls: null } }, 'modules.Calls'],
   ['an empty field', accounts({ fields: { ...fields, fax: '' } }), 'modules.Accounts.fields.fax'],
   [
     'panels and fields as a table',

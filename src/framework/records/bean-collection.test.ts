@@ -90,7 +90,7 @@ test('a new load aborts the running one, and late answers and requests of other 
 });
 
 test.each([{ query: 'lime' }, { params: { q: 'lime' } }])(
-  'a search in a module is a global search for it, best hits first, and leaves the list’s order alone: %o',
+  'a search in a module uses the global search, sorts by relevance and keeps the list’s own order: %o',
   (options) => {
     const list = loadList();
     list.orderBy = { field: 'name', direction: 'asc' };

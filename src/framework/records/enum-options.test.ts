@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 
 test.each([{ inMemory: true }, { inMemory: false }])(
-  'options are loaded once, and again for a new value: %j',
+  'loads options once, and again for an unknown value: %j',
   async (where) => {
     const item = manager.getEnumOptions({ ...request, ...where });
     expect(manager.getEnumOptions(request)).toBe(item);

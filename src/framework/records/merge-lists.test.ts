@@ -9,20 +9,20 @@ const address = (email_address: string, primary_address = false, opt_out = false
 const [a, b, c] = ['a@x', 'b@x', 'c@x'].map((each) => address(each));
 
 test.each<[what: string, versions: Parameters<typeof mergeLists>[0], merged: unknown]>([
-  ['both have added one', { before: [a], own: [a, b], theirs: [a, c] }, [a, b, c]],
-  ['both have removed one', { before: [a, b, c], own: [a, b], theirs: [b, c] }, [b]],
+  ['both users have added an entry', { before: [a], own: [a, b], theirs: [a, c] }, [a, b, c]],
+  ['both users have removed an entry', { before: [a, b, c], own: [a, b], theirs: [b, c] }, [b]],
   [
-    'what the user has left alone is as the others have it',
+    'entries that the user has not changed get the other user’s changes',
     { before: [a], own: [a, b], theirs: [address('a@x', true, true)] },
     [address('a@x', true, true), b],
   ],
   [
-    'the user has chosen another first address',
+    'the user has chosen another primary address',
     { before: [a, b], own: [a, address('b@x', true)], theirs: [a, b, address('c@x', true)] },
     [a, address('b@x', true), c],
   ],
   [
-    'a new tag is there since the first attempt',
+    'the first attempt has already saved a new tag',
     {
       before: null,
       own: [{ name: 'VIP' }],
@@ -33,7 +33,7 @@ test.each<[what: string, versions: Parameters<typeof mergeLists>[0], merged: unk
     },
     [{ name: 'VIP' }, { id: 't2', name: 'Fair' }],
   ],
-  ['choices are texts', { before: ['en'], own: ['en', 'de'], theirs: ['en', 'fr'] }, ['en', 'de', 'fr']],
+  ['entries are texts', { before: ['en'], own: ['en', 'de'], theirs: ['en', 'fr'] }, ['en', 'de', 'fr']],
   ['no list', { before: 'a', own: 'b', theirs: 'c' }, 'b'],
 ])('%s', (_what, versions, merged) => {
   expect(mergeLists(versions)).toEqual(merged);

@@ -12,6 +12,6 @@ export function setCookie(
   const parts = [`${encodeURIComponent(name)}=${encodeURIComponent(value)}`];
   if (days !== undefined) parts.push(`max-age=${days * 24 * 60 * 60}`);
   if (path) parts.push(`path=${path}`);
-  // biome-ignore lint/suspicious/noDocumentCookie: the synchronous store is what web views on phones offer
+  // biome-ignore lint/suspicious/noDocumentCookie: web views on phones may lack the asynchronous cookie store
   document.cookie = parts.join('; ');
 }

@@ -26,7 +26,7 @@ export function toBlock<Values extends unknown[]>(test: (...values: Values) => b
 
 /** Compares numbers and texts by value, because records contain both. */
 function isLooselyEqual(a: unknown, b: unknown): boolean {
-  // biome-ignore lint/suspicious/noDoubleEquals: the conversion is what templates count on
+  // biome-ignore lint/suspicious/noDoubleEquals: templates rely on the conversion
   return a == b;
 }
 

@@ -131,7 +131,7 @@ test('keeps relationships between existing modules, with their real type', () =>
 });
 
 test.each<[what: string, module: string, before: FieldDefinition, after: FieldDefinition | undefined]>([
-  ['drops what is for the server', 'Accounts', { name: 'a', dbType: 'x', len: 5 }, { name: 'a', len: 5 }],
+  ['drops what only the server needs', 'Accounts', { name: 'a', dbType: 'x', len: 5 }, { name: 'a', len: 5 }],
   ['drops collections', 'Accounts', { name: 'users', type: 'collection', links: ['a'] }, undefined],
   [
     'keeps comment logs',
@@ -165,7 +165,7 @@ test.each<[what: string, module: string, before: FieldDefinition, after: FieldDe
     { name: 'team_name', type: 'teamset' },
   ],
   [
-    'decodes what a button does',
+    'decodes the action of a button',
     'Accounts',
     { name: 'a', type: 'actionbutton', options: '{"text":["w7w="]}' },
     { name: 'a', type: 'actionbutton', options: { text: ['ü'] } },

@@ -60,7 +60,7 @@ test.each<[what: string, view: string, given: Given[], shown: object[]]>([
   ],
   ['drops unknown fields', 'list', ['', 'constructor', { name: 'gone' }], []],
   [
-    'shows the lines of an address as one',
+    'shows the lines of an address as one field',
     'edit',
     ['home_address_street', 'name', { name: 'home_address_city' }],
     [
@@ -74,13 +74,13 @@ test.each<[what: string, view: string, given: Given[], shown: object[]]>([
     ],
   ],
   [
-    'keeps the lines apart in lists',
+    'keeps the lines of an address separate in lists',
     'list',
     ['home_address_street'],
     [{ name: 'home_address_street', type: 'text' }],
   ],
   [
-    'takes an e-mail address for what it is',
+    'shows a single e-mail address as text',
     'edit',
     ['email_address'],
     [{ name: 'email_address', type: 'text' }],
@@ -91,10 +91,10 @@ test.each<[what: string, view: string, given: Given[], shown: object[]]>([
     ['email1'],
     [{ name: 'email', type: 'email', label: 'LBL_EMAIL_ADDRESS', required: true }],
   ],
-  ['hides what no view shows', 'list', ['currency_symbol', 'secret'], [{ name: 'secret' }]],
+  ['hides fields that are never shown', 'list', ['currency_symbol', 'secret'], [{ name: 'secret' }]],
   ['hides passwords where they could be changed', 'edit', ['secret', 'photo'], [{ name: 'photo' }]],
   [
-    'lets nobody change what the server sets',
+    'makes fields read-only if the server sets them',
     'edit',
     ['date_entered', 'site', 'page', 'rating'],
     [
@@ -104,21 +104,21 @@ test.each<[what: string, view: string, given: Given[], shown: object[]]>([
       { type: 'Stars', view: 'readonly' },
     ],
   ],
-  ['marks what cascades', 'edit', ['stage'], [{ type: 'enum', cascadable: true }]],
+  ['marks fields whose value can cascade', 'edit', ['stage'], [{ type: 'enum', cascadable: true }]],
   [
-    'edits a discount and its kind together',
+    'edits a discount together with its type',
     'edit',
     ['name', 'discount_select', 'discount_amount'],
     [{ name: 'name' }, { name: 'discount', type: 'fieldset' }],
   ],
   [
-    'shows a discount as one',
+    'shows a discount as one field',
     'detail',
     ['discount_select', 'name'],
     [{ name: 'discount_amount' }, { name: 'name' }],
   ],
   [
-    'takes several files',
+    'accepts several files',
     'edit',
     ['attachment_list'],
     [{ type: 'multi-attachments', link: 'files', modulefield: 'filename', isCollection: true }],
