@@ -252,7 +252,7 @@ export class EditView extends RecordView implements ActionHandlers {
     }
   }
 
-  // What a new record has from the one that it is made for
+  // Values from the parent
 
   #takeParent(): void {
     const { link, parentModel, parentModule } = this.context.attributes;
@@ -527,7 +527,7 @@ export class EditView extends RecordView implements ActionHandlers {
     }
   }
 
-  // What is wrong with the values
+  // Validation errors
 
   /** Scrolls to the first invalid value, and shows an alert for errors that no field can show. */
   onValidationError(error: ValidationErrors | { responseText: string }): void {

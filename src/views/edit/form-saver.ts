@@ -161,7 +161,7 @@ export class FormSaver {
     });
   }
 
-  // How it ends
+  // The end of a save
 
   finish(): void {
     const form = this.#form;

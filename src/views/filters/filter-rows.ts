@@ -107,7 +107,7 @@ function getValue(row: FilterRow, type?: string): unknown {
   return value ?? '';
 }
 
-// And back
+// From the filter to rows
 
 /**
  * Converts a filter to rows of the editor. The rows only have the ids of related records. Filters also come from

@@ -150,7 +150,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   modContextData: Record<string, ContextMeta | undefined> = {};
   cells = new CellWriter(this);
 
-  // What can be done with the records
+  // Actions
   isMultiSelectAvailable = false;
   contextMenuDisabled = false;
   contextMenu?: ContextMenuView;
@@ -159,7 +159,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   /** Swiping an item aside opens its menu. */
   isListItemSwippable = true;
 
-  // The link, in a list of related records
+  // Related records
   relationship: Relationship | null = null;
   relateFields: FieldDefinition[] = [];
   /** The user can unlink records without deleting them. */
@@ -341,7 +341,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.#pages.loadAhead();
   }
 
-  // What happens to the records
+  // Changes of the records
 
   bindCollectionEvents(): void {
     const { collection } = this;
@@ -403,7 +403,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.loads.setEmptyKnown(isVisible);
   }
 
-  // What happens to the same records in other views
+  // Changes in other views
 
   getAllSyncableCollections(): BeanCollection[] {
     return [this.collection];

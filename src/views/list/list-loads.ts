@@ -92,7 +92,7 @@ export class ListLoads {
     if (this.isRunning) await new Promise<void>((resolve) => this.#waiting.push(resolve));
   }
 
-  // What it has to load
+  // What to load
 
   /** The number of records to reload, so that the user keeps their place when the app refreshes the list by itself. */
   getLengthToKeep(): number | undefined {
@@ -219,7 +219,7 @@ export class ListLoads {
     return !load.isPage && (!this.#list.collection.length || this.isOutdated);
   }
 
-  // What the user sees of it
+  // Notices
 
   /** The user is typing, so another search will start soon. If none does, the earlier state returns. */
   expectSearch(isNear: boolean): void {
