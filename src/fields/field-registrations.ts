@@ -44,7 +44,7 @@ declare module '../ui/component-registry' {
   }
 }
 
-/** The class of each field type. An entry without a type replaces the class that it extends. */
+/** The class of each field type. */
 const FIELDS: Registration[] = [
   { baseType: 'text', cmp: TarvoField },
   { baseType: 'actionbutton', cmp: ActionButtonField },

@@ -35,7 +35,7 @@ export class RecurrenceField extends TarvoField {
     return app.lang.get('LBL_RECURRENCE_ADD', this.module);
   }
 
-  /** A past single event can't be turned into a series. */
+  /** An existing single event can't be turned into a series. */
   get showOnEdit(): boolean {
     return this.context.isCreate() || !this.isValueEmpty();
   }
