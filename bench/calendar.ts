@@ -7,7 +7,7 @@ const PER_DAY = 5;
 const ACTIVITIES = 150;
 const HOUR = 3_600_000;
 
-/** Five activities a day, some at the same time, for as many days as are asked for, up to 150. */
+/** Five activities a day, some at the same time, for the given number of days, up to 150. */
 function createEvents({ startDate, endDate }: { startDate: string; endDate: string }) {
   const hours = (Date.parse(endDate) - Date.parse(startDate)) / HOUR;
   const count = Math.min(ACTIVITIES, Math.round(hours / 24) * PER_DAY);
@@ -19,7 +19,7 @@ function createEvents({ startDate, endDate }: { startDate: string; endDate: stri
   });
 }
 
-/** Opens a full month anew each time, and then goes from day to day. */
+/** Opens a full month from scratch each time, and then goes from day to day. */
 export async function measureCalendar(page: Page, openingList: number): Promise<Figure[]> {
   await page.route('**/Calendar/getEvents*', (route) =>
     route.fulfill({ json: { data: createEvents(route.request().postDataJSON()) } }),
@@ -36,7 +36,7 @@ export async function measureCalendar(page: Page, openingList: number): Promise<
   const openDay = (index: number) =>
     bring(page, '.timeline__place', PER_DAY, () => page.evaluate(pickDay, index));
   await bring(page, '.timeline__place', PER_DAY, () => page.evaluate(showDay));
-  // On the first day of the week that is where it is, and nothing is drawn.
+  // The first day of the week is already open, so the app draws nothing.
   await page.evaluate(pickDay, 0);
   await page.waitForTimeout(500);
   const moved: number[] = [];
@@ -54,7 +54,7 @@ function showDay(): void {
   document.querySelector<HTMLElement>('[data-action="day"]')?.click();
 }
 
-/** Picks a day of the week on show. */
+/** Selects a day of the visible week. */
 function pickDay(index: number): void {
   const days = [...document.querySelectorAll<HTMLElement>('.calendar-week-scroller .snap-scroller__item')];
   const selected = days.findIndex((day) => day.ariaPressed === 'true');

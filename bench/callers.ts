@@ -4,7 +4,7 @@ import type { App } from '../src/framework/app.ts';
 import { type Figure, median } from './figures.ts';
 import { measureScreen, repeat } from './measure.ts';
 
-/** Opens a record again and again while the phone learns the names of 10,000 callers. */
+/** Opens a record again and again while the phone stores the names of 10,000 callers. */
 export async function measureCallers(page: Page): Promise<Figure[]> {
   const user = await signInAt(new URL(page.url()).origin, 'max');
   const [id] = await user.ids('GET Accounts');
@@ -24,7 +24,7 @@ export async function measureCallers(page: Page): Promise<Figure[]> {
   ];
 }
 
-// These run in the page, and find the app where extensions do.
+// These functions run in the page, and use the global `app` like extensions.
 
 function fetchCallers(): void {
   localStorage.setItem('phone:callers', 'named');

@@ -4,7 +4,7 @@ import { startMeter } from './measure.ts';
 
 const RUNS = 11;
 
-/** Draws bar charts on the page of the gallery, where the chart library is loaded. */
+/** Draws bar charts on the gallery page, where the chart library is loaded. */
 export async function measureCharts(page: Page, openingRecord: number): Promise<Figure[]> {
   const gallery = await page.context().newPage();
   await gallery.goto('/gallery?data=empty');
@@ -38,7 +38,7 @@ export async function measureCharts(page: Page, openingRecord: number): Promise<
   ];
 }
 
-/** Draws a new chart with axes and a legend, until it is on the screen. */
+/** Draws a new chart with axes and a legend, and waits until it is on the screen. */
 function drawBars(page: Page, groups: number): Promise<void> {
   return page.evaluate((count) => {
     const place = document.createElement('div');

@@ -8,7 +8,7 @@ const RUNS = 11;
 const RULES = 10;
 const FOLLOWERS = 5;
 
-/** Changes a form whose fields follow each other, and opens a list and records with and without rules for fields. */
+/** Changes a form whose fields depend on each other, and opens a list and records with and without field rules. */
 export async function measureFieldRules(browser: Browser, options: object): Promise<Figure[]> {
   const [ruled, plain] = [await openApp(browser, options, true), await openApp(browser, options, false)];
   const list = await Promise.all([measureList(ruled), measureList(plain)]);
@@ -98,7 +98,7 @@ async function measureRecord(page: Page): Promise<number> {
   return median(times);
 }
 
-/** Changes one field that others follow, and as many fields as that changes. */
+/** Changes one field that others depend on, and for comparison as many fields as that changes. */
 async function measureForm(page: Page): Promise<[followed: number, set: number]> {
   await bring(page, '.view__edit', 1, () => follow(page, '#Accounts/account-1/edit'));
   const alone = Array.from({ length: 1 + FOLLOWERS }, (_, index) => `extra_${50 + index}_c`);
@@ -111,7 +111,7 @@ async function measureForm(page: Page): Promise<[followed: number, set: number]>
   return [median(followed), median(set)];
 }
 
-/** Runs in the page: enters a text into some fields, and tells how long that takes. */
+/** Runs in the page: enters a text into some fields, and returns how long that takes. */
 function change({ names, text }: { names: string[]; text: string }): number {
   const before = performance.now();
   for (const name of names) {

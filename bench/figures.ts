@@ -1,11 +1,11 @@
-/** A line of the table. */
+/** A row of the table. */
 export interface Figure {
   what: string;
   value: number;
   unit?: 'ms' | 'kB';
-  /** What the value is compared with. */
+  /** The value for comparison. */
   yardstick?: { what: string; value: number };
-  /** What the value, or how many times the yardstick it is, is to stay below. */
+  /** The upper limit for the value, or for its ratio to the yardstick. */
   goal?: number;
 }
 

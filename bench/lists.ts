@@ -5,10 +5,10 @@ import { bring, copyByHand, follow, forgetScreens, startMeter } from './measure.
 const RUNS = 11;
 const PAGE = 20;
 
-/** Opens a list anew each time, then goes through a long one, and comes back to it from a record. */
+/** Opens a list from scratch each time, then scrolls through a long one, and returns to it from a record. */
 export async function measureLists(page: Page): Promise<Figure[]> {
   const measure = await startMeter(page);
-  // The browser's own part grows with the length of a list, for plain rows as well.
+  // The browser's own share grows with the length of a list, for plain rows as well.
   const measureScript = await startMeter(page, 'Script');
   const open = () => bring(page, 'article', PAGE, () => follow(page, '#Contacts'));
   const append = (count: number) => bring(page, 'article', count + PAGE, () => page.evaluate(scrollToEnd));
@@ -61,11 +61,11 @@ export async function measureLists(page: Page): Promise<Figure[]> {
       unit: 'ms',
       yardstick: { what: 'opening 20', value: median(opened) },
     },
-    { what: 'Elements drawn anew for it', value: drawn, goal: 1 },
+    { what: 'Elements redrawn for it', value: drawn, goal: 1 },
   ];
 }
 
-// These run in the page.
+// These functions run in the page.
 
 function openLastRow(): void {
   const rows = document.getElementsByTagName('article');

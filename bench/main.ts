@@ -28,9 +28,9 @@ const phone = {
 } as const;
 
 /*
- * Measures the main road in the built app. Times differ from machine to machine, so each stands beside that of
- * something well known from the same run; only those of a slow phone stand for themselves. With `--check` a missed goal
- * is a failure, and with `--slow-phone` nothing else is measured.
+ * Measures the most common actions in the built app. Times differ between machines, so each is compared with a
+ * well-known operation from the same run. Only the times of a slow phone are absolute. With `--check`, a missed goal is
+ * a failure. With `--slow-phone`, only the slow phone is measured.
  */
 await buildForJourneys();
 const browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
@@ -47,7 +47,7 @@ async function measureBesideYardsticks(browser: Browser): Promise<Figure[]> {
   const options = { baseURL: app.address, ...phone };
   const context = await browser.newContext(options);
   const page = await context.newPage();
-  // A browser that is measured sends every line of the log away, which takes longer than many a screen.
+  // A measured browser sends every log line to the measuring process, which takes longer than drawing many a screen.
   await page.addInitScript('console.log = () => {}');
   await enlargeForm(page);
   await page.goto('/');

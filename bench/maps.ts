@@ -10,14 +10,14 @@ const PIN = '.leaflet-marker-icon';
 const TILES = '/_maps/tiles/{z}/{x}/{y}.svg';
 const LEAFLET = new URL('../node_modules/leaflet/dist/leaflet.js', import.meta.url).pathname;
 
-/** As many customers as a map takes, all over a country. */
+/** The maximum number of customers on a map, spread over a country. */
 const positions = Array.from({ length: PINS }, (_, index) => ({
   parent_id: `account-${index}`,
   latitude: 38 + ((index * 7) % PINS) / 15,
   longitude: -8.5 + index / 30,
 }));
 
-/** Shows them on a map of the app, and on one without an app. */
+/** Shows them on a map in the app, and on one without the app. */
 export async function measureMaps(page: Page): Promise<Figure[]> {
   await page.route(/\/Geocode\b/, (route) =>
     route.fulfill({
@@ -30,7 +30,7 @@ export async function measureMaps(page: Page): Promise<Figure[]> {
   const drawn: number[] = [];
   const show = () => bring(page, PIN, PINS, () => page.evaluate(openMap, positions));
   const draw = () => bring(page, PIN, PINS, () => page.evaluate(drawBareMap, [positions, TILES] as const));
-  // The code for maps comes with the first one.
+  // The code for maps loads with the first map.
   await show();
   await page.evaluate(closeMap);
   for (let run = 0; run < RUNS; run++) {
@@ -51,7 +51,7 @@ export async function measureMaps(page: Page): Promise<Figure[]> {
   ];
 }
 
-// These run in the page.
+// These functions run in the page.
 
 function openMap(places: typeof positions): void {
   const app = Reflect.get(window, 'app') as App;

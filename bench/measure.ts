@@ -1,11 +1,11 @@
 import type { Page } from 'playwright';
 import { median } from './figures.ts';
 
-/** Milliseconds without anything new until a page counts as done. */
+/** A page is done after this many milliseconds without a change. */
 const REST = 200;
 const REPEATS = 11;
 
-/** Where a screen is, and how many elements it has to have. */
+/** The address of a screen, and how many elements it must have. */
 interface Screen {
   address: string;
   selector: string;
@@ -13,12 +13,12 @@ interface Screen {
 }
 
 /**
- * Gives a function that measures for how many milliseconds an action, and what follows from it, keep the page
- * busy: with everything, or with scripts.
+ * Returns a function that measures for how many milliseconds an action and its consequences keep the page busy: in
+ * total, or with scripts only.
  */
 export async function startMeter(page: Page, part: 'Task' | 'Script' = 'Task') {
   const session = await page.context().newCDPSession(page);
-  // By the clock of the page's own thread: what else runs on the machine doesn't count.
+  // Uses the CPU time of the page's own thread, so that other processes on the machine don't count.
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const readWork = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
@@ -33,8 +33,8 @@ export async function startMeter(page: Page, part: 'Task' | 'Script' = 'Task') {
 }
 
 /**
- * Waits in the page itself until an action has brought as many elements: a look from outside would be measured
- * along with it.
+ * Waits in the page itself until an action has created that many elements: checking from outside would add to the
+ * measured time.
  */
 export async function bring(page: Page, selector: string, count: number, action: () => Promise<unknown>) {
   const isThere = page.evaluate(
@@ -53,20 +53,20 @@ export async function bring(page: Page, selector: string, count: number, action:
   await isThere;
 }
 
-/** Opens a screen as a link does. */
+/** Opens a screen like a link. */
 export function follow(page: Page, address: string): Promise<void> {
   return page.evaluate((hash) => {
     location.hash = hash;
   }, address);
 }
 
-/** Leaves the app without any screen but a small one, as it is when the device runs out of memory. */
+/** Leaves only a small screen in the app, as when the device runs out of memory. */
 export async function forgetScreens(page: Page): Promise<void> {
   await bring(page, '.page__about', 1, () => follow(page, '#About'));
   await page.evaluate(() => document.dispatchEvent(new Event('memoryWarning')));
 }
 
-/** Puts the same elements into the page once more, by plain DOM code. */
+/** Adds the same elements to the page again, with plain DOM code. */
 export function copyByHand(page: Page, selector: string): Promise<void> {
   return page.evaluate(
     ([wanted, rest]) => {
@@ -92,13 +92,16 @@ export async function repeat(page: Page, measure: (page: Page) => Promise<number
   return median(times);
 }
 
-/** How long a screen takes that the app has to build anew. */
+/** Measures a screen that the app has to build from scratch. */
 export async function measureScreen(page: Page, screen: Screen): Promise<number> {
   await forgetScreens(page);
   return openScreen(page, screen);
 }
 
-/** How long it takes until a screen has its elements, by the clock on the wall: others do part of the work. */
+/**
+ * Measures how long it takes until a screen has its elements. Uses real time, because other processes do part of the
+ * work.
+ */
 function openScreen(page: Page, screen: Screen): Promise<number> {
   return page.evaluate(
     ({ address, selector, count }) =>

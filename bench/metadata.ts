@@ -35,7 +35,7 @@ export async function measureLargeMetadata(browser: Browser, options: object): P
   ];
 }
 
-/** Adds modules that the administrator has made, each like the one for accounts with fields of its own. */
+/** Adds custom modules, each a copy of the accounts module with its own fields. */
 async function enlargeMetadata(page: Page): Promise<void> {
   await page.route('**/metadata?*', async (route) => {
     const response = await route.fetch();

@@ -14,7 +14,7 @@ const CHANGES = 200;
 
 const LIST = { address: '#Contacts', selector: 'article', count: 20 };
 
-/** Downloads contacts, and uses them without a network beside an app that asks a server on the same machine. */
+/** Downloads contacts and uses them offline, compared with an app that asks a server on the same machine. */
 export async function measureOfflineMode(
   browser: Browser,
   options: object,
@@ -75,13 +75,13 @@ async function openApp(browser: Browser, options: object, server: SampleServerOp
   return { page, close };
 }
 
-/** The list is opened again and again while one page after the other is stored. */
+/** Opens the list again and again while the app stores one page after the other. */
 async function measureDownload(page: Page): Promise<Figure[]> {
   const before = await measureHeap(page);
   await page.waitForFunction(() => (Reflect.get(window, 'app') as App).bulkLoader);
   await page.evaluate(download, CONTACTS / PAGE);
   const isDone = () => page.getByText('Your records are on this device.').isVisible();
-  // Before the first contacts are here, the list has nothing to show.
+  // The list is empty until the first contacts are stored.
   while ((await page.evaluate(countContacts)) < PAGE) await page.waitForTimeout(50);
   const during: number[] = [];
   while (!(await isDone())) during.push(await measureScreen(page, LIST));
@@ -115,7 +115,7 @@ async function measureDownload(page: Page): Promise<Figure[]> {
   ];
 }
 
-/** Saves contacts without a network, and sends what was changed. */
+/** Saves contacts offline, and then sends the changes. */
 async function measureWriting(online: Page, offline: Page, ids: string[]): Promise<Figure[]> {
   const save = (page: Page) => page.evaluate(saveContacts, { ids: ids.slice(0, 1) });
   const committing = await repeat(offline, (page) => page.evaluate(commit, ids[0]));
@@ -154,9 +154,9 @@ async function measureHeap(page: Page): Promise<number> {
   return usedSize / 1000;
 }
 
-// These run in the page, and find the app where extensions do.
+// These functions run in the page, and use the global `app` like extensions.
 
-/** Downloads all records of the user, without a pause between the pages. */
+/** Downloads all records of the user, without pauses between the pages. */
 async function download(pages: number): Promise<void> {
   const { bulkLoader, config } = Reflect.get(window, 'app') as App;
   const { offline } = config;
@@ -198,7 +198,7 @@ async function saveContacts({
   return performance.now() - start;
 }
 
-/** Sends all that waits, with nothing else going on. */
+/** Sends all waiting changes while the app does nothing else. */
 async function push(): Promise<number> {
   const { offline, config } = Reflect.get(window, 'app') as App;
   offline?.syncManager?.stop();
@@ -221,7 +221,7 @@ async function sendContacts(ids: string[]): Promise<number> {
   return performance.now() - start;
 }
 
-/** Writes a contact and a row about it by plain statements, as every save has to. */
+/** Writes a contact and a row about it with plain SQL, the minimum that every save needs. */
 async function commit(id?: string): Promise<number> {
   const time = String(performance.now());
   const change = 'UPDATE Contacts SET description = ?, _client_date_modified = ? WHERE id = ?';
@@ -237,7 +237,7 @@ async function commit(id?: string): Promise<number> {
   return performance.now() - start;
 }
 
-/** Stores pages of new contacts, and the rows that come of it once more by plain statements. */
+/** Stores pages of new contacts, and then writes the resulting rows again with plain SQL. */
 async function storePages({ pages, size }: { pages: number; size: number }): Promise<[number, number][]> {
   const { storage } = (Reflect.get(window, 'app') as App).offline ?? {};
   const transact = (statements: object[]): Promise<Record<string, unknown>[][]> =>

@@ -6,14 +6,14 @@ import { bring, follow } from './measure.ts';
 const RUNS = 7;
 const HEIC = readFileSync(new URL('../tests/files/photo.heic', import.meta.url)).toString('base64');
 
-/** Chooses photos of 12 megapixels on a form, until they are seen there. */
+/** Selects 12-megapixel photos on a form, and waits until the form shows them. */
 export async function measurePictures(page: Page): Promise<Figure[]> {
   await bring(page, '.field--image', 1, () => follow(page, '#Contacts/contact-9/edit'));
   await page.evaluate(drawPhoto);
   const shown: number[] = [];
   const scaled: number[] = [];
   const tasks: number[] = [];
-  // The decoder starts with the first picture.
+  // The decoder loads with the first picture.
   await page.evaluate(pickHeic, HEIC);
   for (let run = 0; run < RUNS; run++) {
     shown.push(await page.evaluate(pickPhoto));
@@ -32,13 +32,13 @@ export async function measurePictures(page: Page): Promise<Figure[]> {
       what: 'Longest task on the page while it gets one of an iPhone',
       value: median(tasks),
       unit: 'ms',
-      yardstick: { what: 'what nobody notices', value: 50 },
+      yardstick: { what: 'unnoticeable delay', value: 50 },
       goal: 1,
     },
   ];
 }
 
-// These run in the page.
+// These functions run in the page.
 
 async function drawPhoto(): Promise<void> {
   const canvas = new OffscreenCanvas(4000, 3000);
@@ -84,7 +84,9 @@ async function scalePhoto(): Promise<number> {
   return performance.now() - start;
 }
 
-/** The longest task until the form shows a photo that no browser can read; tasks up to 50 ms count as none. */
+/**
+ * The longest task until the form shows a photo in a format that browsers can't read. Tasks up to 50 ms don't count.
+ */
 async function pickHeic(content: string): Promise<number> {
   const input = document.querySelector<HTMLInputElement>('.field--image .input_upload');
   const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');

@@ -30,7 +30,7 @@ export async function measureQuotes(page: Page): Promise<Figure[]> {
   ];
 }
 
-/** Groups of ten hold the line items, as far as these go. */
+/** Creates a quote with this many line items, in groups of ten. */
 async function makeQuote(user: Awaited<ReturnType<typeof signInAt>>, count: number): Promise<string> {
   const items = Array.from({ length: count }, (_, index) => ({
     name: `Part ${index}`,
@@ -68,7 +68,7 @@ async function measureQuote(page: Page, id: string) {
       await measure(() => bring(page, '.qli-totals__total', 1, () => page.evaluate(changeQuantity, run + 2))),
     );
   }
-  // What was changed is not to be kept.
+  // Discard the changes.
   await page.reload();
   return { opening: median(opened), changing: median(changed) };
 }

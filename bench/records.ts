@@ -25,7 +25,8 @@ export async function measureRecords(page: Page): Promise<Figure[]> {
   const count = await startCounting(page);
   for (const id of ids.slice(RUNS, 15)) await open(id);
   const early = await count();
-  // The screens that the app keeps at the end are those of the same records: they differ in what they need.
+  // The app keeps the last screens open. Let them be those of the same records, because records need different amounts
+  // of memory.
   for (const id of [...ids.slice(15, 40), ...ids.slice(5, 15)]) await open(id);
   const late = await count();
 
@@ -62,7 +63,7 @@ export async function measureRecords(page: Page): Promise<Figure[]> {
   ];
 }
 
-/** Milliseconds that each key takes. */
+/** Milliseconds for each key press. */
 async function typeInto(page: Page, part: 'Task' | 'Script'): Promise<number[]> {
   const measure = await startMeter(page, part);
   await page.locator('input[name=name]').focus();
@@ -78,7 +79,7 @@ async function typeInto(page: Page, part: 'Task' | 'Script'): Promise<number[]> 
   return times;
 }
 
-/** Gives the form of accounts as many fields, as a server with fields of its own does, and rules for them. */
+/** Gives the accounts form as many fields as on a heavily customized server, and rules for them. */
 export async function enlargeForm(page: Page, rules: object[] = []): Promise<void> {
   await page.route('**/metadata?*', async (route) => {
     const response = await route.fetch();

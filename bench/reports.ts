@@ -5,14 +5,14 @@ import { bring, follow, forgetScreens, startMeter } from './measure.ts';
 const RUNS = 9;
 const PAGE = 20;
 
-/** Opens the chart of a report from its tile, and goes on in the table of a long one. */
+/** Opens the chart of a report from its tile, and scrolls the table of a long report. */
 export async function measureReports(page: Page, openingList: number): Promise<Figure[]> {
   const [chart, table] = await page.evaluate(findReports);
   const measure = await startMeter(page);
   const measureScript = await startMeter(page, 'Script');
 
   const drawn: number[] = [];
-  // The chart library comes with the first chart.
+  // The chart library loads with the first chart.
   for (let run = 0; run <= RUNS; run++) {
     await forgetScreens(page);
     await bring(page, '.dashlet__item', 1, () => follow(page, `#Dashboards/${chart?.dashboard}`));
@@ -47,7 +47,7 @@ export async function measureReports(page: Page, openingList: number): Promise<F
   ];
 }
 
-/** Runs in the page: where a chart of bars is, and a table of many rows. */
+/** Runs in the page: finds a bar chart and a table with many rows. */
 function findReports() {
   const { dashboards } = Reflect.get(window, 'app').tarvo;
   const places = dashboards.getDashboards().flatMap(({ id }: { id: string }) =>

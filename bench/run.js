@@ -1,4 +1,4 @@
 import { runnerImport } from 'vite';
 
-// The measurements are written in TypeScript, like everything else here.
+// The benchmarks are written in TypeScript, like everything else here.
 await runnerImport(new URL('main.ts', import.meta.url).pathname, { configFile: false });

@@ -11,7 +11,7 @@ const QUERIES: [order: string, query: Record<string, unknown>][] = [
   ['date', { filter: [{ date_modified: { $gte: '2001-01-01' } }], order_by: 'date_modified:desc' }],
 ];
 
-/** What the sample server needs when it is large. It must not show in what is measured of the app. */
+/** Measures the sample server with large data, to make sure that it doesn't distort the results for the app. */
 export async function measureServer(): Promise<Figure[]> {
   const making = await time(() => createSampleData({ now: new Date(), large: true }));
   const server = await startServer({ large: true });

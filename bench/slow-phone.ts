@@ -6,11 +6,11 @@ import { bring, follow, forgetScreens } from './measure.ts';
 import { startRepeatedly } from './start.ts';
 
 const RUNS = 5;
-/** Milliseconds after a screen has come up. */
+/** Milliseconds after a screen has opened. */
 const REST = 500;
 /** A cheap phone computes at a quarter of the speed. */
 const SLOWDOWN = 4;
-/** Milliseconds below which nobody feels a wait, and what a start may take. */
+/** Milliseconds below which users don't notice a delay, and the limit for a start. */
 const INSTANT = 100;
 const QUICK_START = 700;
 
@@ -19,13 +19,13 @@ const FORM = `${RECORD}/edit`;
 const TO_RECORD: Step = [RECORD, '.record-summary__fields'];
 const TO_FORM: Step = [FORM, '.view__edit .field--name input'];
 
-/** An address, and what is there when its screen is. */
+/** An address, and an element that shows that its screen is open. */
 type Step = [address: string, shows: string];
 
-/** A screen, the address or the button that opens it, and the first content that the user looks for. */
+/** A screen, the address or button that opens it, and the first content that the user looks for. */
 interface Screen {
   what: string;
-  /** How the user gets to where they tap. */
+  /** Opens the screen on which the user taps. */
   way?: Step[];
   address?: string;
   tap?: string;
@@ -68,14 +68,14 @@ const screens: Screen[] = [
   { what: 'Offline', address: '#Offline', shows: '.offline-row' },
 ];
 
-/** From the tap to the first content on a phone with a slow processor, with offline mode on. */
+/** Measures from the tap to the first content, on a phone with a slow processor and with offline mode on. */
 export async function measureSlowPhone(browser: Browser, options: object): Promise<Figure[]> {
   const app = await startApp();
   const page = await (await browser.newContext({ ...options, baseURL: app.address })).newPage();
   await page.addInitScript('console.log = () => {}');
   await page.goto('/');
   await enter(page, 'sally');
-  // What the first visit loads for good is not measured.
+  // Don't measure code that only loads on the first visit.
   for (const screen of screens) await openScreen(page, screen);
   const session = await page.context().newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
@@ -98,7 +98,7 @@ async function openScreen(page: Page, screen: Screen): Promise<number> {
   await forgetScreens(page);
   for (const [address, shows] of screen.way ?? []) await bring(page, shows, 1, () => follow(page, address));
   const time = await page.evaluate(openUntilPainted, screen);
-  // What the server has to add is not to come in between the next screen.
+  // Wait for updates from the server, so that they don't delay the next screen.
   await page.waitForTimeout(REST);
   return time;
 }
@@ -110,7 +110,7 @@ function openUntilPainted({ address, tap, shows }: Screen): Promise<number> {
     const observer = new MutationObserver(() => {
       if (!document.querySelector(shows)) return;
       observer.disconnect();
-      // The next frame shows it, and the task after it finds the page ready for a touch.
+      // The next frame shows the content, and in the task after it the page can react to a touch.
       requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)));
     });
     observer.observe(document.body, { childList: true, subtree: true });

@@ -6,19 +6,22 @@ import { type Figure, median } from './figures.ts';
 
 const RUNS = 9;
 
-/** Of the build for trying it out: the stand-in phone is in them, and they are many small files. */
+/** The scripts of the local build, which include the stand-in phone and consist of many small files. */
 export const SCRIPTS = 'Its scripts, with those of the stand-in phone';
 
-/** What an observer in the page has seen of its start. */
+/** What an observer in the page has recorded during the start. */
 interface Start {
-  /** When the first records could be seen. */
+  /** When the first records were visible. */
   shown?: number;
   longestTask: number;
-  /** What had to be there before the screen could open. Afterwards scripts are fetched ahead of need. */
+  /** The scripts that the first screen needed. Later ones are loaded in advance. */
   scripts: string[];
 }
 
-/** From a stored login to the first screen: the time, what holds it up most, and the scripts it needs. */
+/**
+ * Measures the start from a stored login to the first screen: the time, the longest delay, and the scripts that it
+ * needs.
+ */
 export async function measureStart(page: Page, mode = ''): Promise<Figure[]> {
   const metadata = await readStoredValue(page, 'meta:data');
   const parsing: number[] = [];
@@ -50,14 +53,14 @@ export async function measureStart(page: Page, mode = ''): Promise<Figure[]> {
   ];
 }
 
-/** The script that goes to phones, as the page in `dist/` names it. */
+/** The script for phones, which the page in `dist/` loads. */
 export async function measureStartUpScript(): Promise<Figure> {
   const [, name] = /<script[^>]* src="([^"]+)"/.exec(await readFile('dist/index.html', 'utf8')) ?? [];
   const value = gzipSync(await readFile(`dist/${name}`)).length / 1000;
   return { what: 'Start-up script, compressed', value, unit: 'kB', goal: 350 };
 }
 
-/** Starts the app anew several times, and does something else after each start. */
+/** Restarts the app several times, and runs an action after each start. */
 export async function startRepeatedly(page: Page, onStarted?: () => Promise<void>): Promise<Start[]> {
   await page.addInitScript(watchStart);
   const starts: Start[] = [];
@@ -70,7 +73,7 @@ export async function startRepeatedly(page: Page, onStarted?: () => Promise<void
   return starts;
 }
 
-/** In thousands of bytes. */
+/** In kilobytes. */
 async function getCompressedSize(address: string): Promise<number> {
   const answer = await fetch(address);
   return gzipSync(await answer.arrayBuffer()).length / 1000;
@@ -87,12 +90,12 @@ function watchStart(): void {
   const observer = new MutationObserver(() => {
     if (!start.scripts.length && document.querySelector('#content > :not(.background)')) {
       const names = performance.getEntriesByType('resource').map(({ name }) => name);
-      // A phone has a database of its own.
+      // A phone has its own database.
       start.scripts = names.filter((name) => name.endsWith('.js') && !/database-worker|sqlite/.test(name));
     }
     if (!document.querySelector('article')) return;
     observer.disconnect();
-    // The next frame shows them, and the task after it finds the page ready for a touch.
+    // The next frame shows the records, and in the task after it the page can react to a touch.
     requestAnimationFrame(() =>
       setTimeout(() => {
         start.shown = performance.now();

@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 
 /**
- * Builds the app once before the journeys through it: as it goes to phones and web servers, and with a server and a
- * phone of its own. No tutorial is to stand in the way.
+ * Builds the app once before the journeys: the version for phones and web servers, and one with its own server and
+ * stand-in phone. The tutorial is off, because it would cover the screens.
  */
 export default async function buildForJourneys(): Promise<void> {
   const vite = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'];

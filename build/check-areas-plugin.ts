@@ -3,12 +3,12 @@ import { dirname, resolve, sep } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { Plugin, Rollup } from 'vite';
 
-/** What a phone reads before it can show anything, in bytes as they are sent. */
+/** The limit for the code that a phone loads before it can show anything, in compressed bytes. */
 const LIMIT = 350_000;
 
 /**
- * Doesn't build an app whose start-up script has grown too large or holds what is to be loaded later, nor one that
- * lacks a template or a style because no area brings it.
+ * Fails the build when the start-up script is too large or contains code that should load later, and when no area loads
+ * a template or a style.
  */
 export function checkAreas(): Plugin {
   return {
@@ -35,7 +35,7 @@ export function checkAreas(): Plugin {
   };
 }
 
-/** The script of the page, with the chunks that it can't start without. */
+/** The page's script, with the chunks that it needs to start. */
 function findStartUpChunks(chunks: Rollup.OutputChunk[]): Rollup.OutputChunk[] {
   const found = new Set(chunks.filter(({ isEntry }) => isEntry));
   for (const { imports } of found) {
@@ -44,7 +44,7 @@ function findStartUpChunks(chunks: Rollup.OutputChunk[]): Rollup.OutputChunk[] {
   return [...found];
 }
 
-/** Those of the screens. */
+/** The styles of the screens. */
 function findTemplatesAndStyles(): string[] {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' });
   return files

@@ -2,20 +2,21 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path/posix';
 
 /**
- * The rooms of `src`. Each may import from those above it. What is needed the other way round moves up to where
- * both can reach it, or becomes a service on `app`. Tests and the files that set them up are free.
+ * The rooms are the folders of `src`. Each may import from the rooms above it. If you need code in the other direction,
+ * move it up to a room that both can import, or make it a service on `app`. Tests and their setup files may import
+ * anything.
  */
 const ROOMS = [
   'strings',
   'styles',
   'framework',
-  // These know nothing of screens.
+  // These don't depend on screens.
   'expressions',
   'charts',
   'workers',
   'framework/components',
   'plugins',
-  // Statements for the phone's database, and nothing else of the app.
+  // Only builds statements for the phone's database, and uses nothing else of the app.
   'offline/sql',
   'app',
   'offline',
@@ -30,7 +31,7 @@ const ROOMS = [
 const IMPORT = /\b(?:from|import|import\() ?'(\.[^']+)'/g;
 const TEST = /\.test\.ts$|(^|\/)test-[^/]+$/;
 
-/** The innermost room of a path; none for the files beside the rooms, which put the app together. */
+/** The innermost room of a path. Files outside of the rooms have none: they put the app together. */
 const findRoom = (path) =>
   ROOMS.filter((room) => path.startsWith(`${room}/`)).sort((a, b) => b.length - a.length)[0];
 

@@ -3,12 +3,11 @@ import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'chrome'];
 
-/** What every start of the browser is given: a test machine may have no network and no display. */
+/** Arguments for every start of the browser: a test machine may have no network and no display. */
 export const CHROMIUM_ARGUMENTS = ['--disable-quic', '--disable-background-networking', '--no-first-run'];
 
 /**
- * Finds the browser for the tests: the one that CHROMIUM_PATH names, one on the PATH, or the one that
- * came with the development packages.
+ * Finds the browser for the tests: the one in CHROMIUM_PATH, one on the PATH, or the one from the development packages.
  */
 export async function findChromium(): Promise<string> {
   return process.env.CHROMIUM_PATH || installedChromium() || packagedChromium();
@@ -29,7 +28,7 @@ function isExecutable(path: string): boolean {
 }
 
 async function packagedChromium(): Promise<string> {
-  // The package unpacks the system libraries that the browser needs only when it believes to run there.
+  // The package only unpacks the system libraries that the browser needs when it thinks that it runs on AWS Lambda.
   process.env.AWS_EXECUTION_ENV = 'AWS_Lambda_nodejs22.x';
   const { default: chromium } = await import('@sparticuz/chromium');
   return chromium.executablePath();

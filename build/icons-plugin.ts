@@ -10,7 +10,7 @@ const MODULES: Record<string, () => string> = {
 const NEUTRAL_GLYPH = 'circle-small';
 const require = createRequire(import.meta.url);
 
-/** Makes the styles of icons: a mask for every icon class, with the drawings in use only. */
+/** Creates the styles for icons: a mask for every icon class. Only includes the drawings that are used. */
 export function icons(): Plugin {
   return {
     name: 'icons',
@@ -42,7 +42,7 @@ function mask(glyph: string): string {
   return `url("data:image/svg+xml,${encodeDrawing(drawing)}")`;
 }
 
-/** Encodes only what an address in a stylesheet can't hold, which keeps it short. */
+/** Only encodes the characters that a URL in a stylesheet can't contain, to keep it short. */
 function encodeDrawing(drawing: string): string {
   return drawing
     .replace(/\s+/g, ' ')

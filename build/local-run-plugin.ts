@@ -7,14 +7,14 @@ import { SETTINGS_ID } from '../src/app/config/page-settings.ts';
 import type { RunSettings } from './run-settings.ts';
 
 /**
- * Adds to the page what a run on this machine needs: the sample CRM server under the same address, the settings
- * that point to it, and a stand-in for the phone.
+ * Adds everything to the page that a local run needs: the sample CRM server at the same address, the settings for it,
+ * and a stand-in for the phone.
  */
 export function localRun(run: RunSettings): Plugin {
   const mountServer = ({ middlewares }: ViteDevServer | PreviewServer) => {
     const server = createSampleServer(run.server);
     middlewares.use((request, response, next) => {
-      // Pages for developers, under addresses that are easy to type.
+      // Pages for developers, at addresses that are easy to type.
       request.url = request.url?.replace(/^\/(phone|gallery)(?=$|\?)/, '/$1/index.html');
       server.handle(request, response, next);
     });
@@ -37,7 +37,7 @@ function pageParts(run: RunSettings): IndexHtmlTransformResult {
       attrs: { type: 'application/json', id: SETTINGS_ID },
       children: JSON.stringify(pageSettings(run)),
     },
-    // In front of the app's own script, which finds the phone there when it starts.
+    // Runs before the app's own script, which expects the phone when it starts.
     { tag: 'script', attrs: { type: 'module', src: '/phone/main.ts' } },
   ];
 }
@@ -69,14 +69,14 @@ function pageSettings({
   };
 }
 
-/** What the page has to say so that users can sign in as the sample server wants. */
+/** The settings that let users sign in the way that the sample server requires. */
 export function describeSignIn(
   signIn: SampleServerOptions['signIn'],
   host: string,
 ): Partial<ConfigChanges['loginSettings']> {
   if (signIn === 'page') return { externalLoginOnly: true };
   if (signIn !== 'identity') return {};
-  // The stand-in phone sees only on its own server that the identity service is done.
+  // The stand-in phone can only detect the end of the identity service's sign-in on its own server.
   const redirectUri = `http://${host}/rest/v10/sign-on/done`;
   return { defaultServerUrl: `no-ssl://${host}`, idm: { ...loginSettings.idm, redirectUri } };
 }

@@ -3,15 +3,18 @@ import { templateHelpers } from './template-helpers.ts';
 
 const knownHelpers = Object.fromEntries(templateHelpers.map((name) => [name, true]));
 
-/** What the engine writes many times and nobody reads: the line of each helper, and a way out for old runtimes. */
+/**
+ * Code that the template engine repeats for each helper and that we don't need: line numbers, and fallbacks for old
+ * runtimes.
+ */
 const UNUSED = [
   /,"loc":\{"start":\{[^}]*\},"end":\{[^}]*\}\}/g,
   /(?<=lookupProperty = container\.lookupProperty) \|\| function\(.*\) \{[^}]*\}[^}]*\}/g,
 ];
 
 /**
- * Script of a template, as the runtime of the engine takes it. Tests make theirs in the same way. With the helpers
- * known, nothing is looked up twice; an unknown one with parameters is refused.
+ * Compiles a template to a script for the engine's runtime. Tests use this too. The engine knows all helpers in
+ * advance, so it doesn't search the data for them, and rejects unknown helpers with parameters.
  */
 export function precompileTemplate(source: string): string {
   const script = String(Handlebars.precompile(source.trim(), { knownHelpers, knownHelpersOnly: true }));

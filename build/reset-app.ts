@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import { Application, app } from '../src/framework/app.ts';
 import { setDateLocale } from '../src/framework/format/date-locales.ts';
 
-// Runs before every test file: the files in Node.js share their modules, and so also the one application object.
+// Runs before every test file, because test files in Node.js share their modules, and with them the application object.
 vi.unstubAllGlobals();
 vi.unstubAllEnvs();
 vi.restoreAllMocks();

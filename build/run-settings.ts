@@ -1,17 +1,17 @@
 import type { SampleServerOptions } from '../server/index.ts';
 import type { AppConfig } from '../src/framework/app.ts';
 
-/** How the app and its sample server run on this machine. */
+/** Settings for running the app and its sample server on this machine. */
 export interface RunSettings {
-  /** The port to listen to; a free one when none is given. */
+  /** The port to listen on; a free one by default. */
   port?: number;
-  /** "e2e", "debug" and "qa" switch on aids for testing. */
+  /** "e2e", "debug" and "qa" turn on aids for testing. */
   scheme?: AppConfig['scheme'];
-  /** No server is set up yet: the user has to enter one. */
+  /** No server is set yet: the user has to enter one. */
   isFirstLaunch?: boolean;
-  /** Where crashes are reported to. */
+  /** The address for crash reports. */
   crashAddress?: string;
-  /** Nobody is shown what the controls are for. */
+  /** Hides the tutorial that explains the controls. */
   isWithoutTutorial?: boolean;
   server?: SampleServerOptions;
 }
@@ -19,26 +19,26 @@ export interface RunSettings {
 /**
  * Reads the settings from the environment:
  *
- *     PORT=8080              port to listen to
+ *     PORT=8080              port to listen on
  *     LARGE=1                thousands of records
  *     SERVER_VERSION=12.0    version that the sample server reports
  *     TOKEN_LIFE=60          seconds until an access token expires
- *     FIRST_LAUNCH=1         no server is set up yet
- *     IDENTITY=1             people sign in at an identity service
- *     SSO=1                  people sign in on a page of the server
+ *     FIRST_LAUNCH=1         no server is set yet
+ *     IDENTITY=1             users sign in at an identity service
+ *     SSO=1                  users sign in on a page of the server
  *     FORECASTS=0            forecasts are not set up
  *     OFFLINE=0              no records are kept on the device
- *     CRASHES=1              crashes are reported to the sample server, which lists them at /_sample/crashes
- *     TUTORIAL=0             nobody is shown what the controls are for
+ *     CRASHES=1              the app reports crashes to the sample server, which lists them at /_sample/crashes
+ *     TUTORIAL=0             the tutorial is hidden
  *     SCHEME=e2e             build scheme
  */
 export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
-  // The addresses of some services name the port, so it has to be known beforehand.
+  // The addresses of some services contain the port, so choose it first.
   const port = toNumber(env.PORT) ?? (env.CRASHES || env.IDENTITY ? USUAL_PORT : undefined);
   return {
     port,
     crashAddress: env.CRASHES ? `http://key@localhost:${port}/_sample/1` : undefined,
-    // A scheme that the app doesn't know switches nothing on.
+    // A scheme that the app doesn't know has no effect.
     scheme: env.SCHEME as AppConfig['scheme'] | undefined,
     isFirstLaunch: Boolean(env.FIRST_LAUNCH),
     isWithoutTutorial: env.TUTORIAL === '0',

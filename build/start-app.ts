@@ -2,7 +2,7 @@ import { preview } from 'vite';
 import type { SampleServerOptions } from '../server/index.ts';
 import { localRun } from './local-run-plugin.ts';
 
-/** Where the build for a run on this machine lies: with settings, phone and all. */
+/** The folder of the build for local runs, which includes settings and the stand-in phone. */
 export const LOCAL_BUILD = '.cache/preview';
 
 export interface RunningApp {
@@ -11,7 +11,7 @@ export interface RunningApp {
   close(): Promise<void>;
 }
 
-/** Serves the app as it was last built, with a sample server of its own, on a free port. */
+/** Serves the last build of the app with its own sample server, on a free port. */
 export async function startApp(server: SampleServerOptions = {}): Promise<RunningApp> {
   const running = await preview({
     configFile: false,

@@ -2,7 +2,7 @@ import type { Plugin } from 'vite';
 import { nameTemplates } from '../src/ui/template-names.ts';
 import { precompileTemplate } from './precompile-template.ts';
 
-/** Compiles the templates (`*.hbs`) while building, so that the app ships the small template runtime only. */
+/** Compiles the templates (`*.hbs`) during the build, so that the app only ships the small template runtime. */
 export function templates(): Plugin {
   return {
     name: 'templates',
@@ -14,7 +14,7 @@ export function templates(): Plugin {
           export default Handlebars.template(${precompileTemplate(source)});`;
       },
     },
-    // An app in which one template hides another is not built.
+    // Fail the build if two templates have the same name.
     generateBundle() {
       const paths = [...this.getModuleIds()].filter((id) => id.endsWith('.hbs'));
       nameTemplates(paths.map((path) => [path, path]));

@@ -20,7 +20,7 @@ interface Circumstances {
 
 interface Exhibit {
   name: string;
-  /** Draws into an element, and gives what lays the drawing out for another size. */
+  /** Draws into an element, and returns a function that adapts the drawing to a new size. */
   draw(element: SVGSVGElement, circumstances: Circumstances): { render(): void };
 }
 
@@ -125,7 +125,7 @@ export const exhibits: Exhibit[] = [
   },
 ];
 
-/** Calls a chart on an element as its callers do. */
+/** Calls a chart on an element, the way the app does. */
 function show<Data, Chart extends { (elements: Drawable<SVGSVGElement, Data>): void; render(): void }>(
   element: SVGSVGElement,
   chart: Chart,

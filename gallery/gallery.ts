@@ -6,7 +6,7 @@ import { loadCharts } from '../src/charts/load-charts.ts';
 import { exhibits } from './exhibits.ts';
 import { DATA_KINDS, type DataKind } from './sample-data.ts';
 
-/** The page `/gallery`: every chart with usual and with strange data, for those who work on charts. */
+/** The page `/gallery`: every chart with normal and with unusual data, for developers who work on charts. */
 const charts = await loadCharts();
 const form = document.querySelector('form');
 const main = document.querySelector('main');
@@ -44,7 +44,7 @@ function readSwitches() {
 }
 
 for (const kind of DATA_KINDS) dataSwitch?.append(new Option(kind));
-// An address can have the switches set: /gallery?data=huge&theme=dark
+// The address can set the switches: /gallery?data=huge&theme=dark
 for (const [name, value] of new URLSearchParams(location.search)) {
   const choice = form?.elements.namedItem(name);
   if (choice instanceof HTMLSelectElement) choice.value = value;

@@ -82,7 +82,7 @@ export function getDays(kind: DataKind): ChartData {
   };
 }
 
-/** What is expected in each month, by stages or by people, beside what is to be reached. */
+/** Expected amounts for each month, by stage or by person, with the targets. */
 export function getForecast(kind: DataKind, isOfOne: boolean): ChartData {
   const { properties, data = [] } = getQuarters(kind);
   const bars = data.map((series): ChartSeries => ({ ...series, type: 'bar' }));
@@ -113,7 +113,7 @@ export function getForecast(kind: DataKind, isOfOne: boolean): ChartData {
   };
 }
 
-/** Deals by the days on which they are expected to close. */
+/** Deals by their expected closing dates. */
 export function getClosing(kind: DataKind): ChartData<Record<string, unknown>> {
   const counts: Partial<Record<DataKind, number>> = { empty: 0, 'one point': 1, huge: 200 };
   const deals = Array.from({ length: counts[kind] ?? 10 }, (_, index) => ({

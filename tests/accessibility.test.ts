@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { findBarriers, LOOKS, wear } from './barriers.ts';
 import { journey } from './journey.ts';
 
-journey.for(LOOKS)('nothing on a %s in the %s theme keeps anybody out', async (look, { app, page }) => {
+journey.for(LOOKS)('the main screens are accessible on a %s in the %s theme', async (look, { app, page }) => {
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
   await wear(page, look);
   const barriers: Record<string, string[]> = {};
@@ -11,7 +11,7 @@ journey.for(LOOKS)('nothing on a %s in the %s theme keeps anybody out', async (l
     barriers[screen] = await findBarriers(page);
   };
   await check('login', page.getByLabel('Password'));
-  // The others have agreed to cookies before.
+  // The other users have already accepted cookies.
   await page.getByLabel('Username').fill('teresa');
   await page.getByLabel('Password').fill('teresa');
   await button('Log In').click();

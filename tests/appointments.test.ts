@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
-journey('a meeting is repeated, and the whole series gets another place', async ({ app, page }) => {
+journey('a user repeats a meeting, and changes the place of the whole series', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   const readPlaces = async () => {
     const { body } = await colleague.send('GET Meetings', { query: { filter: [{ name: 'Tasting' }] } });

@@ -5,34 +5,37 @@ import { enter, getTitle, journey, waitForAreas } from './journey.ts';
 
 const ABOUT = '**/assets/about-*.js';
 
-/** Starts the app anew, so that it hasn't got the code of its other screens yet. */
+/** Restarts the app, so that the code of its other screens isn't loaded yet. */
 async function startWith(page: Page, files: string, answer: (route: Route) => unknown): Promise<void> {
   await page.route(files, answer);
   await page.reload();
   await enter(page);
 }
 
-journey('a screen that needs the connection says so, and opens with another try', async ({ page }) => {
-  const scripts = '**/assets/*.js';
-  // New users are asked for more on their way in than the start-up script has.
-  await enter(page);
-  await getTitle(page, 'Global Search').waitFor();
-  await page.route(scripts, (route) => {
-    // The app asks whether the server is there before it asks for a script.
-    return route.request().method() === 'HEAD' ? route.abort() : route.continue();
-  });
-  await reload(page);
-  await getTitle(page, 'Global Search').waitFor();
-  await page.goto('/#About');
-  await page.getByText('This screen could not be loaded.').waitFor();
-  await page.unroute(scripts);
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await page.getByText('App Version').waitFor();
-  await page.goBack();
-  await getTitle(page, 'Global Search').waitFor();
-});
+journey(
+  "a screen that can't load its code says so, and opens when the user tries again",
+  async ({ page }) => {
+    const scripts = '**/assets/*.js';
+    // The first sign-in of a new user loads code that isn't in the start-up script.
+    await enter(page);
+    await getTitle(page, 'Global Search').waitFor();
+    await page.route(scripts, (route) => {
+      // The app checks that the server responds before it requests a script.
+      return route.request().method() === 'HEAD' ? route.abort() : route.continue();
+    });
+    await reload(page);
+    await getTitle(page, 'Global Search').waitFor();
+    await page.goto('/#About');
+    await page.getByText('This screen could not be loaded.').waitFor();
+    await page.unroute(scripts);
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByText('App Version').waitFor();
+    await page.goBack();
+    await getTitle(page, 'Global Search').waitFor();
+  },
+);
 
-journey('a screen that was not needed yet opens without a connection', async ({ page }) => {
+journey('a screen opens offline even if the user has never opened it before', async ({ page }) => {
   await enter(page);
   await waitForAreas(page);
   await page.context().setOffline(true);
@@ -40,7 +43,7 @@ journey('a screen that was not needed yet opens without a connection', async ({ 
   await page.getByText('App Version').waitFor();
 });
 
-journey('a screen whose code is gone from the server opens with the new code', async ({ page }) => {
+journey('a screen whose script is no longer on the server opens with the new script', async ({ page }) => {
   await startWith(page, ABOUT, (route) => route.abort());
   await page.goto('/#About');
   await page.getByText('This screen could not be loaded.').waitFor();
@@ -49,7 +52,7 @@ journey('a screen whose code is gone from the server opens with the new code', a
   await page.getByText('App Version').waitFor();
 });
 
-journey('a screen that comes too late is left out', async ({ page }) => {
+journey('a screen that loads after the user has moved on does not open', async ({ page }) => {
   let release = () => {};
   const isReleased = new Promise<void>((resolve) => {
     release = resolve;
@@ -63,7 +66,7 @@ journey('a screen that comes too late is left out', async ({ page }) => {
   await overlay.waitFor({ state: 'detached' });
   const answer = page.waitForResponse(ABOUT);
   release();
-  // As a text: the test runner would read the import as its own.
+  // Passed as a string, because the test runner would resolve the import itself.
   await page.evaluate(`import(${JSON.stringify((await answer).url())}).then(() => {})`);
   expect(await getTitle(page, 'Contacts').isVisible()).toBe(true);
 });

@@ -1,20 +1,20 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright';
 
-/** Each theme, on another device. */
+/** Each theme, on a different device. */
 export const LOOKS = [
   ['phone', 'light'],
   ['tablet', 'dark'],
 ] as const;
 
-/** What keeps somebody from reading or using the page as it is now, by rule and place. */
+/** Returns the accessibility problems of the current page, by rule and element. */
 export async function findBarriers(page: Page): Promise<string[]> {
-  // What still appears is hard to read for a moment.
+  // Elements that are still fading in have too little contrast for a moment.
   await page.waitForFunction(() => {
     const isLasting = ({ effect }: Animation) => effect?.getTiming().iterations === Infinity;
     return document.getAnimations().every((each) => each.playState !== 'running' || isLasting(each));
   });
-  // It stays until the page is loaded again, and takes long to start.
+  // The script stays until the page reloads, and takes long to start.
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
   const { violations }: axe.AxeResults = await page.evaluate(() =>
     Reflect.get(window, 'axe').run({ resultTypes: ['violations'] }),
@@ -25,7 +25,7 @@ export async function findBarriers(page: Page): Promise<string[]> {
   return [...barriers, ...labelKeys.map((key) => `no text for ${key}`)];
 }
 
-/** Loads the app as it looks there. */
+/** Loads the app with this device and theme. */
 export async function wear(page: Page, [device, colorScheme]: (typeof LOOKS)[number]): Promise<void> {
   if (device === 'tablet') await page.setViewportSize({ width: 1024, height: 768 });
   await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });

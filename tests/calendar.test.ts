@@ -27,7 +27,7 @@ describe.each([
   journey.override({ server: { serverVersion } });
 
   onEachDevice(() => {
-    journey('a call goes into a gap of a day, and stands there afterwards', async ({ page }) => {
+    journey('a call is added in a free slot of a day, and is shown there', async ({ page }) => {
       await openCalendar(page);
       await toggleMonth(page);
       await expect.poll(() => getDay(page, dayjs()).getAttribute('class')).toContain('has_events');
@@ -47,7 +47,7 @@ describe.each([
     });
   });
 
-  journey('the agenda goes on for months, and back', async ({ page }) => {
+  journey('the agenda scrolls months ahead, and back', async ({ page }) => {
     await openCalendar(page);
     const scroll = (distance: number) => page.mouse.wheel(0, distance);
     await page.mouse.move(200, 500);
@@ -66,12 +66,12 @@ describe.each([
       }
     }
     await page.getByRole('button', { name: 'Today' }).click();
-    // The agenda is still on its way.
+    // The agenda is still loading.
     await toggleMonth(page);
     await expect.poll(() => getDay(page, dayjs()).getAttribute('aria-pressed')).toBe('true');
   });
 
-  journey('the month grid leads to a day a year away', async ({ page }) => {
+  journey('the month grid opens a day a year away', async ({ page }) => {
     await openCalendar(page);
     await toggleMonth(page);
     const grid = page.locator('.snap-scroller__vertical');
@@ -85,7 +85,7 @@ describe.each([
   });
 
   journey(
-    'a search leaves what was looked for, and a failed load is made good by the next',
+    'the calendar shows all events again after a search, and recovers after a failed request',
     async ({ app, page }) => {
       await openCalendar(page);
       await page.getByRole('button', { name: 'Search' }).click();
@@ -106,24 +106,27 @@ describe.each([
     },
   );
 
-  journey('weeks start on Monday for those who save that, and not for those who cancel', async ({ page }) => {
-    await openCalendar(page);
-    await showDay(page);
-    const getWeekdays = () => page.locator('.calendar-date-picker__weekdays').textContent();
-    for (const [button, weekdays] of [
-      ['Cancel', 'SunMonTueWedThuFriSat'],
-      ['Save', 'MonTueWedThuFriSatSun'],
-    ] as const) {
-      await page.getByRole('button', { name: 'Calendar Settings' }).click();
-      await page.getByLabel('Week start day').selectOption('Monday');
-      await page.getByRole('button', { name: button }).click();
-      await getTitle(page, 'Calendar').waitFor();
-      expect(await getWeekdays()).toBe(weekdays);
-    }
-  });
+  journey(
+    'weeks start on Monday after the user saves that setting, but not after Cancel',
+    async ({ page }) => {
+      await openCalendar(page);
+      await showDay(page);
+      const getWeekdays = () => page.locator('.calendar-date-picker__weekdays').textContent();
+      for (const [button, weekdays] of [
+        ['Cancel', 'SunMonTueWedThuFriSat'],
+        ['Save', 'MonTueWedThuFriSatSun'],
+      ] as const) {
+        await page.getByRole('button', { name: 'Calendar Settings' }).click();
+        await page.getByLabel('Week start day').selectOption('Monday');
+        await page.getByRole('button', { name: button }).click();
+        await getTitle(page, 'Calendar').waitFor();
+        expect(await getWeekdays()).toBe(weekdays);
+      }
+    },
+  );
 });
 
-journey("a colleague's calendar stands beside one's own", async ({ app, page }) => {
+journey("a colleague's calendar is shown beside the one of the user", async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'lin');
   const date_due = getTomorrow().hour(9).minute(40).toISOString();
   await colleague.send('POST Tasks', {
@@ -144,6 +147,6 @@ journey("a colleague's calendar stands beside one's own", async ({ app, page }) 
   };
   const other = await getColumn('Order flour');
   const own = await getColumn('Plan the new showroom');
-  // What else there is at that time decides which of them comes first.
+  // Other activities at that time decide which of them comes first.
   expect(Math.max(own.start, other.start)).toBeGreaterThan(Math.min(own.end, other.end) - 1);
 });

@@ -11,7 +11,7 @@ const contacts = names.map((name, index) => {
 
 journey.override({ server: { data: { records: { Contacts: contacts }, links: {} } } });
 
-/** Signs in and lets the phone name callers, who come in pages of two. */
+/** Signs in and lets the phone identify callers. The server sends them in pages of two. */
 async function allowNames(page: Page, userName: string): Promise<void> {
   await signIn(page, userName);
   await page.getByRole('button', { name: 'Enable' }).click();
@@ -20,14 +20,14 @@ async function allowNames(page: Page, userName: string): Promise<void> {
   await getTitle(page, 'Global Search').waitFor();
 }
 
-/** Holds back the next request for the second page of callers, and gives it when it comes. */
+/** Holds back the next request for the second page of callers, and returns it when it comes. */
 function holdSecondPage(page: Page): Promise<Route> {
   return new Promise((resolve) => {
     page.route(/Contacts\?.*max_num=2&offset=2/, (route) => resolve(route), { times: 1 });
   });
 }
 
-journey('the phone says who calls, when the user lets it', async ({ page }) => {
+journey('the phone shows who is calling if the user allows it', async ({ page }) => {
   await page.setViewportSize({ width: 1300, height: 1200 });
   await page.goto('/phone');
   const phone = page.frameLocator('iframe');
@@ -47,7 +47,7 @@ journey('the phone says who calls, when the user lets it', async ({ page }) => {
   await phone.getByRole('dialog', { name: 'Cleo Marsh' }).waitFor();
 });
 
-journey('callers arrive in spite of a lost connection and an end of the app', async ({ page }) => {
+journey('the download of callers survives a lost connection and a restart', async ({ page }) => {
   await changeSettings(page, { callerId: { pageSize: 2 } });
   const lost = holdSecondPage(page);
   await allowNames(page, 'sally');
@@ -68,7 +68,7 @@ journey('callers arrive in spite of a lost connection and an end of the app', as
   expect(offsets).toEqual(['2', '4']);
 });
 
-journey('nobody finds the callers of the user before', async ({ page }) => {
+journey('the next user does not get the callers of the previous one', async ({ page }) => {
   await changeSettings(page, { callerId: { pageSize: 2 } });
   const held = holdSecondPage(page);
   await allowNames(page, 'sally');

@@ -10,7 +10,7 @@ async function openFromMenu(page: Page, name: string): Promise<void> {
   await getTitle(page, name).waitFor();
 }
 
-/** Changes the name of the record on show, and goes back to where it was opened. */
+/** Changes the name of the open record, and goes back to the screen that opened it. */
 async function rename(page: Page, from: string, to: string): Promise<void> {
   await getTitle(page, from).waitFor();
   await tap(page, 'Edit');
@@ -24,75 +24,77 @@ async function rename(page: Page, from: string, to: string): Promise<void> {
 }
 
 onEachDevice(() => {
-  journey(
-    'what is changed from the calendar, a dashlet or a map is the same everywhere',
-    async ({ page }) => {
-      await enter(page, 'sally');
-      await openFromMenu(page, 'Calendar');
-      await tap(page, 'Plan the new showroom');
-      await rename(page, 'Plan the new showroom', 'Plan a small showroom');
-      await page.getByRole('button', { name: 'Plan a small showroom' }).waitFor();
+  journey('a change made from the calendar, a dashlet or a map shows on every screen', async ({ page }) => {
+    await enter(page, 'sally');
+    await openFromMenu(page, 'Calendar');
+    await tap(page, 'Plan the new showroom');
+    await rename(page, 'Plan the new showroom', 'Plan a small showroom');
+    await page.getByRole('button', { name: 'Plan a small showroom' }).waitFor();
 
-      await openFromMenu(page, 'My day');
-      await tap(page, 'Planned activities');
-      await tap(page, 'Future');
-      await page.getByText('Plan a small showroom').click();
-      await rename(page, 'Plan a small showroom', 'Plan no showroom');
-      await page.getByText('Plan no showroom').waitFor();
-      await openFromMenu(page, 'Calendar');
-      await page.getByRole('button', { name: 'Plan no showroom' }).waitFor();
+    await openFromMenu(page, 'My day');
+    await tap(page, 'Planned activities');
+    await tap(page, 'Future');
+    await page.getByText('Plan a small showroom').click();
+    await rename(page, 'Plan a small showroom', 'Plan no showroom');
+    await page.getByText('Plan no showroom').waitFor();
+    await openFromMenu(page, 'Calendar');
+    await page.getByRole('button', { name: 'Plan no showroom' }).waitFor();
 
-      await openFromMenu(page, 'Accounts');
-      const getAccount = (name: string) => page.getByRole('article').filter({ hasText: name }).last();
-      await getAccount('Amber Coast Press').click();
-      await getTitle(page, 'Amber Coast Press').waitFor();
-      await page.goto(`${page.url()}/related-maps`);
-      await getTitle(page, 'Maps').waitFor();
-      await getAccount('Amber Coast Press').click();
-      await rename(page, 'Amber Coast Press', 'Amber Coast Books');
-      await getTitle(page, 'Maps').waitFor();
-      await getAccount('Amber Coast Books').waitFor();
-      await openFromMenu(page, 'Accounts');
-      await getAccount('Amber Coast Books').waitFor();
-    },
-  );
+    await openFromMenu(page, 'Accounts');
+    const getAccount = (name: string) => page.getByRole('article').filter({ hasText: name }).last();
+    await getAccount('Amber Coast Press').click();
+    await getTitle(page, 'Amber Coast Press').waitFor();
+    await page.goto(`${page.url()}/related-maps`);
+    await getTitle(page, 'Maps').waitFor();
+    await getAccount('Amber Coast Press').click();
+    await rename(page, 'Amber Coast Press', 'Amber Coast Books');
+    await getTitle(page, 'Maps').waitFor();
+    await getAccount('Amber Coast Books').waitFor();
+    await openFromMenu(page, 'Accounts');
+    await getAccount('Amber Coast Books').waitFor();
+  });
 });
 
-journey('without a network every part of the app shows what it has, or says why not', async ({ page }) => {
-  await enter(page, 'sally');
-  const isSeen = async (address: string, text: string) => {
-    await page.goto(`/#${address}`);
-    await page.getByText(text).filter({ visible: true }).first().waitFor();
-  };
-  await waitForAreas(page);
-  await page.context().setOffline(true);
-  await isSeen('Calendar', 'The calendar needs a connection.');
-  await page.context().setOffline(false);
-  await page.getByText('Plan the new showroom').waitFor();
-  await isSeen('Accounts/account-1', 'Harbour Bakery');
-  await isSeen('Emails', 'Width of the oven');
-  await isSeen('Leads/lead-1', 'Inês Duarte');
-  await isSeen('Dashboards/dashboard-1', 'Pipeline');
-  await tap(page, 'Pipeline');
-  await page.locator('.fv-funnel').waitFor();
+journey(
+  "without a network every part of the app shows its stored data, or says why it can't",
+  async ({ page }) => {
+    await enter(page, 'sally');
+    const isSeen = async (address: string, text: string) => {
+      await page.goto(`/#${address}`);
+      await page.getByText(text).filter({ visible: true }).first().waitFor();
+    };
+    await waitForAreas(page);
+    await page.context().setOffline(true);
+    await isSeen('Calendar', 'The calendar needs a connection.');
+    await page.context().setOffline(false);
+    await page.getByText('Plan the new showroom').waitFor();
+    await isSeen('Accounts/account-1', 'Harbour Bakery');
+    await isSeen('Emails', 'Width of the oven');
+    await isSeen('Leads/lead-1', 'Inês Duarte');
+    await isSeen('Dashboards/dashboard-1', 'Pipeline');
+    await tap(page, 'Pipeline');
+    await page.locator('.fv-funnel').waitFor();
 
-  await page.context().setOffline(true);
-  await isSeen('Emails', 'Width of the oven');
-  await isSeen('Settings', 'Offline Mode');
-  await isSeen('Leads/lead-1', 'Inês Duarte');
-  await tap(page, 'Convert');
-  await page.getByText('This action is only available when device is online').waitFor();
-  await isSeen('Calendar', 'No connection: activities may have changed.');
-  await isSeen('Accounts/account-2', 'This record is not on this device.');
-  await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
-  await isSeen('Accounts/account-1', 'Harbour Bakery');
-  await page.getByRole('button', { name: 'Map', exact: true }).click();
-  await page.getByText('Cannot load Map').waitFor();
-  await isSeen('Dashboards/dashboard-1', 'Pipeline');
-  await tap(page, 'Pipeline');
-  await page.locator('.fv-funnel').waitFor();
-  await tap(page, 'All dashlets');
-  await tap(page, 'Google Drive');
-  await page.locator('.dashlet__b:not([inert])').getByText('Internet connection unavailable.').waitFor();
-  await expect.poll(() => page.locator('.overlay-spinner:visible, [aria-busy=true]:visible').count()).toBe(0);
-});
+    await page.context().setOffline(true);
+    await isSeen('Emails', 'Width of the oven');
+    await isSeen('Settings', 'Offline Mode');
+    await isSeen('Leads/lead-1', 'Inês Duarte');
+    await tap(page, 'Convert');
+    await page.getByText('This action is only available when device is online').waitFor();
+    await isSeen('Calendar', 'No connection: activities may have changed.');
+    await isSeen('Accounts/account-2', 'This record is not on this device.');
+    await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
+    await isSeen('Accounts/account-1', 'Harbour Bakery');
+    await page.getByRole('button', { name: 'Map', exact: true }).click();
+    await page.getByText('Cannot load Map').waitFor();
+    await isSeen('Dashboards/dashboard-1', 'Pipeline');
+    await tap(page, 'Pipeline');
+    await page.locator('.fv-funnel').waitFor();
+    await tap(page, 'All dashlets');
+    await tap(page, 'Google Drive');
+    await page.locator('.dashlet__b:not([inert])').getByText('Internet connection unavailable.').waitFor();
+    await expect
+      .poll(() => page.locator('.overlay-spinner:visible, [aria-busy=true]:visible').count())
+      .toBe(0);
+  },
+);

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 
-/** Gives a function that counts what the page holds on to: listeners, and elements on show or not. */
+/** Returns a function that counts what the page keeps in memory: listeners, and elements, attached or not. */
 export async function startCounting(page: Page): Promise<() => Promise<number[]>> {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable');
@@ -12,7 +12,7 @@ export async function startCounting(page: Page): Promise<() => Promise<number[]>
   };
 }
 
-/** Loads the page again so that it knows its timers, and gives a function that counts those that still run. */
+/** Reloads the page to track its timers from the start. Returns a function that counts the timers still running. */
 export async function countTimers(page: Page): Promise<() => Promise<number>> {
   await page.addInitScript(() => {
     const running = new Set<number>();
@@ -23,7 +23,7 @@ export async function countTimers(page: Page): Promise<() => Promise<number>> {
     };
     const end = (id: number) => {
       running.delete(id);
-      // Both end any timer.
+      // Both functions clear any kind of timer.
       clearTimeout(id);
     };
     Object.assign(window, {

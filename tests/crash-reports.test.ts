@@ -12,7 +12,7 @@ journey.override('server', {
 });
 
 journey(
-  'a crash arrives with what led to it, and with nothing of customers or secrets',
+  'a crash report says what led to the crash, without customer data or secrets',
   async ({ app, page }) => {
     const url = `${app.address.replace('://', '://key@')}/_sample/1`;
     await changeSettings(page, { sentry: { url } });

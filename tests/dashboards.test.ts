@@ -3,7 +3,7 @@ import { describe, expect } from 'vitest';
 import { reload } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
-/** The last one counts: on a tablet, the list beside it has buttons of the same names. */
+/** Uses the last match: on a tablet, the list beside it has buttons with the same names. */
 const tap = (page: Page, name: string) => page.getByRole('button', { name }).last().click();
 
 async function openDay(page: Page): Promise<void> {
@@ -15,7 +15,7 @@ async function openDay(page: Page): Promise<void> {
 
 onEachDevice(() => {
   journey(
-    'a dashlet has an address, keeps what was chosen, and shows what became of a record',
+    "a dashlet has an address, remembers the user's choices, and shows changes to a record",
     async ({ page }) => {
       await openDay(page);
       await tap(page, 'Planned activities');
@@ -35,35 +35,38 @@ onEachDevice(() => {
     },
   );
 
-  journey('a post about a customer names a colleague and a deal, and is answered', async ({ page }) => {
-    await enter(page, 'sally');
-    await page.goto('/#Accounts/account-1');
-    await page.getByRole('tab', { name: 'Activity Stream' }).click();
-    await tap(page, 'Share something with your colleagues');
-    // The screen to write on comes when its code is there.
-    const text = page.getByRole('textbox', { name: 'Comment' });
-    await text.pressSequentially('Ask @anouk');
-    await tap(page, 'Anouk de Wit');
-    await text.pressSequentially(' about #ticket off');
-    await tap(page, 'Ticket office in the harbour');
-    await tap(page, 'Comment');
-    const post = page
-      .getByRole('article')
-      .filter({ hasText: 'Ask Anouk de Wit about Ticket office in the harbour' });
-    await post.getByRole('button', { name: 'Comment' }).click();
-    await text.pressSequentially('Done.');
-    await tap(page, 'Comment');
-    await post.getByText('Done.').waitFor();
-    await post.getByRole('link', { name: 'Ticket office' }).click();
-    await getTitle(page, 'Opportunity').waitFor();
-  });
+  journey(
+    'a user posts about a customer, mentions a colleague and a deal, and gets an answer',
+    async ({ page }) => {
+      await enter(page, 'sally');
+      await page.goto('/#Accounts/account-1');
+      await page.getByRole('tab', { name: 'Activity Stream' }).click();
+      await tap(page, 'Share something with your colleagues');
+      // The screen for writing opens when its code has loaded.
+      const text = page.getByRole('textbox', { name: 'Comment' });
+      await text.pressSequentially('Ask @anouk');
+      await tap(page, 'Anouk de Wit');
+      await text.pressSequentially(' about #ticket off');
+      await tap(page, 'Ticket office in the harbour');
+      await tap(page, 'Comment');
+      const post = page
+        .getByRole('article')
+        .filter({ hasText: 'Ask Anouk de Wit about Ticket office in the harbour' });
+      await post.getByRole('button', { name: 'Comment' }).click();
+      await text.pressSequentially('Done.');
+      await tap(page, 'Comment');
+      await post.getByText('Done.').waitFor();
+      await post.getByRole('link', { name: 'Ticket office' }).click();
+      await getTitle(page, 'Opportunity').waitFor();
+    },
+  );
 });
 
-describe('without records on the phone, which would answer for the server', () => {
+describe('without offline mode, which would answer instead of the server', () => {
   journey.override({ server: { offline: false } });
 
   journey(
-    'dashlets that fail or never answer leave the others working, and no alert behind',
+    'dashlets that fail or never load do not affect the others, and leave no alert behind',
     async ({ app, page }) => {
       await openDay(page);
       await app.fail({ path: 'Meetings', status: 500 });
@@ -77,7 +80,7 @@ describe('without records on the phone, which would answer for the server', () =
   );
 });
 
-journey('a finger that moves over a list to the side turns the page', async ({ page }) => {
+journey('swiping sideways over a list turns the page', async ({ page }) => {
   await openDay(page);
   await tap(page, 'Open tasks');
   const { x, y } = (await page.getByRole('article').first().boundingBox()) ?? { x: 0, y: 0 };
@@ -90,7 +93,7 @@ journey('a finger that moves over a list to the side turns the page', async ({ p
   await getTitle(page, 'Pipeline').waitFor();
 });
 
-/** What is to be seen in a dashlet, whatever it shows. */
+/** What a dashlet shows, of whatever kind it is. */
 const CONTENT = 'article, .fv-chart g, .fd__row, .drive-item, td, iframe';
 
 journey.for([

@@ -22,7 +22,7 @@ const settings = JSON.stringify({
   ui: { showTutorial: false },
 });
 
-/** A company's web server: the CRM, and the app as it is built in a folder beside it, with settings in its page. */
+/** A company's web server: it serves the CRM, and beside it the built app in a folder, with settings in its page. */
 const webServerJourney = journey.extend('company', async ({ server }, { onCleanup }) => {
   const crm = createSampleServer(server);
   const http = createServer(async (request, response) => {
@@ -45,7 +45,7 @@ const webServerJourney = journey.extend('company', async ({ server }, { onCleanu
   return `http://localhost:${(http.address() as AddressInfo).port}${FOLDER}`;
 });
 
-/** A screen of each part that loads later, by address, and something to see on it. */
+/** The address of a screen from each part that loads later, and a text that it shows. */
 const screens = {
   About: 'App Version',
   Settings: 'Font Size',
@@ -61,24 +61,21 @@ const screens = {
   'Users/user-sally/edit': 'Job title',
 };
 
-webServerJourney(
-  'the app as it is built works from a folder of a web server',
-  async ({ company, browser }) => {
-    expect(await readdir('dist')).toEqual([
-      'assets',
-      'error-not-supported-platform.html',
-      'img',
-      'index.html',
-      'strings',
-    ]);
-    const page = await browser.newPage({ baseURL: company, viewport: { width: 390, height: 844 } });
-    await page.goto('');
-    await signIn(page, 'sally');
-    await getTitle(page, 'Global Search').waitFor();
-    for (const [address, text] of Object.entries(screens)) {
-      await page.goto(`#${address}`);
-      await page.getByText(text).filter({ visible: true }).first().waitFor();
-    }
-    await page.close();
-  },
-);
+webServerJourney('the built app works from a folder on a web server', async ({ company, browser }) => {
+  expect(await readdir('dist')).toEqual([
+    'assets',
+    'error-not-supported-platform.html',
+    'img',
+    'index.html',
+    'strings',
+  ]);
+  const page = await browser.newPage({ baseURL: company, viewport: { width: 390, height: 844 } });
+  await page.goto('');
+  await signIn(page, 'sally');
+  await getTitle(page, 'Global Search').waitFor();
+  for (const [address, text] of Object.entries(screens)) {
+    await page.goto(`#${address}`);
+    await page.getByText(text).filter({ visible: true }).first().waitFor();
+  }
+  await page.close();
+});

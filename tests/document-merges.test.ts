@@ -1,7 +1,7 @@
 import { describe, expect } from 'vitest';
 import { enter, getTitle, journey, noteRequests } from './journey.ts';
 
-journey('a merge leads to its document, and Back to the list that was left', async ({ page }) => {
+journey('a merge opens its document, and Back returns to the list', async ({ page }) => {
   const tap = (name: string) => page.getByRole('button', { name }).last().click();
   const openFromMenu = async (name: string) => {
     await tap('Main menu');
@@ -30,10 +30,10 @@ journey('a merge leads to its document, and Back to the list that was left', asy
   expect(requests.filter((request) => request.includes('Document'))).toEqual(['GET DocumentMerges']);
 });
 
-describe('without records on the phone, which a list shows while it still asks the server', () => {
+describe('without offline mode, where a list shows stored records while it loads', () => {
   journey.override({ server: { offline: false } });
 
-  journey('a letter is written to two selected accounts', async ({ page }) => {
+  journey('a user merges a letter for two selected accounts', async ({ page }) => {
     await enter(page, 'sally');
     await page.goto('/#Accounts');
     await getTitle(page, 'Accounts').waitFor();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { enter, journey, onEachDevice } from './journey.ts';
 
-/** The last one counts: on a tablet, the list beside it has buttons of the same names. */
+/** Uses the last match: on a tablet, the list beside it has buttons with the same names. */
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 
 const plan = { name: 'Plan <i>2027.txt', mimeType: 'text/plain', buffer: Buffer.from('Two ovens') };
@@ -36,7 +36,7 @@ onEachDevice(() => {
 
       await page.goto('/#Accounts/account-1/link/documents');
       await page.getByRole('button', { name: plan.name, exact: true }).waitFor();
-      // What others share is no place for own files.
+      // The user can't put files into the folder of shared files.
       await page.goBack();
       await tap(page, 'Shared with me');
       await page.getByText('Opening hours.txt').waitFor();
@@ -47,11 +47,11 @@ onEachDevice(() => {
   );
 });
 
-journey('the folder that a customer still lacks is made', async ({ page }) => {
+journey('a missing folder for a customer is created', async ({ page }) => {
   await enter(page, 'sally');
   await page.goto('/#Accounts/account-33');
   await page.getByRole('tab', { name: 'Dashboards' }).click();
-  // One service finds folders by their names, the other by the way to them.
+  // One service finds folders by name, the other by path.
   for (const drive of ['Google Drive', 'Dropbox']) {
     await tap(page, drive);
     const dashlet = page.getByRole('region', { name: drive });

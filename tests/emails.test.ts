@@ -3,7 +3,7 @@ import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
-journey('a mail is answered: first as a draft, which is then sent', async ({ page }) => {
+journey('a user answers an email, saves the answer as a draft, and then sends it', async ({ page }) => {
   await enter(page, 'sally');
   await page.goto('/#Emails');
   await page.getByText('Width of the oven').click();
@@ -23,11 +23,11 @@ journey('a mail is answered: first as a draft, which is then sent', async ({ pag
   await page.getByText('It was a pleasure').waitFor();
 });
 
-/** As on a phone whose connection comes and goes, with records on the device and without. */
+/** Simulates a phone with an unstable connection, with and without offline mode. */
 describe.each([true, false])('with offline mode %s', (offline) => {
   journey.override({ server: { offline } });
 
-  journey('a mail goes once, to everybody, whatever happens to the answers', async ({ app, page }) => {
+  journey('an email is sent once to every recipient, even when responses are lost', async ({ app, page }) => {
     await enter(page, 'sally');
     await page.goto('/#Emails');
     await page.getByText('Width of the oven').click();
@@ -56,7 +56,7 @@ describe.each([true, false])('with offline mode %s', (offline) => {
   });
 });
 
-/** What an attacker writes: nothing of it may run, load, or take the place of the app. */
+/** An attacker's email: none of it may run, load anything, or replace the app. */
 const hostileMail = {
   name: '<img src=x onerror="document.title = \'hacked\'"> Urgent: your account',
   state: 'Archived',
@@ -67,7 +67,7 @@ const hostileMail = {
 };
 
 journey(
-  'a hostile mail can be answered: it learns nothing, and the app stays where it is',
+  "a user can answer a hostile email: it loads nothing, and can't replace the app",
   async ({ app, page }) => {
     const asked: string[] = [];
     await page.context().route('https://attacker.example/**', (route) => {

@@ -3,7 +3,7 @@ import { findBarriers, LOOKS, wear } from './barriers.ts';
 import { enter, journey } from './journey.ts';
 import { openScreen, SCREENS } from './screens.ts';
 
-journey.for(LOOKS)('no kind of screen on a %s in the %s theme keeps anybody out', async (look, { page }) => {
+journey.for(LOOKS)('every kind of screen is accessible on a %s in the %s theme', async (look, { page }) => {
   await wear(page, look);
   await enter(page, 'sally');
   const barriers: string[] = [];

@@ -5,14 +5,14 @@ journey.override('server', {
   data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} },
 });
 
-/** The script that the documents show. */
+/** The script that the documentation shows. */
 const readExample = async () => {
   const text = await readFile('docs/extensions.md', 'utf8');
   return text.match(/<script type="module">.*?<\/script>/s)?.[0] ?? '';
 };
 
 journey(
-  'the script of the documents adds a type of field, and a screen with its menu item',
+  'the script in the documentation adds a field type, and a screen with a menu item',
   async ({ app, page }) => {
     const field = { module: 'Accounts', name: 'rating_c', type: 'stars', label: 'Stars' };
     await fetch(`${app.address}/_sample/fields`, { method: 'POST', body: JSON.stringify(field) });

@@ -9,7 +9,7 @@ const records = { Contacts: [{ id: 'ann', first_name: 'Ann', last_name: 'Lee' }]
 
 const click = (page: Page, name: string) => page.getByRole('button', { name }).click();
 
-/** The browser over the app. */
+/** The in-app browser. */
 const getPage = (page: Page) => page.frameLocator('dialog iframe');
 
 async function fillPage(page: Page, user: string): Promise<void> {
@@ -25,12 +25,12 @@ async function enterTitle(page: Page, title: string): Promise<void> {
 
 interface Way {
   signIn: 'identity' | 'page';
-  /** What is to be done once, before the button that leads to the page. */
+  /** A step to do once, before the button that opens the sign-in page. */
   prepare(page: Page, address: string): Promise<void>;
   button: string;
-  /** What the user is told who closes the page. */
+  /** The message for a user who closes the page. */
   givenUp: string;
-  /** Where tokens are renewed. */
+  /** The address that renews tokens. */
   renewal: string;
 }
 
@@ -55,12 +55,12 @@ const ways: Record<string, Way> = {
   },
 };
 
-describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
-  // Records on the phone would keep what was entered.
+describe.each(Object.entries(ways))('a user who signs in %s', (_place, way) => {
+  // Offline mode would store the entered data.
   journey.override('server', { signIn: way.signIn, offline: false, data: { records, links: {} } });
 
   journey(
-    'keeps what was entered when the sign-in runs out, and leaves nothing to the next',
+    'keeps the entered data when the session expires, and leaves nothing to the next user',
     async ({ app, page }) => {
       const log: string[] = [];
       page.on('console', (line) => log.push(line.text()));
@@ -74,7 +74,7 @@ describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
       await fillPage(page, 'sally');
       await click(page, 'Later in the settings');
 
-      // The token is renewed behind the form.
+      // The app renews the token while the form stays open.
       await page.getByLabel('Job title').waitFor();
       await app.fail({ method: 'PUT', path: 'Contacts/ann', times: 1, ...EXPIRED });
       const renewed = page.waitForResponse((response) => response.url().includes(way.renewal));
@@ -82,7 +82,7 @@ describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
       expect((await renewed).ok()).toBe(true);
       await page.getByRole('tabpanel').getByText('Trainee').waitFor();
 
-      // It can't be renewed: the form comes back with the user.
+      // The token can't be renewed. The form comes back when the user has signed in again.
       await click(page, 'Edit');
       for (const fault of [{ method: 'PUT', path: 'Contacts/ann' }, { path: 'oauth2/token' }]) {
         await app.fail({ ...fault, ...EXPIRED });
@@ -91,7 +91,7 @@ describe.each(Object.entries(ways))('who signs in %s', (_place, way) => {
       await page.getByText('Your session expired.').waitFor();
       await app.recover();
       await click(page, way.button);
-      // The identity service still knows who is there.
+      // The identity service still has the user's session.
       if (way.signIn === 'page') await fillPage(page, 'sally');
       await page.getByLabel('Job title').waitFor();
       await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Buyer');

@@ -44,28 +44,31 @@ for (const [user, labels, price, total] of [
   ['sally', english, '12.50', '37.50'],
   ['lin', german, '12,50', '37,50'],
 ] as const) {
-  journey(`the total of a line item follows its price, as ${user} writes it`, async ({ app, page }) => {
-    const [name = '', quantity = '', unitPrice = '', sum = '', isService = '', start = ''] = labels;
-    await page.goto('/#Opportunities/shop/link/revenuelineitems/create');
-    await enter(page, user);
-    await page.getByLabel(name).fill('Signs');
-    await page.getByLabel(quantity).fill('3');
-    await page.getByLabel(unitPrice).fill(price);
-    await page.getByLabel(name).focus();
-    await expect.poll(() => page.getByLabel(sum, { exact: true }).inputValue()).toBe(total);
-    expect(await page.getByLabel(start).isVisible()).toBe(false);
-    await page.getByText(isService).click();
-    await page.getByLabel(start).waitFor();
-    await save(page);
-    await getTitle(page, 'Signs').waitFor();
-    const { body } = await (await signInAt(app.address, 'max')).send('GET RevenueLineItems');
-    expect(body.records).toContainEqual(
-      expect.objectContaining({ name: 'Signs', likely_case: '37.5', service: true }),
-    );
-  });
+  journey(
+    `the total of a line item follows its price, in the number format of ${user}`,
+    async ({ app, page }) => {
+      const [name = '', quantity = '', unitPrice = '', sum = '', isService = '', start = ''] = labels;
+      await page.goto('/#Opportunities/shop/link/revenuelineitems/create');
+      await enter(page, user);
+      await page.getByLabel(name).fill('Signs');
+      await page.getByLabel(quantity).fill('3');
+      await page.getByLabel(unitPrice).fill(price);
+      await page.getByLabel(name).focus();
+      await expect.poll(() => page.getByLabel(sum, { exact: true }).inputValue()).toBe(total);
+      expect(await page.getByLabel(start).isVisible()).toBe(false);
+      await page.getByText(isService).click();
+      await page.getByLabel(start).waitFor();
+      await save(page);
+      await getTitle(page, 'Signs').waitFor();
+      const { body } = await (await signInAt(app.address, 'max')).send('GET RevenueLineItems');
+      expect(body.records).toContainEqual(
+        expect.objectContaining({ name: 'Signs', likely_case: '37.5', service: true }),
+      );
+    },
+  );
 }
 
-journey('what a rule hides stays away, wherever the record is opened and drawn again', async ({ page }) => {
+journey('a field that a rule hides stays hidden on every screen, also after a redraw', async ({ page }) => {
   const end = page.getByText('Service ends');
   await page.goto('/#RevenueLineItems/oven');
   await enter(page, 'sally');
@@ -85,7 +88,7 @@ journey('what a rule hides stays away, wherever the record is opened and drawn a
   expect(await end.isVisible()).toBe(false);
 });
 
-journey('a form that is opened and left asks nothing and sends nothing', async ({ page }) => {
+journey('leaving an unchanged form shows no question and sends no request', async ({ page }) => {
   await page.goto('/#Opportunities/shop');
   await enter(page, 'sally');
   await getTitle(page, 'New shop').waitFor();
@@ -120,7 +123,7 @@ journey('a deal that is about to close needs a next step', async ({ page }) => {
 });
 
 journey(
-  'a case offers the causes of its subject, is solved when it closes, and goes to service when urgent',
+  'a case offers the causes for its subject, is solved when closed, and goes to service when urgent',
   async ({ page }) => {
     await page.goto('/#Cases/cold/edit');
     await enter(page, 'sally');
@@ -144,11 +147,11 @@ journey(
   },
 );
 
-describe('without records on the phone, which know the company', () => {
+describe('without offline mode, where the phone knows the company', () => {
   journey.override('server', { data: { records, links: {} }, offline: false });
 
   journey(
-    'a value of the chosen company comes late, and stays as it was when it does not come',
+    'a value of the chosen company arrives late, and stays unchanged when the request fails',
     async ({ app, page }) => {
       await page.goto('/#Contacts/ines/edit');
       await enter(page, 'sally');

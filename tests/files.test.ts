@@ -5,10 +5,10 @@ import { enter, getTitle, journey } from './journey.ts';
 const PHOTO = new URL('files/photo.heic', import.meta.url).pathname;
 const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Counter: 260 cm') };
 
-describe('without records on the phone, which would keep the file', () => {
+describe('without offline mode, which would store the file', () => {
   journey.override({ server: { offline: false } });
 
-  journey('a new document whose file is cut off on its way is saved once', async ({ app, page }) => {
+  journey('a new document is saved once when the upload of its file fails', async ({ app, page }) => {
     await page.goto('/#Documents/create');
     await enter(page, 'sally');
     await page.getByLabel('Name').fill('Plan of the shop');
@@ -30,7 +30,7 @@ describe('without records on the phone, which would keep the file', () => {
   });
 });
 
-journey('a visit leaves the right address and a picture of the buyer', async ({ page }) => {
+journey('a user corrects the address of a contact and adds a photo', async ({ page }) => {
   await page.goto('/#Contacts/contact-1/edit');
   await enter(page, 'max');
   await page

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
 import { journey } from './journey.ts';
 
-/** Drags with a finger, which the browser is told of as by a touch screen. */
+/** Drags with a finger, through the browser's touch events. */
 async function dragByTouch(page: Page, from: { x: number; y: number }, way: number): Promise<void> {
   const session = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
@@ -22,7 +22,7 @@ async function dragByMouse(page: Page, from: { x: number; y: number }, way: numb
   await page.mouse.up();
 }
 
-journey.for(['mouse', 'touch'] as const)('charts answer to a %s', async (pointer, { app, browser }) => {
+journey.for(['mouse', 'touch'] as const)('charts react to a %s', async (pointer, { app, browser }) => {
   const isTouch = pointer === 'touch';
   const viewport = { width: 390, height: 4000 };
   const touchScreen = { hasTouch: isTouch, isMobile: isTouch };
@@ -32,7 +32,7 @@ journey.for(['mouse', 'touch'] as const)('charts answer to a %s', async (pointer
   await page.goto('/gallery');
   const chart = page.locator('section', { has: page.getByRole('heading', { name: 'Stacked bars' }) });
   const bars = chart.locator('.fv-bar');
-  // The app itself notices a finger that is held, and tells the chart in this way.
+  // The app itself detects a long press, and tells the chart with this event.
   if (isTouch) await bars.first().dispatchEvent('mouseover', { clientX: 100, clientY: 100 });
   else await bars.first().hover();
   expect(await chart.locator('.xy-tooltip').innerText()).toMatch(/Quarter\s+Q1 2022\s+Source\s+Web Site/);
@@ -41,7 +41,7 @@ journey.for(['mouse', 'touch'] as const)('charts answer to a %s', async (pointer
   await press(chart.getByRole('button', { name: 'Campaign' }));
   expect(await bars.count()).toBe(15);
 
-  // Side by side, the bars need more room than a phone has.
+  // Side by side, the bars need more space than a phone has.
   await press(chart.getByRole('button', { name: 'Grouped' }));
   const box = await chart.locator('.fv-scroll-target').boundingBox();
   const middle = { x: 200, y: (box?.y ?? 0) + 60 };

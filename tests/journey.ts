@@ -15,7 +15,7 @@ import { enter } from './sign-in.ts';
 
 export { enter, signIn, skipSetup } from './sign-in.ts';
 
-/** The sample data is made for today: no journey begins in the last minute of a day. */
+/** The sample data depends on today's date, so no journey starts in the last minute of a day. */
 async function waitForMidnight(): Promise<void> {
   const rest = new Date().setHours(24, 0, 0, 0) - Date.now();
   if (rest < 60_000) await setTimeout(rest);
@@ -23,12 +23,12 @@ async function waitForMidnight(): Promise<void> {
 
 const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 
-/** A test of the built app: it has a server of its own, and a page of a phone's size that shows the login. */
+/** A test of the built app. It has its own server, and a phone-sized page that shows the login screen. */
 export const journey = test
   .extend('chromiumPath', { scope: 'file' }, () => findChromium())
   .extend('browser', { scope: 'file' }, async ({ chromiumPath }, { onCleanup }) => {
     const launch = () => chromium.launch({ executablePath: chromiumPath, args: CHROMIUM_ARGUMENTS });
-    // Once in thousands of times the browser itself dies at its start.
+    // Very rarely, the browser itself crashes when it starts.
     const browser = await launch().catch(launch);
     onCleanup(() => browser.close());
     return browser;
@@ -45,7 +45,7 @@ export const journey = test
       address,
       fail: (fault: Fault) => steer('POST', 'faults', fault),
       recover: () => steer('DELETE', 'faults'),
-      /** Changes settings of the server, as an administrator does. */
+      /** Changes settings of the server, like an administrator. */
       configure: (changes: object) => steer('POST', 'config', changes),
     };
   })
@@ -58,7 +58,7 @@ export const journey = test
     return page;
   });
 
-/** Goes on these journeys with a phone, and with a tablet, whose screen shows two things side by side. */
+/** Runs these journeys on a phone and on a tablet, whose screen shows two things side by side. */
 export function onEachDevice(journeys: () => void): void {
   describe.each(['phone', 'tablet'] as const)('on a %s', (device) => {
     journey.override({ device });
@@ -66,7 +66,7 @@ export function onEachDevice(journeys: () => void): void {
   });
 }
 
-/** Loads the page again with other settings, as somebody who runs the app would write into it. */
+/** Reloads the page with other settings, as an administrator would write them into the page. */
 export async function changeSettings(page: Page, changes: ConfigChanges): Promise<void> {
   const { origin } = new URL(page.url());
   await page.route(
@@ -82,14 +82,16 @@ export async function changeSettings(page: Page, changes: ConfigChanges): Promis
   await page.reload();
 }
 
-/** The screens' code comes while nothing else happens. Without it they can't open when there is no network. */
+/**
+ * Waits until the code of all screens is loaded. The app loads it when idle, and can't open them offline without it.
+ */
 export async function waitForAreas(page: Page): Promise<void> {
   const views = Object.values<AreaRow>(areas).flatMap((row) => row.views ?? []);
   const places = views.map((view) => (typeof view === 'string' ? { baseType: view } : view));
   await page.waitForFunction((all) => (Reflect.get(window, 'app') as App).areas.hasLoaded(all), places);
 }
 
-/** Signs Sally in, and has her phone exchange changes with the server every second. */
+/** Signs Sally in, and makes her phone exchange changes with the server every second. */
 export async function startBusySync(page: Page): Promise<void> {
   const { syncManager } = offline;
   const { txLog, wins } = syncManager.executors;
@@ -99,7 +101,7 @@ export async function startBusySync(page: Page): Promise<void> {
   await getTitle(page, 'Global Search').waitFor();
 }
 
-/** Notes the requests to the server from now on, as "GET Accounts", but for those that keep the phone's records fresh. */
+/** Records the requests to the server from now on, as "GET Accounts", without those that update the phone's records. */
 export function noteRequests(page: Page): string[] {
   const requests: string[] = [];
   page.on('request', (request) => {
@@ -112,10 +114,10 @@ export function noteRequests(page: Page): string[] {
   return requests;
 }
 
-/** Without those that go on beside everything else: for the dashboards, and to register the phone. */
+/** Leaves out background requests, which load dashboards and register the phone. */
 export const leaveOutBackground = (requests: string[]) =>
   requests.filter((request) => !/^POST bulk$|MobileDevices/.test(request));
 
-/** The title of a screen, or the name of the record on it. */
+/** The title of a screen, or the name of the record that it shows. */
 export const getTitle = (page: Page | FrameLocator, name: string) =>
   page.getByRole('heading', { name, level: 1 });

@@ -4,28 +4,24 @@ import { enter, journey, onEachDevice } from './journey.ts';
 import { openScreen, SCREENS } from './screens.ts';
 
 onEachDevice(() => {
-  journey(
-    'screens that are opened again and again leave nothing behind',
-    { timeout: 400_000 },
-    async ({ page }) => {
-      const readTimers = await countTimers(page);
-      await enter(page, 'sally');
-      const count = await startCounting(page);
-      const openAll = async () => {
-        for (const screen of SCREENS) await openScreen(page, screen);
-        const [listeners = 0, elements = 0] = await count();
-        return { listeners, elements, timers: await readTimers() };
-      };
-      // Much comes with the first round and stays, and the last few screens are kept as they were when they were left.
-      await openAll();
-      let held = await openAll();
-      let growing: (keyof typeof held)[] = ['listeners', 'elements', 'timers'];
-      for (let round = 0; round < 4 && growing.length; round++) {
-        const before = held;
-        held = await openAll();
-        growing = growing.filter((kind) => held[kind] > before[kind]);
-      }
-      expect(growing, 'what grows with every round').toEqual([]);
-    },
-  );
+  journey('opening screens again and again does not leak memory', { timeout: 400_000 }, async ({ page }) => {
+    const readTimers = await countTimers(page);
+    await enter(page, 'sally');
+    const count = await startCounting(page);
+    const openAll = async () => {
+      for (const screen of SCREENS) await openScreen(page, screen);
+      const [listeners = 0, elements = 0] = await count();
+      return { listeners, elements, timers: await readTimers() };
+    };
+    // The first round loads much that stays, and the app keeps the last few screens for going back.
+    await openAll();
+    let held = await openAll();
+    let growing: (keyof typeof held)[] = ['listeners', 'elements', 'timers'];
+    for (let round = 0; round < 4 && growing.length; round++) {
+      const before = held;
+      held = await openAll();
+      growing = growing.filter((kind) => held[kind] > before[kind]);
+    }
+    expect(growing, 'what grows with every round').toEqual([]);
+  });
 });

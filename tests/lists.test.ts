@@ -4,10 +4,10 @@ import { enter, journey, leaveOutBackground, noteRequests } from './journey.ts';
 
 journey.override('server', { large: true, offline: false });
 
-/** Scrolls down until a row is there, as far as it takes. The page behind it then comes by itself. */
+/** Scrolls down until a row appears, however far down it is. The list loads the next page by itself. */
 async function scrollTo(page: Page, index: number): Promise<void> {
   const rows = page.locator('#content article');
-  // The last row may just make way for another one.
+  // The last row may be replaced at this moment.
   while ((await rows.count()) <= index)
     await rows
       .last()
@@ -18,30 +18,35 @@ async function scrollTo(page: Page, index: number): Promise<void> {
   await expect.poll(() => page.locator('#content [aria-busy=true]').count()).toBe(0);
 }
 
-journey('a person found among thousands is changed, and the list is where it was left', async ({ page }) => {
-  const rows = page.locator('#content article');
-  await enter(page, 'sally');
-  await page.getByRole('heading', { name: 'Global Search' }).waitFor();
-  await rows.first().waitFor();
-  await page.getByRole('button', { name: 'Menu' }).click();
-  await page.getByRole('link', { name: 'Contacts' }).click();
+journey(
+  'a user changes one of thousands of contacts, and returns to the same place in the list',
+  async ({ page }) => {
+    const rows = page.locator('#content article');
+    await enter(page, 'sally');
+    await page.getByRole('heading', { name: 'Global Search' }).waitFor();
+    await rows.first().waitFor();
+    await page.getByRole('button', { name: 'Menu' }).click();
+    await page.getByRole('link', { name: 'Contacts' }).click();
 
-  await page.getByRole('button', { name: 'Search' }).click();
-  const search = page.waitForResponse((answer) => decodeURIComponent(answer.url()).includes('[$starts]=a&'));
-  await page.keyboard.type('a');
-  await search;
-  await scrollTo(page, 499);
-  const { y } = (await rows.nth(499).boundingBox()) ?? {};
-  await rows.nth(499).click();
-  await page.getByRole('button', { name: 'Edit' }).click();
-  await page.getByLabel('Last name').fill('Zebrowski');
-  await page.getByRole('button', { name: 'Save' }).click();
-  await page.getByRole('heading', { name: 'Zebrowski' }).waitFor();
+    await page.getByRole('button', { name: 'Search' }).click();
+    const search = page.waitForResponse((answer) =>
+      decodeURIComponent(answer.url()).includes('[$starts]=a&'),
+    );
+    await page.keyboard.type('a');
+    await search;
+    await scrollTo(page, 499);
+    const { y } = (await rows.nth(499).boundingBox()) ?? {};
+    await rows.nth(499).click();
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await page.getByLabel('Last name').fill('Zebrowski');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('heading', { name: 'Zebrowski' }).waitFor();
 
-  const requests = noteRequests(page);
-  await page.getByRole('button', { name: 'Back' }).click();
-  await rows.nth(499).getByRole('button', { name: 'Zebrowski' }).first().waitFor();
-  expect((await rows.nth(499).boundingBox())?.y).toBe(y);
-  expect(await page.getByRole('searchbox').inputValue()).toBe('a');
-  expect(leaveOutBackground(requests)).toEqual([]);
-});
+    const requests = noteRequests(page);
+    await page.getByRole('button', { name: 'Back' }).click();
+    await rows.nth(499).getByRole('button', { name: 'Zebrowski' }).first().waitFor();
+    expect((await rows.nth(499).boundingBox())?.y).toBe(y);
+    expect(await page.getByRole('searchbox').inputValue()).toBe('a');
+    expect(leaveOutBackground(requests)).toEqual([]);
+  },
+);

@@ -5,7 +5,7 @@ import { enter, journey, leaveOutBackground, noteRequests, signIn } from './jour
 
 const getRows = (page: Page) => page.locator('#content article');
 
-/** Holds a record of the list until it is selected, and then selects all that the list has. */
+/** Holds a record in the list until it is selected, and then selects all records of the list. */
 async function selectAll(page: Page): Promise<void> {
   await getRows(page)
     .first()
@@ -31,22 +31,22 @@ async function findDeals(page: Page, text: string): Promise<void> {
   const search = page.waitForResponse((answer) => decodeURIComponent(answer.url()).includes(`=${text}&`));
   await page.keyboard.type(text);
   await search;
-  // The rows of the former answer are about to go.
+  // The rows of the previous response are about to disappear.
   await page.locator('#content [aria-busy=true]').waitFor({ state: 'detached' });
 }
 
-/** What a colleague does meanwhile. */
+/** What a colleague changes in the meantime. */
 const deleteTwoMore = `(async () => {
   const { collection } = app.controller.layoutManager.getRootLayout();
   const deals = collection.filter((deal) => deal.hasDeleteAccess()).slice(0, 2);
   for (const { id } of deals) await app.api.callAsync('delete', app.api.buildURL('Opportunities', '', { id }));
 })()`;
 
-describe('without records on the phone, from which the deleted ones go with the next exchange', () => {
+describe('without offline mode, where deleted records only disappear with the next sync', () => {
   journey.override({ server: { offline: false } });
 
   journey(
-    'of 45 deals those go that may, although a request fails and colleagues were faster',
+    'deletes all permitted deals out of 45, although a request fails and colleagues delete some first',
     async ({ app, page }) => {
       await enter(page, 'sally');
       await findDeals(page, 'tr');
@@ -56,7 +56,7 @@ describe('without records on the phone, from which the deleted ones go with the 
       await app.fail({ method: 'DELETE', path: 'Opportunities/MassUpdate', status: 500, times: 1 });
       await chooseAction(page, 'Delete');
       await page.getByRole('button', { name: 'Delete' }).last().click();
-      // With the two that were gone already.
+      // Includes the two that colleagues had already deleted.
       await page.getByText('27 deleted.').waitFor();
       await page.getByText('18 left as they are').waitFor();
       await expect.poll(() => getRows(page).count()).toBe(18);
@@ -64,7 +64,7 @@ describe('without records on the phone, from which the deleted ones go with the 
   );
 });
 
-journey('all records that a search finds are exported, in the order of the list', async ({ page }) => {
+journey('a user exports all records that a search finds, in the order of the list', async ({ page }) => {
   await page.goto('/?phone=off');
   await signIn(page, 'sally');
   await findDeals(page, 'tr');

@@ -25,7 +25,7 @@ journey.override('server', {
 });
 
 journey(
-  'who is near a customer, how to get there, and where a customer is of whom nobody knew',
+  'a map shows who is near a customer and the route, and finds a customer without a position',
   async ({ page }) => {
     await page.context().grantPermissions(['geolocation']);
     await page.context().setGeolocation({ latitude: 41.1, longitude: -8.55 });

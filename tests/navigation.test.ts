@@ -16,7 +16,7 @@ const getAddress = (page: Page) => new URL(page.url()).hash;
 const goBack = (page: Page) => page.getByRole('button', { name: 'Back' }).click();
 
 onEachDevice(() => {
-  journey('a link opens its record, after the login when one is needed', async ({ page }) => {
+  journey('a link opens its record, after the login if the user has to sign in', async ({ page }) => {
     await page.goto('/#Accounts/bakery');
     await enter(page);
     await getTitle(page, 'Bakery').waitFor();
@@ -24,7 +24,7 @@ onEachDevice(() => {
     await getTitle(page, 'Brewery').waitFor();
   });
 
-  journey('Back leads to where the user was, Up to where the screen belongs', async ({ page }) => {
+  journey('Back returns to the previous screen, Up opens the parent screen', async ({ page }) => {
     await page.goto('/#Accounts');
     await enter(page);
     await page.getByRole('button', { name: 'Bakery', exact: true }).click();
@@ -46,7 +46,7 @@ onEachDevice(() => {
 });
 
 journey(
-  'an address that leads nowhere says so, or opens the first screen at a start',
+  'an unknown address shows a message, or opens the first screen when the app starts',
   async ({ app, page }) => {
     await enter(page, 'sally');
     const missing = page.getByText('This record does not exist any more.');

@@ -5,7 +5,7 @@ journey.override('server', {
   data: { records: { Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }] }, links: {} },
 });
 
-journey('the phone is registered, and a tap on a notification opens its record', async ({ page }) => {
+journey('the app registers the phone, and a tap on a notification opens its record', async ({ page }) => {
   const requests = noteRequests(page);
   await enter(page);
   await getTitle(page, 'Global Search').waitFor();

@@ -13,7 +13,7 @@ async function rename(page: Page, name: string): Promise<void> {
   await getTitle(page, name).waitFor();
 }
 
-/** Follows the way that a user takes from the menu to a waiting change. */
+/** Opens a waiting change from the menu, as a user does. */
 async function openChange(page: Page, status: string): Promise<void> {
   await page.goto('/#Offline');
   await page.getByText(status).waitFor();
@@ -26,7 +26,7 @@ async function openChange(page: Page, status: string): Promise<void> {
 }
 
 journey(
-  'a refused change is in plain sight until the user deletes it, and one that waits can be undone',
+  'a refused change stays visible until the user deletes it, and a waiting one can be undone',
   async ({ app, page }) => {
     await enter(page);
     await getTitle(page, 'Global Search').waitFor();
@@ -44,7 +44,7 @@ journey(
     await openChange(page, 'Some changes could not be sent');
     await page.getByText('Another account has this name').waitFor();
     await page.getByRole('deletion').getByText('Bakery').waitFor();
-    // While others are sent, the user is asked to wait.
+    // While other changes are being sent, the app asks the user to wait.
     await page.context().setOffline(true);
     await page.waitForFunction(() => !(Reflect.get(window, 'app') as App).offline?.syncManager?.isSyncing());
     await page.getByRole('button', { name: 'Delete' }).click();

@@ -15,7 +15,7 @@ const { bulkLoad } = offline;
 journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 
 journey(
-  'a download that is cut off goes on after a restart, and needs no connection then',
+  'an interrupted download continues after a restart, and the records are then available offline',
   async ({ app, page }) => {
     const settings = { ...bulkLoad, setupOnStartEnabled: true, requestDelay: 50 };
     await changeSettings(page, { offline: { bulkLoad: settings } });

@@ -17,7 +17,7 @@ const sketch = {
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** Fills in a new record, and has it saved on the phone. */
+/** Fills in a new record and saves it on the phone. */
 async function enterRecord(
   page: Page,
   module: string,
@@ -83,7 +83,7 @@ async function inviteContact(page: Page): Promise<void> {
 
 onEachDevice(() => {
   journey(
-    'what is entered without a network reaches the server once, with all that belongs to it',
+    'records entered offline reach the server once, with everything that belongs to them',
     async ({ app, page }) => {
       const colleague = await signInAt(app.address, 'max');
       await startBusySync(page);
@@ -91,7 +91,7 @@ onEachDevice(() => {
         await page.goto(`/#${module}`);
         await page.getByRole('article').filter({ hasText: name }).waitFor();
       }
-      // What quotes are made of comes by itself, tax rates last.
+      // The phone downloads the data for quotes by itself, tax rates last.
       await page.goto('/#Offline/offlineStats');
       const taxRates = page.getByRole('row', { name: 'Tax rates' }).getByRole('cell');
       await expect
@@ -106,7 +106,7 @@ onEachDevice(() => {
       await enterRecord(page, 'Notes', 'Sketch of the shop', () => attachSketch(page));
       await enterRecord(page, 'Meetings', 'Look at the shop', () => inviteContact(page));
 
-      // The battery dies, and the app starts again before it finds the server.
+      // The battery dies, and the app restarts before it can reach the server.
       await app.fail({ path: '*', drop: 'before' });
       await page.context().setOffline(false);
       await restart(page, '/#Offline');

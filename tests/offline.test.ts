@@ -54,7 +54,7 @@ async function addContact(page: Page, lastName: string): Promise<void> {
   await page.getByLabel('Last name').waitFor({ state: 'detached' });
 }
 
-journey('what was done in a basement is sent the next morning, once and in order', async ({ app, page }) => {
+journey('changes made offline are sent the next morning, once and in order', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   await start(page);
   await page.goto('/#Opportunities/ovens');
@@ -67,14 +67,14 @@ journey('what was done in a basement is sent the next morning, once and in order
   await winDeal(page);
   await colleague.send('PUT Accounts/bakery', { body: { description: 'Closed on Mondays' } });
 
-  // The battery dies, and the app starts again before it finds the server.
+  // The battery dies, and the app restarts before it can reach the server.
   await app.fail({ path: '*', drop: 'before' });
   await page.context().setOffline(false);
   await restart(page, '/#Accounts/bakery');
   await page.getByRole('link', { name: '+44 20 555 0199' }).waitFor();
   await app.recover();
 
-  // The deal comes last.
+  // The deal is sent last.
   const read = async (path: string) => (await colleague.send(`GET ${path}`)).body;
   const readStage = async () => (await read('Opportunities/ovens')).sales_stage;
   await expect.poll(readStage, { timeout: 60_000 }).toBe('Closed Won');
@@ -96,7 +96,7 @@ journey('what was done in a basement is sent the next morning, once and in order
   expect(sent).toEqual(sent.toSorted((one, other) => one - other));
 });
 
-journey('a contact whose answer is lost is made once', async ({ app, page }) => {
+journey('a contact is created only once when the response is lost', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   await start(page);
   await open(page, 'bakery', 'Bakery');
@@ -109,7 +109,7 @@ journey('a contact whose answer is lost is made once', async ({ app, page }) => 
   expect(body.records).toHaveLength(1);
 });
 
-journey('changes wait for the same user to sign in again', async ({ app, page }) => {
+journey('waiting changes stay until the same user signs in again', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   await start(page);
   await open(page, 'bakery', 'Bakery');
@@ -124,7 +124,7 @@ journey('changes wait for the same user to sign in again', async ({ app, page })
   await expect.poll(phone, { timeout: 30_000 }).toBe('+44 20 555 0199');
 });
 
-journey('a new field on the server costs no change that waits', async ({ app, page }) => {
+journey('no waiting change is lost when the server gets a new field', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   await start(page);
   await open(page, 'bakery', 'Bakery');
@@ -141,7 +141,7 @@ journey('a new field on the server costs no change that waits', async ({ app, pa
   await page.getByText('Ovens').waitFor();
 });
 
-journey('what a colleague changes, deletes and parts comes to the phone', async ({ app, page }) => {
+journey('the phone receives records that a colleague changes, deletes and unlinks', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   await start(page);
   await open(page, 'dairy', 'Dairy');
@@ -155,7 +155,7 @@ journey('what a colleague changes, deletes and parts comes to the phone', async 
   await rows.first().waitFor();
   await expect.poll(() => rows.count()).toBe(1);
 
-  // Deletions come by themselves.
+  // Deletions arrive by themselves.
   await expect
     .poll(() => readDevice(page, 'tarvo-prod'), { timeout: 60_000, interval: 1000 })
     .not.toContain('Dairy');
@@ -168,7 +168,7 @@ journey('what a colleague changes, deletes and parts comes to the phone', async 
   await open(page, 'bakery', 'Bakery and Sons');
 });
 
-journey('a file that could not be sent goes later, by itself', async ({ app, page }) => {
+journey('the app retries a failed file upload by itself', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');
   await start(page);
   await page.goto('/#Documents/create');

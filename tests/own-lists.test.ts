@@ -5,7 +5,7 @@ import { enter, journey, noteRequests } from './journey.ts';
 
 const getItem = (page: Page, index = 0) => page.locator('.filter-item').nth(index);
 
-/** The cities at the end of the items. */
+/** The cities at the end of the rows. */
 async function getCities(page: Page): Promise<(string | undefined)[]> {
   const items = await page.locator('#content article').allInnerTexts();
   return [...new Set(items.map((text) => text.split('\n').at(-1)))];
@@ -23,11 +23,11 @@ async function chooseFilter(page: Page, name: string): Promise<void> {
   await page.getByRole('dialog').getByRole('button', { name }).click();
 }
 
-describe('without records on the phone, which would answer for the server', () => {
+describe('without offline mode, which would answer instead of the server', () => {
   journey.override({ server: { offline: false } });
 
   journey(
-    'a filter is applied, kept on the phone, moved to the server and opened again',
+    'a user applies a filter, saves it on the phone, moves it to the server and opens it again',
     async ({ app, page }) => {
       const requests = noteRequests(page);
       await openAccounts(page);
@@ -62,7 +62,7 @@ describe('without records on the phone, which would answer for the server', () =
       await getItem(page, 1).getByText('Sally').waitFor();
       expect(await getItem(page).getByLabel('Value').inputValue()).toBe('Porto');
 
-      // The server no longer understands it.
+      // The server no longer supports this filter.
       await app.fail({ method: 'GET', path: 'Accounts', status: 400, times: 1 });
       await reload(page);
       await page.getByRole('button', { name: 'Filter: All Accounts' }).waitFor();
@@ -71,7 +71,7 @@ describe('without records on the phone, which would answer for the server', () =
   );
 });
 
-/** Holds a thing until it can be dragged, and drops it on another. */
+/** Holds an element until it can be dragged, and drops it on another. */
 async function drag(page: Page, thing: Locator, place: Locator): Promise<void> {
   await thing.hover();
   await page.mouse.down();
@@ -81,7 +81,7 @@ async function drag(page: Page, thing: Locator, place: Locator): Promise<void> {
   await page.mouse.up();
 }
 
-journey('the phone number comes into the rows of a list, and stays there', async ({ page }) => {
+journey('a user adds the phone number to the rows of a list, and it stays there', async ({ page }) => {
   await openAccounts(page);
   const item = page.locator('#content article').first();
   await item.waitFor();

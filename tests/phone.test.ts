@@ -1,10 +1,10 @@
 import { describe, expect } from 'vitest';
 import { journey, signIn } from './journey.ts';
 
-describe('without records on the phone, which works on without a network', () => {
+describe('without offline mode, which would work without a network', () => {
   journey.override({ server: { offline: false } });
 
-  journey('the page around the phone reaches the app with what happens to a phone', async ({ page }) => {
+  journey('the switches beside the stand-in phone affect the app', async ({ page }) => {
     await page.setViewportSize({ width: 1300, height: 700 });
     await page.goto('/phone');
     await expect.poll(async () => (await page.locator('iframe').boundingBox())?.y).toBeGreaterThan(0);
@@ -18,7 +18,7 @@ describe('without records on the phone, which works on without a network', () =>
     await page.getByLabel('Android').check();
     await signIn(phone);
     for (const name of ['Later in the settings', 'Skip']) {
-      // Once nothing covers the screen any more.
+      // Wait until nothing covers the screen.
       await phone.getByRole('button', { name }).click({ trial: true });
       await page.getByRole('button', { name: 'Back' }).click();
     }
@@ -47,7 +47,7 @@ describe('without records on the phone, which works on without a network', () =>
   });
 });
 
-journey('the phone signs in a user whose face it knows', async ({ page }) => {
+journey('a user signs in with their face', async ({ page }) => {
   await page.setViewportSize({ width: 1300, height: 940 });
   await page.goto('/phone');
   const phone = page.frameLocator('iframe');

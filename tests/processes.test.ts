@@ -3,7 +3,7 @@ import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
 journey(
-  'a process is taken over, its record is completed, and the process goes on',
+  'a user takes over a process, completes its record, and the process continues',
   async ({ app, page }) => {
     const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
     await enter(page, 'sally');

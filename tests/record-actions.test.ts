@@ -6,7 +6,7 @@ async function act(page: Page, name: string): Promise<void> {
   await page.locator('.right-menu.show').getByRole('button', { name }).click();
 }
 
-journey('a call is logged with the account that it was made from', async ({ page }) => {
+journey('a user logs a call for the account that they called from', async ({ page }) => {
   await enter(page);
   await page.goto('#Accounts');
   await page.getByText('Amber Coast Ceramics').click();
@@ -17,7 +17,7 @@ journey('a call is logged with the account that it was made from', async ({ page
   await page.getByRole('heading', { name: 'Call with Amber Coast Ceramics' }).waitFor();
 });
 
-journey('a contact is created for a company that is new as well', async ({ page }) => {
+journey('a user creates a contact together with its new company', async ({ page }) => {
   await enter(page);
   await page.goto('#Contacts');
   await page.getByRole('button', { name: 'New Contact' }).click();
@@ -33,7 +33,7 @@ journey('a contact is created for a company that is new as well', async ({ page 
   await page.getByRole('heading', { name: 'Moreau Sails' }).waitFor();
 });
 
-journey('a record is copied, and gets a task that is closed at once', async ({ page }) => {
+journey('a user copies a record, adds a task and closes it right away', async ({ page }) => {
   await enter(page);
   await page.goto('#Accounts');
   await page.getByText('Amber Coast Ceramics').click();
@@ -41,7 +41,7 @@ journey('a record is copied, and gets a task that is closed at once', async ({ p
   await act(page, 'Copy');
   await page.getByLabel('Name').fill('Amber Coast Bricks');
   await page.getByRole('button', { name: 'Save' }).click();
-  // The original is similar.
+  // The app finds the original as a possible duplicate.
   await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'Amber Coast Bricks').waitFor();
   await act(page, 'Create a related record');
@@ -53,7 +53,7 @@ journey('a record is copied, and gets a task that is closed at once', async ({ p
   await page.getByText('Done', { exact: true }).waitFor();
 });
 
-journey('a case is escalated, and marked from then on', async ({ page }) => {
+journey('an escalated case is marked as escalated', async ({ page }) => {
   await page.goto('/#Cases/case-1');
   await enter(page, 'sally');
   await act(page, 'Escalate');
@@ -62,21 +62,24 @@ journey('a case is escalated, and marked from then on', async ({ page }) => {
   await page.locator('.badge-escalated').waitFor();
 });
 
-journey('the PDF of a quote goes to its customer, once the server has it', async ({ app, page }) => {
-  await enter(page, 'sally');
-  await getTitle(page, 'Global Search').waitFor();
-  // The record is still loading when the user asks for its PDF.
-  await app.fail({ method: 'GET', path: 'Quotes/quote-1', delay: 15_000, times: 1 });
-  await page.goto('/#Quotes/quote-1');
-  await app.fail({ path: 'PdfManager/generate', status: 500, times: 1 });
-  await act(page, 'Email Standard PDF');
-  await page.getByText('Unable to download the file.').waitFor();
-  await act(page, 'Email Standard PDF');
-  await page.getByText('Oven line, phase 2.pdf').waitFor();
-  await page.getByRole('button', { name: 'To' }).getByText('Harbour Bakery').waitFor();
-});
+journey(
+  'a user emails the PDF of a quote to the customer once the server has created it',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    // The record is still loading when the user asks for its PDF.
+    await app.fail({ method: 'GET', path: 'Quotes/quote-1', delay: 15_000, times: 1 });
+    await page.goto('/#Quotes/quote-1');
+    await app.fail({ path: 'PdfManager/generate', status: 500, times: 1 });
+    await act(page, 'Email Standard PDF');
+    await page.getByText('Unable to download the file.').waitFor();
+    await act(page, 'Email Standard PDF');
+    await page.getByText('Oven line, phase 2.pdf').waitFor();
+    await page.getByRole('button', { name: 'To' }).getByText('Harbour Bakery').waitFor();
+  },
+);
 
-journey('one button gives a case to a colleague, with a task', async ({ page }) => {
+journey('one button assigns a case to a colleague and adds a task', async ({ page }) => {
   await page.goto('/#Cases/case-2');
   await enter(page, 'sally');
   await page.getByRole('button', { name: 'Hand over to Kwame' }).click();

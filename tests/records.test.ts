@@ -16,7 +16,7 @@ const records = {
 };
 journey.override('server', { data: { records, links: {} } });
 
-journey('a customer is found, called and changed, and the list shows it', async ({ page }) => {
+journey('a user finds, calls and changes a customer, and the list shows the change', async ({ page }) => {
   const rows = page.getByRole('article');
   await enter(page, 'sally');
   await page.getByRole('button', { name: 'Main menu' }).click();
@@ -41,7 +41,7 @@ journey('a customer is found, called and changed, and the list shows it', async 
   expect(await rows.count()).toBe(3);
 });
 
-journey('names are shown as they are, with markup or in Arabic', async ({ page }) => {
+journey('names are shown as entered, also with markup or in Arabic', async ({ page }) => {
   await enter(page, 'sally');
   for (const { name } of records.Accounts.slice(1)) {
     const row = page.getByRole('article').filter({ hasText: name });
@@ -57,7 +57,7 @@ journey('names are shown as they are, with markup or in Arabic', async ({ page }
   }
 });
 
-journey('a record that is closed to the user by now shows nothing', async ({ app, page }) => {
+journey('a record shows nothing after the user has lost access to it', async ({ app, page }) => {
   await page.goto('/#Contacts');
   await enter(page, 'sally');
   await app.fail({ path: 'Contacts/ann', status: 403, body: { error: 'not_authorized' } });
@@ -69,7 +69,7 @@ journey('a record that is closed to the user by now shows nothing', async ({ app
   await getTitle(page, 'Contacts').waitFor();
 });
 
-journey('whoever has opened the wrong record goes back without waiting for it', async ({ app, page }) => {
+journey('a user can go back from a record that is still loading', async ({ app, page }) => {
   await page.goto('/#Contacts');
   await enter(page, 'sally');
   await app.fail({ path: 'Contacts/ann', silent: true });
@@ -82,7 +82,7 @@ journey('whoever has opened the wrong record goes back without waiting for it', 
 describe('on a tablet', () => {
   journey.override('device', 'tablet');
 
-  journey('a company gets another contact among its related records', async ({ page }) => {
+  journey('a user adds a contact to the related records of a company', async ({ page }) => {
     await page.goto('/#Accounts/bakery');
     await enter(page, 'sally');
     await page.getByRole('tab', { name: 'Related' }).click();

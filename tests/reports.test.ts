@@ -3,10 +3,10 @@ import { expect } from 'vitest';
 import { reload } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice } from './journey.ts';
 
-/** The dashlet on show; the others wait beside it. */
+/** The visible dashlet; the other ones are on the page too, but hidden. */
 const getDashlet = (page: Page) => page.locator('.dashlet__b:not([inert])');
 
-/** Reports have two dashlets: the first one is the chart alone. */
+/** Reports have two dashlets: the first one is only the chart. */
 async function openDashlet(page: Page, dashboard: string, dashlet: string, index = 0): Promise<Locator> {
   await page.getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('link', { name: dashboard, exact: true }).click();
@@ -14,7 +14,7 @@ async function openDashlet(page: Page, dashboard: string, dashlet: string, index
   return getDashlet(page);
 }
 
-/** The stage of a bar's deals, and how many they are, as its tooltip says: both change with the day. */
+/** The stage and the number of deals in a bar, from its tooltip. Both depend on the day. */
 async function readBar(dashlet: Locator, bar: Locator): Promise<{ stage: string; count: number }> {
   await bar.hover();
   const tooltip = await dashlet.locator('.xy-tooltip').last().innerText();
@@ -23,7 +23,7 @@ async function readBar(dashlet: Locator, bar: Locator): Promise<{ stage: string;
 }
 
 onEachDevice(() => {
-  journey('from the pipeline to the records behind a bar of a report', async ({ page }) => {
+  journey('a user opens a report from the pipeline, and then the records behind a bar', async ({ page }) => {
     await enter(page, 'sally');
     const pipeline = await openDashlet(page, 'My day', 'Pipeline');
     await expect.poll(() => pipeline.locator('.fv-funnel').innerHTML()).toMatch(/€\d/);
@@ -36,7 +36,7 @@ onEachDevice(() => {
     const deals = page.locator('.filter__item-main', { hasText: stage });
     await deals.waitFor();
     const list = page.locator('article:visible');
-    // Early in a year there are more of them than the list loads at once.
+    // Early in the year, there are more records than the list loads at once.
     const scrollToEnd = () => list.last().scrollIntoViewIfNeeded();
     await expect.poll(() => scrollToEnd().then(() => list.count())).toBe(count);
     await page.goBack();
@@ -44,7 +44,7 @@ onEachDevice(() => {
   });
 });
 
-journey('conditions and columns of a report stay as the user has chosen them', async ({ page }) => {
+journey('a report keeps the conditions and columns that the user has chosen', async ({ page }) => {
   const columns = () => getDashlet(page).locator('.data-table__th').allInnerTexts();
   const count = () => getDashlet(page).locator('.report-table__footer strong').innerText();
   const openTable = () => getDashlet(page).getByRole('button', { name: 'Table' }).click();
@@ -71,7 +71,7 @@ journey('conditions and columns of a report stay as the user has chosen them', a
   expect(await columns()).not.toContain('Account');
 });
 
-journey('dragging bars with a finger moves them, and not the page', async ({ app, browser }) => {
+journey('dragging the bars of a chart with a finger does not move the page', async ({ app, browser }) => {
   const context = await browser.newContext({
     baseURL: app.address,
     viewport: { width: 320, height: 700 },

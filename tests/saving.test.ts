@@ -14,36 +14,39 @@ async function openForm(page: Page): Promise<void> {
   await page.getByLabel('Job title').waitFor();
 }
 
-journey('what a colleague has changed meanwhile stays, or the user decides', async ({ app, page }) => {
-  const colleague = await signInAt(app.address, 'max');
-  const change = (values: object) => colleague.send('PUT Contacts/ann', { body: values });
-  const read = async () => (await colleague.send('GET Contacts/ann')).body;
-  await openForm(page);
-  await page.getByLabel('Job title').fill('Buyer');
-  await change({ department: 'Kitchen' });
-  await save(page);
-  await getTitle(page, 'Ann Lee').waitFor();
-  expect(await read()).toMatchObject({ title: 'Buyer', department: 'Kitchen' });
+journey(
+  'a save keeps the changes of a colleague, or asks the user about conflicts',
+  async ({ app, page }) => {
+    const colleague = await signInAt(app.address, 'max');
+    const change = (values: object) => colleague.send('PUT Contacts/ann', { body: values });
+    const read = async () => (await colleague.send('GET Contacts/ann')).body;
+    await openForm(page);
+    await page.getByLabel('Job title').fill('Buyer');
+    await change({ department: 'Kitchen' });
+    await save(page);
+    await getTitle(page, 'Ann Lee').waitFor();
+    expect(await read()).toMatchObject({ title: 'Buyer', department: 'Kitchen' });
 
-  await page.getByRole('button', { name: 'Edit' }).click();
-  await page.getByLabel('Job title').fill('Head of purchasing');
-  // Just before it arrives: the form, which may still read the record, hears nothing of it.
-  await page.route(/Contacts\/ann/, async (route) => {
-    if (route.request().method() === 'PUT') await change({ title: 'Trainee' });
-    await route.continue();
-  });
-  await save(page);
-  await page.getByText('Someone has edited the same record on the server.').waitFor();
-  await page.getByRole('button', { name: 'Discard' }).click();
-  await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Trainee');
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  await page.getByRole('tabpanel').getByText('Trainee').waitFor();
-});
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await page.getByLabel('Job title').fill('Head of purchasing');
+    // Change the record just before the save arrives, so that the form, which may still be loading it, doesn't notice.
+    await page.route(/Contacts\/ann/, async (route) => {
+      if (route.request().method() === 'PUT') await change({ title: 'Trainee' });
+      await route.continue();
+    });
+    await save(page);
+    await page.getByText('Someone has edited the same record on the server.').waitFor();
+    await page.getByRole('button', { name: 'Discard' }).click();
+    await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Trainee');
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await page.getByRole('tabpanel').getByText('Trainee').waitFor();
+  },
+);
 
-describe('without records on the phone, which would keep the change', () => {
+describe('without offline mode, which would store the change', () => {
   journey.override('server', { data: { records, links: {} }, offline: false });
 
-  journey('a session that expires while a save is under way costs nothing', async ({ app, page }) => {
+  journey('nothing is lost when the session expires during a save', async ({ app, page }) => {
     const expired = { status: 401, body: { error: 'invalid_grant' } };
     await openForm(page);
     await page.getByLabel('Job title').fill('Trainee');
@@ -53,7 +56,7 @@ describe('without records on the phone, which would keep the change', () => {
 
     await page.getByRole('button', { name: 'Edit' }).click();
     await page.getByLabel('Job title').fill('Buyer');
-    // What goes on beside the form doesn't hear of it first.
+    // Background requests must not notice the expired session first.
     await app.fail({ method: 'PUT', path: 'Contacts/ann', ...expired });
     await app.fail({ path: 'oauth2/token', ...expired });
     await save(page);
@@ -67,7 +70,7 @@ describe('without records on the phone, which would keep the change', () => {
     await page.getByRole('tabpanel').getByText('Buyer').waitFor();
   });
 
-  journey('a new record whose answer was lost is saved again as the same one', async ({ app, page }) => {
+  journey('saving again after a lost response does not create a second record', async ({ app, page }) => {
     await page.goto('/#Contacts/create');
     await enter(page, 'sally');
     await page.getByLabel('Last name').fill('Moreau');
@@ -86,7 +89,7 @@ describe('without records on the phone, which would keep the change', () => {
   });
 });
 
-journey('what is not saved is only given up with the user’s word', async ({ page }) => {
+journey('unsaved data is only discarded when the user confirms it', async ({ page }) => {
   await openForm(page);
   await page.getByLabel('Job title').fill('Buyer');
   await page.goBack();

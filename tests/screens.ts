@@ -1,9 +1,9 @@
 import type { Page } from 'playwright';
 
-/** A screen: its address, the buttons and tabs that are tapped there, and what is then to be seen. */
+/** A screen: its address, the buttons and tabs to tap there, and what it then shows. */
 type Screen = [address: string, controls: string[], text: string];
 
-/** Every kind of screen that a user who has signed in gets to. */
+/** Every kind of screen that a signed-in user can open. */
 export const SCREENS: Screen[] = [
   ['Search', [], 'Recently Viewed'],
   ['Search', ['Main menu'], 'Log Out'],
@@ -44,7 +44,9 @@ export const SCREENS: Screen[] = [
   ['Nonsense', [], 'Open on the website'],
 ];
 
-/** Opens a screen by its address. On a tablet, the list beside it has buttons of the same names: the last one counts. */
+/**
+ * Opens a screen by its address. Taps the last match: on a tablet, the list beside it has buttons with the same names.
+ */
 export async function openScreen(page: Page, [address, controls, text]: Screen): Promise<void> {
   await page.goto(`/#${address}`);
   for (const name of controls) {

@@ -10,15 +10,15 @@ const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
 const server = { data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} } };
 
 journey.override({
-  // Its screen loads a list beside a record.
+  // The screen of this module loads a list beside a record.
   device: 'tablet',
   server,
 });
 
-describe('without records on the phone, which keep a list and a record from being asked for at once', () => {
+describe('without offline mode, so that a list and a record are requested at the same time', () => {
   journey.override({ server: { ...server, offline: false } });
 
-  journey('a session that expires while requests wait is renewed once for all', async ({ app, page }) => {
+  journey('an expired session is renewed only once for all waiting requests', async ({ app, page }) => {
     await page.goto('/#Contacts');
     await enter(page);
     await getTitle(page, 'Contacts').waitFor();
@@ -33,22 +33,25 @@ describe('without records on the phone, which keep a list and a record from bein
   });
 });
 
-journey('a session that can not be renewed goes on after another login', async ({ app, page }) => {
-  await page.goto('/#Contacts');
-  await enter(page);
-  await getTitle(page, 'Contacts').waitFor();
+journey(
+  "the user continues after signing in again when the session can't be renewed",
+  async ({ app, page }) => {
+    await page.goto('/#Contacts');
+    await enter(page);
+    await getTitle(page, 'Contacts').waitFor();
 
-  await app.fail({ path: '*', ...EXPIRED });
-  await page.goto('/#Accounts/bakery');
-  await page.getByText('Your session expired.').waitFor();
-  await app.recover();
-  await page.getByLabel('Password').fill('max');
-  await page.getByRole('button', { name: 'Log In' }).click();
-  await getTitle(page, 'Bakery').waitFor();
-});
+    await app.fail({ path: '*', ...EXPIRED });
+    await page.goto('/#Accounts/bakery');
+    await page.getByText('Your session expired.').waitFor();
+    await app.recover();
+    await page.getByLabel('Password').fill('max');
+    await page.getByRole('button', { name: 'Log In' }).click();
+    await getTitle(page, 'Bakery').waitFor();
+  },
+);
 
 onEachDevice(() => {
-  journey('after one user has signed out, the next one finds nothing of them', async ({ page }) => {
+  journey('the next user finds no data of a user who has signed out', async ({ page }) => {
     const openMenu = () => page.getByRole('button', { name: 'Main menu' }).click();
     const menu = page.getByRole('navigation', { name: 'Main menu' }).getByRole('link');
     await page.goto('/#Accounts/bakery');
@@ -73,10 +76,10 @@ onEachDevice(() => {
   });
 });
 
-describe('in the middle of everything', () => {
+describe('while requests are running', () => {
   journey.override({ server: {} });
 
-  journey('a user signs out, and no late answer reaches the next one', async ({ app, page }) => {
+  journey('a user signs out, and no late response reaches the next user', async ({ app, page }) => {
     const sally = await signInAt(app.address, 'sally');
     const hush = { name: 'Hush', assigned_user_id: 'user-sally' };
     const { id } = (await sally.send('POST Accounts', { body: hush })).body;
@@ -119,7 +122,7 @@ describe('in the middle of everything', () => {
   });
 });
 
-journey('the log never tells a password or a token', async ({ app, page }) => {
+journey('the log never contains a password or a token', async ({ app, page }) => {
   const lines: string[] = [];
   const secrets = ['a wrong secret'];
   page.on('console', (line) => lines.push(line.text()));

@@ -4,7 +4,7 @@ import { restart } from './device-store.ts';
 import { enter, getTitle, journey, onEachDevice, signIn } from './journey.ts';
 
 onEachDevice(() => {
-  journey('settings are tried, dropped by Cancel, and kept by Save', async ({ page }) => {
+  journey('settings take effect at once, Cancel restores them, and Save keeps them', async ({ page }) => {
     await enter(page);
     await getTitle(page, 'Global Search').waitFor();
     await page.goto('/#Settings');
@@ -29,7 +29,7 @@ onEachDevice(() => {
   });
 });
 
-journey('another language is there with the next screen', async ({ page }) => {
+journey('the next screen uses the newly chosen language', async ({ page }) => {
   await enter(page);
   await getTitle(page, 'Global Search').waitFor();
   await page.goto('/#Settings');
@@ -40,7 +40,7 @@ journey('another language is there with the next screen', async ({ page }) => {
 });
 
 journey(
-  'two tabs of a plain web page keep what was set in either, and hear of changes on the server',
+  'two tabs of the web page keep the settings of both, and notice changes on the server',
   async ({ app, page }) => {
     const other = await page.context().newPage();
     for (const tab of [page, other]) {

@@ -1,13 +1,13 @@
 import type { FrameLocator, Page } from 'playwright';
 
-/** Signs in for the first time. The password of every user of the sample server is the name. */
+/** Signs in for the first time. Every user of the sample server has their name as password. */
 export async function signIn(app: Page | FrameLocator, userName = 'max'): Promise<void> {
   await app.getByLabel('Username').fill(userName);
   await app.getByLabel('Password').fill(userName);
   await app.getByRole('button', { name: 'Log In' }).click();
 }
 
-/** Leaves for later what new users are offered: the first screen comes up. */
+/** Skips the setup steps that new users are offered, and waits for the first screen. */
 export async function skipSetup(app: Page | FrameLocator): Promise<void> {
   await app.getByRole('button', { name: /Later in the settings|Später in den Einstellungen/ }).click();
   await app.getByRole('button', { name: /Skip|Überspringen/ }).click();

@@ -5,7 +5,7 @@ import { enter, getTitle, journey, leaveOutBackground, noteRequests, onEachDevic
 
 const getFirstEntry = (page: Page) => page.getByRole('article').first();
 
-/** What the menu of the screen offers. */
+/** The items of the screen's menu. */
 async function readOffers(page: Page): Promise<string[]> {
   await page.getByRole('button', { name: 'Actions' }).click();
   const offers = page.getByRole('button', { name: 'New ' });
@@ -14,7 +14,7 @@ async function readOffers(page: Page): Promise<string[]> {
 }
 
 onEachDevice(() => {
-  journey('a first start ends with the search, a later one begins there without a sync', async ({ page }) => {
+  journey('the first start opens the search, and a later start opens it without a sync', async ({ page }) => {
     await enter(page);
     await getTitle(page, 'Global Search').waitFor();
     await getFirstEntry(page).waitFor();
@@ -28,7 +28,7 @@ onEachDevice(() => {
   });
 });
 
-journey('settings that another version has stored keep nobody from a first screen', async ({ app, page }) => {
+journey('the app starts with settings that another version has stored', async ({ app, page }) => {
   const login = { siteUrl: app.address, default_view: 'Dashboards:sales' };
   const stored = {
     mainMenu: { menuItems: 'Accounts' },
@@ -44,30 +44,30 @@ journey('settings that another version has stored keep nobody from a first scree
   }
 });
 
-journey('a second tab says that the app is open already, and takes over from the first', async ({ page }) => {
-  const second = await page.context().newPage();
-  await second.setViewportSize({ width: 1024, height: 768 });
-  await second.goto('/');
-  await second.getByText('The app is open in another tab').waitFor();
-  const tryAgain = second.getByRole('button', { name: 'Try again' });
-  expect((await tryAgain.boundingBox())?.y).toBeLessThan(700);
-  await page.close();
-  await tryAgain.click();
-  await second.getByLabel('Username').waitFor();
-});
-
 journey(
-  'a page over plain http has no files: the app works, and says once that it stores nothing',
-  async ({ app, page }) => {
-    // Unlike "localhost", the browser doesn't count this address of the same machine as secure.
-    await page.goto(app.address.replace('localhost', '0.0.0.0'));
-    const hint = page.getByRole('dialog', { name: 'Nothing is stored' });
-    await hint.getByRole('button', { name: 'OK' }).click();
-    await enter(page);
-    await getFirstEntry(page).waitFor();
-    await page.reload();
-    await page.getByRole('button', { name: 'Later in the settings' }).click();
-    await getFirstEntry(page).waitFor();
-    expect(await hint.count()).toBe(0);
+  'a second tab says that the app is already open, and can take over from the first',
+  async ({ page }) => {
+    const second = await page.context().newPage();
+    await second.setViewportSize({ width: 1024, height: 768 });
+    await second.goto('/');
+    await second.getByText('The app is open in another tab').waitFor();
+    const tryAgain = second.getByRole('button', { name: 'Try again' });
+    expect((await tryAgain.boundingBox())?.y).toBeLessThan(700);
+    await page.close();
+    await tryAgain.click();
+    await second.getByLabel('Username').waitFor();
   },
 );
+
+journey('over plain http the app works without storage, and tells the user once', async ({ app, page }) => {
+  // Unlike "localhost", the browser doesn't treat this address of the same machine as secure.
+  await page.goto(app.address.replace('localhost', '0.0.0.0'));
+  const hint = page.getByRole('dialog', { name: 'Nothing is stored' });
+  await hint.getByRole('button', { name: 'OK' }).click();
+  await enter(page);
+  await getFirstEntry(page).waitFor();
+  await page.reload();
+  await page.getByRole('button', { name: 'Later in the settings' }).click();
+  await getFirstEntry(page).waitFor();
+  expect(await hint.count()).toBe(0);
+});

@@ -5,12 +5,12 @@ import { enter, getTitle, journey, leaveOutBackground, noteRequests, signIn, ski
 const server = { data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} } };
 
 journey.override({
-  // Its screen loads a list beside a record.
+  // The screen of this module loads a list beside a record.
   device: 'tablet',
   server,
 });
 
-journey('a first sync that finds no server can be tried again when it is back', async ({ app, page }) => {
+journey('the user can retry the first sync when the server is back', async ({ app, page }) => {
   await app.fail({ path: 'metadata', drop: 'before' });
   await signIn(page);
   await page.getByText('Unable to sync with server. Retry').waitFor();
@@ -20,10 +20,10 @@ journey('a first sync that finds no server can be tried again when it is back', 
   await getTitle(page, 'Global Search').waitFor();
 });
 
-describe('without records on the phone, for which more is fetched', () => {
+describe('without offline mode, which sends more requests', () => {
   journey.override({ server: { ...server, offline: false } });
 
-  journey('what has changed on the server is fetched after a single question', async ({ app, page }) => {
+  journey('the app fetches changes from the server after a single request', async ({ app, page }) => {
     await page.goto('/#Contacts');
     await enter(page);
     await getTitle(page, 'Contacts').waitFor();

@@ -3,7 +3,7 @@ import { restart } from './device-store.ts';
 import { changeSettings, enter, getTitle, journey, onEachDevice } from './journey.ts';
 
 onEachDevice(() => {
-  journey('new users are shown once what the controls of a list are for', async ({ page }) => {
+  journey('the tutorial explains the controls of a list to new users once', async ({ page }) => {
     await changeSettings(page, { ui: { showTutorial: true } });
     await page.goto('/#Accounts');
     await enter(page);
@@ -13,7 +13,7 @@ onEachDevice(() => {
     await marks.click({ position: { x: 200, y: 500 } });
     await expect.poll(() => marks.count()).toBe(0);
 
-    // Each step has its turn.
+    // The steps are shown one after the other.
     await page.goto('/#Contacts');
     await marks.getByText('Swipe for more options').waitFor();
     await marks.getByText('Swipe for more options').click();

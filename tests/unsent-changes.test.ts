@@ -17,7 +17,7 @@ async function signOut(page: Page): Promise<void> {
   await page.getByRole('link', { name: 'Log Out' }).click();
 }
 
-/** Changes the account's name while there is no network. */
+/** Changes the account's name without a network. */
 async function rename(page: Page, before: string, name: string): Promise<void> {
   await page.goto('/#Accounts/bakery');
   await getTitle(page, before).waitFor();
@@ -28,14 +28,14 @@ async function rename(page: Page, before: string, name: string): Promise<void> {
   await getTitle(page, name).waitFor();
 }
 
-/** What the account is called on the server. */
+/** The account's name on the server. */
 async function readName(address: string): Promise<unknown> {
   const lin = await signInAt(address, 'lin');
   return (await lin.send('GET Accounts/bakery')).body.name;
 }
 
 journey(
-  'what waits is lost only when a user agrees: who leaves, or who comes next',
+  'waiting changes are only deleted when the user who signs out, or the next user, agrees',
   async ({ app, page }) => {
     await enter(page, 'sally');
     await getTitle(page, 'Global Search').waitFor();
@@ -48,7 +48,7 @@ journey(
     await answer(page, 'Sign out');
     await page.context().setOffline(false);
     await signIn(page, 'max');
-    // The question doesn't go away by itself.
+    // The question stays until the user answers it.
     await page.getByText('Changes of another user').waitFor();
     await page.reload();
     await answer(page, 'Cancel');
@@ -69,17 +69,14 @@ journey(
   },
 );
 
-journey(
-  'a server that wants no records on phones any more gets the last changes first',
-  async ({ app, page }) => {
-    await enter(page, 'sally');
-    await getTitle(page, 'Global Search').waitFor();
-    await rename(page, 'Bakery', 'Mill');
-    await app.configure({ offlineEnabled: false });
-    await page.context().setOffline(false);
-    await answer(page, 'OK');
-    await expect.poll(() => readName(app.address)).toBe('Mill');
-    await page.waitForFunction(() => !(Reflect.get(window, 'app') as App).offlineEnabled);
-    await expect.poll(() => readAllStores(page)).not.toContain('Mill');
-  },
-);
+journey('the phone sends its last changes when the server turns offline mode off', async ({ app, page }) => {
+  await enter(page, 'sally');
+  await getTitle(page, 'Global Search').waitFor();
+  await rename(page, 'Bakery', 'Mill');
+  await app.configure({ offlineEnabled: false });
+  await page.context().setOffline(false);
+  await answer(page, 'OK');
+  await expect.poll(() => readName(app.address)).toBe('Mill');
+  await page.waitForFunction(() => !(Reflect.get(window, 'app') as App).offlineEnabled);
+  await expect.poll(() => readAllStores(page)).not.toContain('Mill');
+});
