@@ -5,7 +5,7 @@ import { describeSignOn } from './endpoints/sign-on.ts';
 import { ApiError } from './http/api-error.ts';
 import type { ApiRequest } from './http/api-request.ts';
 
-/** The user whose token a request carries: in its header or, as addresses of files do, in its query. */
+/** The user whose token the request carries: in its header, or in the query for addresses of files. */
 export function findUser(crm: Crm, request: ApiRequest): CrmUser {
   const { method, headers, query } = request;
   const downloadToken = method === 'GET' ? query.download_token : undefined;
@@ -17,7 +17,7 @@ export function findUser(crm: Crm, request: ApiRequest): CrmUser {
   return user;
 }
 
-/** Refuses clients whose metadata or preferences are no longer the present ones, so that they fetch them. */
+/** Refuses clients with outdated metadata or preferences, so that they fetch them again. */
 export function demandFreshClient({ headers }: ApiRequest, metadataHash: string, user: CrmUser): void {
   const present = { 'x-metadata-hash': metadataHash, 'x-userpref-hash': hashOf(user.preferences) };
   for (const [name, hash] of Object.entries(present)) {

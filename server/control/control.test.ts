@@ -16,7 +16,7 @@ const rename = () => sally.send('PUT Accounts/bakery', { body: { name: 'Renamed'
 const nameNow = async () => (await sally.send('GET Accounts/bakery')).body.name;
 
 describe('a fault', () => {
-  it('answers in place of the endpoint, as often as it should', async () => {
+  it('replaces the answer of the endpoint for the given number of requests', async () => {
     const fault = { method: 'PUT', path: 'Accounts/*', times: 1, status: 500, body: { error: 'broken' } };
     await server.control.send('POST faults', { body: fault });
     expect(await nameNow()).toBe('Bakery');
@@ -27,13 +27,13 @@ describe('a fault', () => {
   it.each([
     ['before', 'Bakery'],
     ['after', 'Renamed'],
-  ])('cuts the connection %s the request is carried out', async (drop, name) => {
+  ])('cuts the connection %s the request is processed', async (drop, name) => {
     await server.control.send('POST faults', { body: { method: 'PUT', path: '*', drop } });
     await expect(rename()).rejects.toThrow('fetch failed');
     expect(await nameNow()).toBe(name);
   });
 
-  it('keeps a client waiting, for a while or for ever, until faults are over', async () => {
+  it('delays an answer, or holds it back until the faults are removed', async () => {
     await server.control.send('POST faults', { body: { path: 'Accounts/bakery', times: 1, delay: 80 } });
     const start = performance.now();
     await nameNow();
@@ -52,20 +52,20 @@ describe('a fault', () => {
     expect(await nameNow()).toBe('Bakery');
   });
 
-  it('is refused when it makes no sense', async () => {
+  it('is refused when it is invalid', async () => {
     expect((await server.control.send('POST faults', { body: { path: '*', drop: 'never' } })).status).toBe(
       422,
     );
   });
 });
 
-it('a reset brings back the first data and leaves people signed in', async () => {
+it('a reset restores the initial data and keeps users signed in', async () => {
   await rename();
   await server.control.send('POST reset');
   expect(await nameNow()).toBe('Bakery');
 });
 
-it('the log tells what came in, without secrets', async () => {
+it('the log lists the requests, without secrets', async () => {
   await server.control.send('POST reset');
   await sally.send('POST me/password', { body: { password_to_verify: 'sally', note: 'kept' } });
   await server.anyone.send('GET Accounts', { query: { download_token: 'secret', max_num: 5 } });
@@ -77,7 +77,7 @@ it('the log tells what came in, without secrets', async () => {
   expect(JSON.stringify(body)).not.toMatch(/token|password_to_verify|secret/);
 });
 
-it('gives a module a new field, so that clients have to catch up', async () => {
+it('adds a field to a module, so that clients have to update their metadata', async () => {
   const metadata = async () => (await sally.send('GET metadata')).body;
   const headers = { 'X-Metadata-Hash': (await metadata())._hash };
   expect((await sally.send('GET Accounts/bakery', { headers })).status).toBe(200);
@@ -90,7 +90,7 @@ it('gives a module a new field, so that clients have to catch up', async () => {
   expect(changed.body).toMatchObject({ name: 'Bakery', ovens_c: 3 });
 });
 
-it('has other settings, which clients learn with the metadata', async () => {
+it('changes settings, which clients get with the metadata', async () => {
   const readMetadata = async () => (await sally.send('GET metadata')).body;
   const { _hash, config } = await readMetadata();
   expect(config.offlineEnabled).toBe(true);

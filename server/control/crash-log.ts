@@ -2,11 +2,11 @@ import { isObject } from '../http/api-request.ts';
 
 const MOST_REPORTS = 100;
 
-/** The crash reports that clients have sent, for developers and tests to look at. */
+/** The crash reports from clients, for developers and tests. */
 export class CrashLog {
   #reports: unknown[] = [];
 
-  /** Takes in an envelope: lines of JSON, in which each report follows a line that says what it is. */
+  /** Reads an envelope: lines of JSON, with a line before each report that gives its type. */
   add(envelope: string): void {
     const lines = envelope.split('\n').flatMap(readLine);
     const reports = lines.filter(
@@ -24,7 +24,7 @@ export class CrashLog {
   }
 }
 
-/** Attachments are no JSON; nobody needs them here. */
+/** Attachments aren't JSON, and this log doesn't need them. */
 function readLine(line: string): Record<string, unknown>[] {
   try {
     const value: unknown = JSON.parse(line);

@@ -2,21 +2,21 @@ import { escapeRegExp } from 'lodash-es';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 
-/** Something that goes wrong on purpose, so that clients can be tried out. */
+/** A deliberate fault, for testing how clients handle it. */
 export interface Fault {
   method?: string;
-  /** Path behind `/rest/v<version>/`; `*` stands for any text. */
+  /** Path behind `/rest/v<version>/`; `*` matches any text. */
   path: string;
-  /** How many requests it meets; all when not given. */
+  /** The number of requests that it affects; all by default. */
   times?: number;
-  /** Milliseconds before anything else happens. */
+  /** Milliseconds to wait before anything else happens. */
   delay?: number;
-  /** Answered in place of what the endpoint would say. A body that is a text comes as the page of a proxy. */
+  /** Replaces the endpoint's answer. A text body is sent as an HTML page, like the error page of a proxy. */
   status?: number;
   body?: unknown;
-  /** Cuts the connection: before the request is read, or after it was carried out, so that only the answer is lost. */
+  /** Cuts the connection: before the request is read, or after it was processed, so that only the answer is lost. */
   drop?: 'before' | 'after';
-  /** Never answers and keeps the connection open. */
+  /** Never answers, and keeps the connection open. */
   silent?: boolean;
 }
 
@@ -31,7 +31,7 @@ const CHECKS: Record<keyof Fault, (value: unknown) => boolean> = {
   silent: (value) => typeof value === 'boolean',
 };
 
-/** The faults that wait for their requests. */
+/** The active faults. */
 export class Faults {
   #waiting: Fault[] = [];
 
@@ -43,7 +43,7 @@ export class Faults {
     this.#waiting = [];
   }
 
-  /** The fault that a request meets, the oldest one first. */
+  /** Returns the fault for a request; the oldest one comes first. */
   meet(method: string, path: string): Fault | undefined {
     const fault = this.#waiting.find((candidate) => fits(candidate, method, path));
     if (fault?.times !== undefined) {
@@ -54,7 +54,7 @@ export class Faults {
   }
 }
 
-/** Checks a fault that came as JSON. */
+/** Validates a fault from JSON. */
 export function readFault(body: unknown): Fault {
   const members = bodyMembers(body);
   for (const [name, value] of Object.entries(members)) {
@@ -64,7 +64,7 @@ export function readFault(body: unknown): Fault {
     }
   }
   if (members.path === undefined) throw new ApiError('missing_parameter', 'A fault needs a path');
-  // Every member was checked above.
+  // All members were checked above.
   return members as unknown as Fault;
 }
 

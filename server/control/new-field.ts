@@ -2,7 +2,7 @@ import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import type { NewField } from '../metadata/metadata-source.ts';
 
-/** Checks a field that came as JSON: what clients get when an administrator adds one. */
+/** Validates a field from JSON. Clients get it as if an administrator had added it. */
 export function readNewField(body: unknown): NewField & { module: string } {
   const { module, name, type = 'varchar', label = name } = bodyMembers(body);
   for (const [member, value] of Object.entries({ module, name, type, label })) {

@@ -1,12 +1,12 @@
 import { type ApiRequest, isObject } from '../http/api-request.ts';
 
-/** Members and headers that never get into the log. */
+/** Members and headers that are never logged. */
 const SECRET = /authorization|cookie|password|secret|token/i;
 
-/** As many requests are remembered, so that a server that runs for weeks doesn't fill up. */
+/** The log keeps only this many requests, so that a server that runs for weeks doesn't run out of memory. */
 const LONGEST_LOG = 5000;
 
-/** What came in, for tests to look at. */
+/** The received requests, for tests to check. */
 export class RequestLog {
   #requests: unknown[] = [];
 

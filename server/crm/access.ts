@@ -10,31 +10,31 @@ export type FieldAction = 'read' | 'write' | 'create';
 
 const privateModules = new Set(modules.filter(({ isPrivate }) => isPrivate).map(({ name }) => name));
 
-/** Whether not everybody who may list a module sees this record of it. */
+/** Whether some users who may list the module can't see this record. */
 export function hasLimits(record: StoredRecord): boolean {
   return record._acl !== undefined || privateModules.has(record._module);
 }
 
-/** Whether a user may do something in a module or, when a record is given, with that record. */
+/** Whether a user may do something in a module or, if a record is given, with that record. */
 export function may(user: CrmUser, action: Action, module: string, record?: StoredRecord): boolean {
   if (isOwnProfile(user, record) && (action === 'view' || action === 'edit')) return true;
   if (record && privateModules.has(module) && record.created_by !== user.id) return false;
   return limitsFor(user, module, record).every((limits) => limits.access !== 'no' && limits[action] !== 'no');
 }
 
-/** Everybody may look after their own profile, whoever manages the others. */
+/** All users may view and edit their own profile, even without rights in the module Users. */
 function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean {
   return record?._module === 'Users' && record.id === user.id;
 }
 
-/** What a record tells its reader beyond the rights in its module. */
+/** The rights that are sent with a record, in addition to the rights in its module. */
 export function accessTo(user: CrmUser, record: StoredRecord): unknown {
   if (isOwnProfile(user, record)) return { fields: {}, view: 'yes', edit: 'yes' };
   const { fields, ...rights } = membersOf(!user.isAdministrator && record._acl);
   return { ...rights, fields: { ...membersOf(fields), ...membersOf(record._calculated) } };
 }
 
-/** Refuses what a user may not do. */
+/** Throws if the user may not do this. */
 export function demand(user: CrmUser, action: Action, module: string, record?: StoredRecord): void {
   if (may(user, action, module, record)) return;
   throw new ApiError(
@@ -57,7 +57,7 @@ export function mayField(
   });
 }
 
-/** The access maps that apply. Only "no" denies, and a record's own map does not bind administrators. */
+/** The access maps that apply. Only "no" denies access, and a record's own map doesn't restrict administrators. */
 function limitsFor(user: CrmUser, module: string, record?: StoredRecord): Record<string, unknown>[] {
   const ofModule = Object.hasOwn(user.acl, module) ? user.acl[module] : undefined;
   const ofRecord = user.isAdministrator ? undefined : record?._acl;

@@ -21,11 +21,11 @@ export interface AddressEntry {
   invalid_email: boolean;
 }
 
-/** Every email address that the server has seen: one address is the same for everybody who has it. */
+/** All email addresses that the server knows. People who share an address share one entry. */
 export class AddressBook {
   readonly #addresses = new Map<string, EmailAddress>();
 
-  /** Enters the addresses of the first data. */
+  /** Adds the addresses of the initial data. */
   constructor(schema: Schema, records: RecordStore) {
     for (const module of schema.modules.keys()) {
       for (const record of records.all(module)) {
@@ -34,7 +34,7 @@ export class AddressBook {
     }
   }
 
-  /** The address as the server knows it; a new one is entered. */
+  /** Finds an address, or adds it if it's new. */
   enter(text: string, flags: Partial<EmailAddress> = {}): EmailAddress {
     const email_address = text.trim();
     if (!/^[^\s@]+@[^\s@]+$/.test(email_address)) {
@@ -48,12 +48,12 @@ export class AddressBook {
     return address;
   }
 
-  /** The address that a client names by its id. */
+  /** The address with the id that a client sent. */
   find(id: unknown): EmailAddress | undefined {
     return [...this.#addresses.values()].find((address) => address.id === id);
   }
 
-  /** Brings a list of addresses into the stored form: without empty ones, and exactly one is the primary one. */
+  /** Converts a list of addresses to its stored form: without empty ones, and with exactly one primary address. */
   readList(value: unknown): AddressEntry[] {
     const entries = (Array.isArray(value) ? value : [])
       .filter(isObject)
@@ -73,7 +73,7 @@ export class AddressBook {
   }
 }
 
-/** The list after its primary address was replaced; an empty text takes it away. */
+/** Returns the list with a new primary address; an empty text removes it. */
 export function withPrimary(list: unknown, address: string): Record<string, unknown>[] {
   const entries = (Array.isArray(list) ? list : []).filter(isObject);
   const others = entries.filter((entry) => !entry.primary_address && entry.email_address !== address);

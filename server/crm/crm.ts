@@ -14,11 +14,11 @@ import { Sessions, type TokenLives } from './sessions.ts';
 import { Users } from './users.ts';
 
 export interface CrmOptions extends SampleOptions, TokenLives {
-  /** Records to begin with in place of the built-in ones. */
+  /** Replaces the built-in records. */
   data?: SampleData;
-  /** The key of an account at the service that draws maps. */
+  /** The key for the map service. */
   mapsKey?: string;
-  /** Where people sign in: in the app by name and password, on a page of the server, or at an identity service. */
+  /** Where users sign in: in the app by name and password, on a page of the server, or at an identity service. */
   signIn?: 'password' | 'page' | 'identity';
 }
 
@@ -29,7 +29,7 @@ export interface SentMail {
   files: unknown[];
 }
 
-/** Everything that the server knows between two requests: the endpoints read and change it. */
+/** The state of the server, which the endpoints read and change. */
 export class Crm {
   readonly sessions: Sessions;
   readonly mapsKey: string;
@@ -45,7 +45,7 @@ export class Crm {
   declare addresses: AddressBook;
   declare files: FileStore;
   declare drives: Drives;
-  /** What has gone to whom. */
+  /** The emails that were sent, with their recipients. */
   declare outbox: SentMail[];
 
   constructor(options: CrmOptions) {
@@ -56,7 +56,7 @@ export class Crm {
     this.reset();
   }
 
-  /** Puts the first data back. Whoever is signed in stays so. */
+  /** Restores the initial data. Users stay signed in. */
   reset(): void {
     this.outbox = [];
     const data = this.#options.data ?? createSampleData(this.#options);

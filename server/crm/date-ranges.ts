@@ -1,6 +1,6 @@
 type Unit = 'day' | 'month' | 'quarter' | 'year';
 
-/** From the start of one unit to the end of another, counted from the present one. */
+/** From the start of one unit to the end of another, counted from the current one. */
 const RANGES: Record<string, [unit: Unit, from: number, to: number]> = {
   yesterday: ['day', -1, -1],
   today: ['day', 0, 0],
@@ -26,7 +26,7 @@ const RANGES: Record<string, [unit: Unit, from: number, to: number]> = {
   next_fiscal_year: ['year', 1, 1],
 };
 
-/** The first and last day of a named range, as `2024-05-31`; the prefix of report ranges changes nothing. */
+/** The first and last day of a named range, as `2024-05-31`. Ignores the prefix of ranges in reports. */
 export function dateRange(name: string, now = new Date()): [first: string, last: string] | undefined {
   const key = name.replace(/^tp_/, '');
   const range = Object.hasOwn(RANGES, key) ? RANGES[key] : undefined;
@@ -49,7 +49,7 @@ function toDay(milliseconds: number): string {
 
 const SPANS: Record<string, number> = { HOUR: 1 / 24, DAY: 1, WEEK: 7, MONTH: 30, YEAR: 365 };
 
-/** The moment that a relative time such as `-7 DAY` names, in milliseconds. */
+/** Converts a relative time such as `-7 DAY` to a timestamp in milliseconds. */
 export function relativeTime(text: string, now = Date.now()): number | undefined {
   const [, count, unit = ''] = /^([+-]?\d{1,4}) (HOUR|DAY|WEEK|MONTH|YEAR)S?$/i.exec(text) ?? [];
   const days = SPANS[unit.toUpperCase()];

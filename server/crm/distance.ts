@@ -10,16 +10,16 @@ interface Place {
   longitude: number;
 }
 
-/** A circle on the map, as a filter describes it. */
+/** A circle on the map, from a filter. */
 export interface Area {
   radius: number;
-  /** How far a record lies from the centre, in the unit of the radius; nothing when its place is not known. */
+  /** The distance of a record from the center, in the unit of the radius; undefined if its position isn't known. */
   distanceTo(record: StoredRecord): number | undefined;
 }
 
 const EARTH_RADIUS = { km: 6371, miles: 3959 };
 
-/** Where the centre of an area is, by the operator that names it. A postal code lies where somebody has it. */
+/** Finds the center of an area, by operator. The position of a postal code is that of any record with this code. */
 const CENTRES: Record<string, (crm: Crm, values: Record<string, unknown>) => Place | undefined> = {
   $in_radius_from_record(crm, { recordId, recordModule }) {
     const module = String(recordModule ?? 'Accounts');
@@ -38,7 +38,7 @@ const CENTRES: Record<string, (crm: Crm, values: Record<string, unknown>) => Pla
   },
 };
 
-/** Reads `{ $in_radius_from_record: { recordId, radius, unitType } }` and its like. */
+/** Reads `{ $in_radius_from_record: { recordId, radius, unitType } }` and similar conditions. */
 export function readArea({ crm, module }: Scope, argument: unknown): Area {
   const [[operator, values] = ['', undefined]] = isObject(argument) ? Object.entries(argument) : [];
   const findCentre = Object.hasOwn(CENTRES, operator) ? CENTRES[operator] : undefined;
@@ -60,7 +60,7 @@ export function compileDistance(scope: Scope, argument: unknown): RecordTest {
   return (record) => (distanceTo(record) ?? Number.POSITIVE_INFINITY) <= radius;
 }
 
-/** Tells where the records of a module are. Contacts are where their account is. */
+/** Returns a function that finds the position of a module's records. Contacts have the position of their account. */
 function findPlaces(crm: Crm, module: string): (record: StoredRecord) => Place | undefined {
   const places = placesOf(crm);
   if (module !== 'Contacts') return ({ id }) => places.get(id);
@@ -71,7 +71,7 @@ function findPlaces(crm: Crm, module: string): (record: StoredRecord) => Place |
   };
 }
 
-/** The places of records, by their id. */
+/** The positions of records, by id. */
 function placesOf(crm: Crm): Map<string, Place> {
   const places = new Map<string, Place>();
   for (const record of crm.records.all('Geocode')) {
@@ -86,7 +86,7 @@ function toPlace(values: Record<string, unknown>): Place | undefined {
   return latitude || longitude ? { latitude, longitude } : undefined;
 }
 
-/** The angle between two places as seen from the centre of the earth. */
+/** The angle between two positions, seen from the center of the earth. */
 function angleBetween(a: Place, b: Place): number {
   const [latitude, otherLatitude] = [toRadians(a.latitude), toRadians(b.latitude)];
   const height = Math.sin((otherLatitude - latitude) / 2) ** 2;

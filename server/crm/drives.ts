@@ -13,14 +13,14 @@ export interface DriveItem {
 
 export const ROOT = 'root';
 
-/** Where the files lie that colleagues share. */
+/** The folder for files that colleagues share. */
 export const SHARED_ROOT = 'shared';
 
-/** The files that a company keeps with an outside service. */
+/** The files that a company stores at an outside service. */
 export class Drive {
   readonly #items = new Map<string, DriveItem>();
 
-  /** The item with an id; the roots are folders of their own. */
+  /** Finds an item by its id; the roots are folders, too. */
   find(id: unknown): DriveItem | undefined {
     if (id === ROOT || id === SHARED_ROOT) return { id, parentId: '', name: id, modifiedTime: '' };
     return this.#items.get(String(id));
@@ -32,7 +32,7 @@ export class Drive {
     return item;
   }
 
-  /** What lies in a folder: folders first, then by name. */
+  /** The content of a folder: folders first, then by name. */
   list(folderId: string): DriveItem[] {
     const items = [...this.#items.values()].filter(({ parentId }) => parentId === folderId);
     return items.sort((a, b) => Number(!!a.file) - Number(!!b.file) || a.name.localeCompare(b.name));
@@ -63,7 +63,7 @@ const text = (name: string, content: string): StoredFile => ({
   content: Buffer.from(content),
 });
 
-/** The drives of all services, with a folder for some customers; the folders of others are still to be made. */
+/** The drives of all services. Only some customers have a folder; the others are created on demand. */
 export class Drives {
   readonly #drives = new Map(['google', 'onedrive', 'dropbox'].map((type) => [type, new Drive()]));
 

@@ -2,16 +2,18 @@ import { isObject } from '../http/api-request.ts';
 import type { SampleField } from '../module-definition.ts';
 import { fold } from './fold.ts';
 
-/** What values are compared by. Both sides of a comparison have the same type. */
+/** The type that values are compared as. Both sides of a comparison have the same type. */
 export type Comparable = string | number;
 
-/** How the values of some field types are stored, compared and looked for. */
+/** How to store, compare and search the values of some field types. */
 export interface Kind {
-  /** Brings a value from outside into the stored form; undefined when it can't be one. */
+  /** Converts an outside value to its stored form; returns undefined if the value is invalid. */
   clean(value: unknown): unknown;
-  /** The stored value as filters and sorting see it: nothing when empty, a list when any of several may match. */
+  /** The stored value for filters and sorting: undefined if empty, and a list if any of several values may match. */
   compare(value: unknown): Comparable | undefined | Comparable[];
-  /** The values that someone means who looks for this one: a day is all its moments. Undefined when malformed. */
+  /**
+   * The range of values that match a search value: a day matches all its moments. Undefined if the value is malformed.
+   */
   span(value: unknown): [from: Comparable, to: Comparable] | undefined;
 }
 
@@ -27,7 +29,7 @@ const number: Kind = {
   span: (value) => (isNumeric(value) ? just(Number(value)) : undefined),
 };
 
-/** A flag that nobody set is off. */
+/** A flag without a value is off. */
 const bool: Kind = {
   clean: toFlag,
   compare: (value) => (toFlag(value) ? 1 : 0),
@@ -50,14 +52,14 @@ const datetime: Kind = {
   clean: toMoment,
   compare: (value) => (isEmpty(value) ? undefined : String(value)),
   span: (value) => {
-    // Days begin and end as they do where the server runs.
+    // Days begin and end in the server's time zone.
     const times = String(value).length === 10 ? ['T00:00:00', 'T23:59:59'] : ['', ''];
     const [from, to] = times.map((time) => toMoment(`${value}${time}`));
     return from && to ? [from, to] : undefined;
   },
 };
 
-/** Several keys of a list, which may also come as one text: `^a^,^b^`. */
+/** Several keys of a list, which clients may also send as one text: `^a^,^b^`. */
 const keys: Kind = {
   clean: (value) => {
     const list = typeof value === 'string' ? value.split(',').map((key) => key.replaceAll('^', '')) : value;
@@ -67,7 +69,7 @@ const keys: Kind = {
   span: text.span,
 };
 
-/** A list of things that are found by any of the named members. */
+/** A list of objects; a search compares any of the named members. */
 function listOf(...members: string[]): Kind {
   return {
     clean: (value) => (Array.isArray(value) && value.every(isObject) ? value : undefined),
@@ -79,7 +81,7 @@ function listOf(...members: string[]): Kind {
   };
 }
 
-/** What the server keeps without looking into it. */
+/** Values that the server stores without looking at them. */
 const anything: Kind = { ...text, clean: (value) => value };
 
 const KINDS: Record<string, Kind> = {
@@ -137,14 +139,16 @@ function isNumeric(value: unknown): boolean {
   return Number.isFinite(value) || (typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value));
 }
 
-/** Reads a flag as clients write it; undefined when the value is none. */
+/** Reads a flag in any form that clients send; returns undefined for other values. */
 export function toFlag(value: unknown): boolean | undefined {
   if (isEmpty(value)) return false;
   const index = ['false', 'true', '0', '1'].indexOf(String(value));
   return index < 0 ? undefined : index % 2 === 1;
 }
 
-/** A moment in the one form that the server stores: whole seconds, UTC. So moments compare as texts. */
+/**
+ * Converts a moment to the server's only stored form: whole seconds in UTC. This way, moments can be compared as texts.
+ */
 export function toMoment(value: unknown): string | undefined {
   if (typeof value !== 'string' || !/^\d{4}-\d\d-\d\d/.test(value)) return undefined;
   const moment = new Date(value);

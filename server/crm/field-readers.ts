@@ -5,11 +5,11 @@ import type { CrmUser } from './users.ts';
 
 export type ReadField = (record: StoredRecord) => unknown;
 
-/** People's names as they are sorted and searched by: first name, last name. */
+/** The name format for sorting and searching: first name, last name. */
 const PLAIN_NAMES = 'f l';
 const NAME_PARTS: Record<string, string> = { s: 'salutation', f: 'first_name', l: 'last_name' };
 
-/** Fields that are not stored with the record but found out when it is read. */
+/** Fields that aren't stored with the record, but determined when it is read. */
 const READERS: Record<string, (crm: Crm, field: SampleField, nameFormat: string) => ReadField> = {
   fullname: (_crm, _field, nameFormat) => (record) => writeName(record, nameFormat),
   relate: (crm, { module = '', id_name = '', rname = 'name' }, nameFormat) => {
@@ -27,10 +27,10 @@ const READERS: Record<string, (crm: Crm, field: SampleField, nameFormat: string)
     },
 };
 
-/** Fields that follow from another one of the record, whatever their type. */
+/** Fields that depend on another field of the record, whatever their type. */
 const READERS_BY_NAME: Record<string, ReadField> = {
   email1: (record) => mainAddress(record.email),
-  // Documents have one version here: their file.
+  // Documents have only one version here: their file.
   document_revision_id: ({ id }) => `revision-of-${id}`,
   latest_revision_file_mime_type: ({ file_mime_type }) => file_mime_type,
   latest_revision_file_size: ({ file_size }) => file_size,
@@ -39,17 +39,17 @@ const READERS_BY_NAME: Record<string, ReadField> = {
   name_lower: (record) => String(record.name ?? '').toLowerCase(),
 };
 
-/** Whether the day by which a step of a process should be done has passed. */
+/** Whether the due date of a process step has passed. */
 export function isLate({ cas_due_date }: StoredRecord): boolean {
   return Date.parse(String(cas_due_date)) < Date.now();
 }
 
-/** The order in which a user wants to read the parts of a person's name, such as "l, f". */
+/** The order of name parts that a user has chosen, such as "l, f". */
 export function nameFormatOf({ preferences }: CrmUser): string {
   return String(preferences.default_locale_name_format ?? PLAIN_NAMES);
 }
 
-/** How a field of a module is read for a user; nothing when the module has no such field. */
+/** Returns the function that reads a field of a module for a user; undefined if the module has no such field. */
 export function readerOf(
   crm: Crm,
   user: CrmUser,
@@ -71,19 +71,19 @@ function storedReaderOf(crm: Crm, module: string, name: string, nameFormat: stri
   return READERS_BY_NAME[name] ?? READERS[field.type]?.(crm, field, nameFormat) ?? ((record) => record[name]);
 }
 
-/** The primary one of a record's email addresses, else the first. */
+/** The primary email address of a record, or else the first one. */
 function mainAddress(addresses: unknown): string {
   const list: Record<string, unknown>[] = Array.isArray(addresses) ? addresses : [];
   return String((list.find((entry) => entry.primary_address) ?? list[0])?.email_address ?? '');
 }
 
-/** What a record is called. */
+/** The name of a record. */
 export function nameOf(crm: Crm, record: StoredRecord, nameFormat = PLAIN_NAMES): string {
   return String(storedReaderOf(crm, record._module, 'name', nameFormat)?.(record) ?? '');
 }
 
 function writeName(record: StoredRecord, nameFormat: string): string {
   const name = nameFormat.replace(/[sfl]/g, (part) => String(record[NAME_PARTS[part] ?? ''] ?? ''));
-  // A missing part leaves its blank or comma behind.
+  // Remove the blank or comma of a missing part.
   return name.replace(/^[\s,]+|[\s,]+$/g, '');
 }

@@ -5,7 +5,7 @@ import type { Schema } from './schema.ts';
 
 export type StoredFile = Pick<SampleFile, 'name' | 'type'> & { content: Uint8Array };
 
-/** The content of the files in records, and of those sent ahead of their records. */
+/** The content of files in records, and of files that were uploaded before their records. */
 export class FileStore {
   readonly #files = new WeakMap<StoredRecord, Map<string, StoredFile>>();
   readonly #ahead = new Map<string, StoredFile>();
@@ -21,12 +21,12 @@ export class FileStore {
     return this.#files.get(record)?.get(field);
   }
 
-  /** Puts a file into a field of a record, whose fields then describe it. */
+  /** Stores a file in a field of a record, and sets the fields that describe it. */
   attach(record: StoredRecord, field: string, fieldType: string, file: StoredFile): void {
     const files = this.#files.get(record) ?? new Map<string, StoredFile>();
     this.#files.set(record, files.set(field, file));
     if (fieldType === 'image') {
-      // The value stands in the picture's address, so a new picture needs a new one.
+      // The value is part of the picture's address, so a new picture needs a new value.
       record[field] = randomUUID();
       return;
     }
@@ -40,7 +40,7 @@ export class FileStore {
     record[field] = '';
   }
 
-  /** Keeps a file that was sent ahead of its record. */
+  /** Stores a file that was uploaded before its record. */
   keep(guid: string, file: StoredFile): void {
     this.#ahead.set(guid, file);
   }

@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 
-// It is the same day for the data and for the server, however long the tests take.
+// Fix the time, so that the data and the server use the same day even if the tests run past midnight.
 vi.useFakeTimers({ toFake: ['Date'] });
 
 const moment = (days: number) => dayjs().add(days, 'day').toISOString();
@@ -118,7 +118,7 @@ describe('a filter', () => {
     expect((await sally.ids('GET Accounts', { filter: [clause] })).join(' ')).toBe(ids);
   });
 
-  it('finds what was viewed lately with $tracker', async () => {
+  it('finds recently viewed records with $tracker', async () => {
     await sally.send('GET Accounts/sails', { query: { viewed: 1 } });
     expect(await sally.ids('GET Accounts', { filter: [{ $tracker: '-7 DAY' }] })).toContain('sails');
   });

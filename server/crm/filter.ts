@@ -11,13 +11,13 @@ import type { Scope } from './scope.ts';
 
 export type RecordTest = (record: StoredRecord) => boolean;
 
-/** Makes a filter definition into a test: a record has to satisfy every clause. */
+/** Converts a filter definition to a test function. A record has to match every clause. */
 export function compileFilter(scope: Scope, definition: unknown): RecordTest {
   const tests = compileClauses(scope, definition);
   return (record) => tests.every((test) => test(record));
 }
 
-/** Conditions that are no fields of the record. */
+/** Conditions that aren't fields of the record. */
 const NAMED_CONDITIONS: Record<string, (scope: Scope, argument: unknown) => RecordTest> = {
   $and: compileFilter,
   $or: (scope, definition) => {
@@ -67,7 +67,7 @@ export interface ComparableField {
   read(record: StoredRecord): Comparable | undefined | Comparable[];
 }
 
-/** A field as filters and sorting see it. `accounts.industry` is a field of the records behind a link. */
+/** A field for filters and sorting. `accounts.industry` is a field of the records behind a link. */
 export function comparableField(scope: Scope, name: string): ComparableField {
   const { crm, user, module } = scope;
   const [linkName = '', relatedName] = name.split('.');
@@ -90,12 +90,12 @@ export function comparableField(scope: Scope, name: string): ComparableField {
   return { kind, read: (record) => kind.compare(read(record)) };
 }
 
-/** Every record has this field, though no module lists it. */
+/** All records have this field, though no module defines it. */
 const DELETED = { type: 'bool' };
 
 type ValueTest = (value: Comparable | undefined) => boolean;
 
-/** What each operator asks of one value; a field without a value is asked with undefined. */
+/** How each operator tests a value. Fields without a value are tested with undefined. */
 const OPERATORS: Record<string, (kind: Kind, argument: unknown) => ValueTest> = {
   $equals: equals,
   $in: (kind, argument) => {
@@ -125,7 +125,7 @@ const OPERATORS: Record<string, (kind: Kind, argument: unknown) => ValueTest> = 
   $empty: () => (value) => value === undefined,
 };
 
-/** Operators that hold exactly when another one doesn't, for fields without a value too. */
+/** Operators that are the exact opposite of another one, also for fields without a value. */
 const OPPOSITES: Record<string, string> = {
   $not_equals: '$equals',
   $not_in: '$in',
@@ -155,7 +155,7 @@ function equals(kind: Kind, argument: unknown): ValueTest {
   return span ? between(kind, [argument, argument]) : (value) => value === undefined;
 }
 
-/** Both ends count; an end that is not given is open. */
+/** Includes both ends. A missing end means no limit. */
 function between(kind: Kind, argument: unknown): ValueTest {
   const [first, last] = toList(argument);
   const from = spanOf(kind, first)?.[0];
@@ -173,7 +173,7 @@ function textTest(compare: (value: string, part: string) => boolean) {
   };
 }
 
-/** The values that an argument stands for; nothing when it is empty, and a flag is never empty. */
+/** The values that an argument matches. An empty argument matches none, and a flag is never empty. */
 function spanOf(kind: Kind, argument: unknown): [Comparable, Comparable] | undefined {
   if (isEmpty(argument) && kind.compare(argument) !== 0) return undefined;
   const span = kind.span(argument);

@@ -1,9 +1,12 @@
 const MOST_REMEMBERED = 200_000;
 
-/** Folding thousands of names takes longer than filtering and sorting them, and lists ask for the same again. */
+/**
+ * Cache, because folding thousands of names takes longer than filtering and sorting them, and lists need the same names
+ * again.
+ */
 const remembered = new Map<string, string>();
 
-/** A text as searches and sorting see it: without accents, in lower case. */
+/** Converts a text for searching and sorting: without accents, in lower case. */
 export function fold(text: string): string {
   const known = remembered.get(text);
   if (known !== undefined) return known;

@@ -7,12 +7,12 @@ import { repeat, repeatedDays } from './series.ts';
 
 type Values = Record<string, unknown>;
 
-/** Something that is done to a record once its values are stored. */
+/** A change to a record after its values are stored. */
 export type Change = (record: StoredRecord) => void;
 
 type FollowUp = (scope: Scope, record: StoredRecord | undefined, values: Values) => Change | undefined;
 
-/** What the server does by itself with the saved records of some modules. */
+/** What the server does automatically after saving records of some modules. */
 const FOLLOW_UPS: Record<string, FollowUp> = {
   Calls: planAppointment,
   Meetings: planAppointment,
@@ -22,13 +22,13 @@ const FOLLOW_UPS: Record<string, FollowUp> = {
   Notes: planSharedFile,
 };
 
-/** Checks what follows from saving a record, before anything is changed. */
+/** Prepares the follow-ups of a save. Throws before anything is changed if one of them isn't possible. */
 export function planFollowUps(scope: Scope, record: StoredRecord | undefined, values: Values): Change[] {
   const plan = Object.hasOwn(FOLLOW_UPS, scope.module) ? FOLLOW_UPS[scope.module] : undefined;
   return [plan?.(scope, record, values) ?? []].flat();
 }
 
-/** Whoever a new appointment is assigned to takes part in it. */
+/** Adds the assigned user to the participants of a new appointment. */
 function planAppointment(
   { crm }: Scope,
   record: StoredRecord | undefined,
@@ -43,7 +43,7 @@ function planAppointment(
   };
 }
 
-/** An email that is ready goes out at once, and is kept as a sent one. */
+/** Sends an email as soon as it is ready, and archives it as sent. */
 function planSending(
   { crm, user }: Scope,
   record: StoredRecord | undefined,
@@ -73,7 +73,7 @@ function planSending(
   };
 }
 
-/** Clients name the address of a participant by its id. */
+/** Clients send the id of a participant's address. */
 function planParticipant(
   { crm }: Scope,
   _record: StoredRecord | undefined,
@@ -88,7 +88,7 @@ function planParticipant(
   );
 }
 
-/** A document that is attached to an email lends it its file. */
+/** A document that is attached to an email provides the file. */
 function planSharedFile(
   { crm, user }: Scope,
   record: StoredRecord | undefined,
@@ -101,7 +101,7 @@ function planSharedFile(
   return file && ((note) => crm.files.attach(note, 'filename', 'file', file));
 }
 
-/** A record is escalated for as long as one of its escalations is open. */
+/** A record is escalated while at least one of its escalations is open. */
 function planEscalation({ crm }: Scope): Change {
   return ({ parent_type, parent_id }) => {
     const parent = crm.records.find(String(parent_type), parent_id);

@@ -1,4 +1,6 @@
-/** A short text that changes with the value. It guards against nothing, and is the same in Node.js and a browser. */
+/**
+ * A short hash of a value, to detect changes. It isn't secure, but gives the same result in Node.js and in a browser.
+ */
 export function hashOf(value: unknown): string {
   let [first, second] = [0xdeadbeef, 0x41c6ce57];
   for (const character of JSON.stringify(value)) {

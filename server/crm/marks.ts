@@ -4,17 +4,17 @@ import type { Schema } from './schema.ts';
 
 export type Mark = 'my_favorite' | 'following';
 
-/** How many records of each module a new user has "seen". */
+/** The number of records of each module that a new user has "seen". */
 const FIRST_RECENTS = 2;
 
-/** What users mark and look at: their favourites, what they follow, what they saw last. */
+/** What users mark and view: favorites, followed records, recently viewed records. */
 export class Marks {
   readonly #marked = new Map<string, Set<string>>();
   readonly #viewed = new Map<string, Map<StoredRecord, string>>();
 
   /**
-   * Takes over the marks of the first data, which count for every user. Nobody has looked at anything yet, so
-   * users find in its place what they worked on last; who has done nothing, the work of the others.
+   * Copies the marks from the initial data, which apply to all users. No user has viewed anything yet, so their latest
+   * work takes its place; users without any get the latest work of the others.
    */
   constructor(schema: Schema, records: RecordStore, userIds: Iterable<string>) {
     const users = [...userIds];
@@ -34,7 +34,7 @@ export class Marks {
     }
   }
 
-  /** The ids of the records in a module that a user marked. */
+  /** The ids of the records in a module that a user has marked. */
   marked(mark: Mark, userId: string, module: string): Set<string> {
     const key = `${mark} ${userId} ${module}`;
     const ids = this.#marked.get(key) ?? new Set();
@@ -48,7 +48,7 @@ export class Marks {
     viewed.set(record, date);
   }
 
-  /** The records that a user saw and when, the latest one last. */
+  /** The records that a user has viewed and when, the latest one last. */
   viewed(userId: string): Map<StoredRecord, string> {
     const viewed = this.#viewed.get(userId) ?? new Map();
     this.#viewed.set(userId, viewed);

@@ -5,8 +5,8 @@ import type { Scope } from './scope.ts';
 const MOST_LISTS = 50;
 
 /**
- * The records of modules in the orders that somebody asked for, kept until any record changes. Sorting takes
- * longer than everything else about a list, and people leaf through it page by page.
+ * Caches the sorted records of modules until any record changes. Sorting is the slowest part of a list request, and
+ * users load a list page by page.
  */
 export class OrderedLists {
   readonly #lists = new Map<string, StoredRecord[]>();

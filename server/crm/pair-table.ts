@@ -1,8 +1,8 @@
-/** The pairs of one many-to-many relationship, found from either side. */
+/** The pairs of a many-to-many relationship, with a lookup from either side. */
 export class PairTable {
   readonly #partners = { lhs: new Map<string, Set<string>>(), rhs: new Map<string, Set<string>>() };
 
-  /** The ids paired with a record that stands on the given side, in the order in which they were added. */
+  /** The ids that are paired with a record on the given side, oldest pair first. */
   partners(side: 'lhs' | 'rhs', id: string): string[] {
     return [...(this.#partners[side].get(id) ?? [])];
   }

@@ -14,7 +14,7 @@ import type { Scope } from './scope.ts';
 export type AnswerRecord = Record<string, unknown>;
 export type Present = (record: StoredRecord) => AnswerRecord;
 
-/** What every answer holds, whatever fields were asked for. */
+/** Fields that every answer contains, even if the client didn't ask for them. */
 const ALWAYS = [
   'id',
   'name',
@@ -25,13 +25,13 @@ const ALWAYS = [
   'assigned_user_id',
 ];
 
-/** What is sent beside the fields when a record has it. */
+/** Members that are sent in addition to the fields if the record has them. */
 const EXTRAS = ['_erased_fields', 'locked_fields', 'deleted'];
 
-/** Collections inside collections are filled this deep: the items in the groups of a quote. */
+/** The depth to which nested collections are filled: the items in the groups of a quote. */
 const DEEPEST_COLLECTION = 2;
 
-/** Makes the function that turns stored records of one module into what a user gets to see of them. */
+/** Returns the function that converts stored records of a module to what a user may see of them. */
 export function presenterOf(scope: Scope, fields?: string[], depth = 0): Present {
   const { crm, user, module } = scope;
   const schema = crm.schema.module(module);
@@ -61,7 +61,7 @@ export function presenterOf(scope: Scope, fields?: string[], depth = 0): Present
   };
 }
 
-/** The fields that a request names, with those of its view; nothing when it wants them all. */
+/** The fields that a request names, with those of its view; undefined if it wants all fields. */
 export function requestedFields({ crm, module }: Scope, { fields, view }: Query): string[] | undefined {
   if (typeof fields !== 'string' || fields === '') return undefined;
   const { views } = crm.schema.module(module).definition;
@@ -69,14 +69,14 @@ export function requestedFields({ crm, module }: Scope, { fields, view }: Query)
   return [...fields.split(','), ...panels.flatMap((panel) => listFieldNames(panel.fields))];
 }
 
-/** The names in a panel, with those inside its fieldsets. */
+/** The field names in a panel, including its fieldsets. */
 function listFieldNames(fields: (string | ViewField)[]): string[] {
   return fields.flatMap((field) =>
     typeof field === 'string' ? field : [field.name ?? '', ...listFieldNames(field.fields ?? [])],
   );
 }
 
-/** Whoever asks for a field gets what it is shown with: the id of a related record, the currency of an amount. */
+/** Adds the fields that clients need to show a requested one: the id of a related record, the currency of an amount. */
 function withCompanions({ fields }: ModuleSchema, names: string[]): Set<string> {
   const all = new Set(ALWAYS);
   for (const name of names) {
@@ -88,8 +88,8 @@ function withCompanions({ fields }: ModuleSchema, names: string[]): Set<string> 
 }
 
 /**
- * The record behind a relate or parent field, as far as the client needs it to show the field. It is sent under the
- * name of the field's link; a field without one has it under the name of its id: `created_by_link`.
+ * The record behind a relate or parent field, with the values that the client needs to show the field. It is sent under
+ * the name of the field's link. If the field has no link, the name comes from its id field: `created_by_link`.
  */
 function relatedReader({ crm, user }: Scope, field: SampleField): [string, ReadField] | undefined {
   const { type, module = '', id_name = '', type_name = '' } = field;
@@ -107,7 +107,7 @@ function relatedReader({ crm, user }: Scope, field: SampleField): [string, ReadF
   return type === 'relate' ? [link, (record) => describe(module, record[id_name])] : undefined;
 }
 
-/** One page of a collection field: the records behind its links in one order, with an offset for each link. */
+/** A page of a collection field: the records from all its links in one order, with an offset for each link. */
 export function readCollection(
   scope: Scope,
   record: StoredRecord,
@@ -151,7 +151,7 @@ export function readCollection(
   };
 }
 
-/** Where to go on behind one link; nothing when all its records were sent, which clients say with -1. */
+/** The next offset for one link. Returns undefined if all its records were sent, which clients write as -1. */
 function readOffset({ offset }: Query, link: string): number | undefined {
   const text = isObject(offset) ? offset[link] : undefined;
   const start = Number(text ?? 0);

@@ -17,7 +17,7 @@ import type { Scope } from './scope.ts';
 
 const parser = new ExpressionParser();
 
-/** A stored record as formulas see it. */
+/** Gives formulas access to a stored record. */
 class RecordContext extends ExpressionContext {
   readonly #scope: Scope;
   readonly #record: StoredRecord;
@@ -54,7 +54,7 @@ class RecordContext extends ExpressionContext {
   }
 }
 
-/** What a formula says about a record; nothing when it can't be worked out. */
+/** The result of a formula for a record; undefined if it can't be calculated. */
 export function evaluateFor(scope: Scope, record: StoredRecord, formula: string): unknown {
   try {
     return parser.evaluate(formula, new RecordContext(scope, record)).evaluate();
@@ -65,8 +65,8 @@ export function evaluateFor(scope: Scope, record: StoredRecord, formula: string)
 }
 
 /**
- * Works out the fields that follow from others of the record. What people may change themselves stays as they gave
- * it, until something that it follows from is changed without it.
+ * Calculates the fields that depend on other fields of the record. If users may edit a calculated field, it keeps their
+ * value until a field that it depends on changes without it.
  */
 export function calculateFields(scope: Scope, record: StoredRecord, given: Values): void {
   const changed = new Set(Object.keys(given));
@@ -82,14 +82,14 @@ export function calculateFields(scope: Scope, record: StoredRecord, given: Value
   }
 }
 
-/** Formulas that add up other records are seen to when one of these changes. */
+/** Skips formulas that add up other records. They are calculated when one of those records changes. */
 function getOwnFormula({ calculated, formula }: SampleField): string | undefined {
   if (!calculated || typeof formula !== 'string') return undefined;
   const isOwn = parser.getRelatedFieldsFromFormula(formula).every(({ type }) => type === 'related');
   return isOwn ? formula : undefined;
 }
 
-/** The value as it is stored; nothing when it can't be worked out, because a price is still missing for example. */
+/** The result in its stored form; undefined if it can't be calculated, for example because a price is missing. */
 function calculate(scope: Scope, record: StoredRecord, formula: string, field: SampleField): unknown {
   const result = evaluateFor(scope, record, formula);
   const value = result === undefined ? undefined : kindOf(field).clean(result);

@@ -6,14 +6,14 @@ import { compileFilter, type RecordTest } from './filter.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
 
-/** What a request says about which records it wants. */
+/** The conditions of a request for records. */
 export interface Selection {
   filter?: unknown;
   my_items?: unknown;
   favorites?: unknown;
 }
 
-/** Makes the test for records that fit a request and that its user may see. */
+/** Returns a test for records that match a request and that its user may see. */
 function selectionTest(scope: Scope, { filter, my_items, favorites }: Selection): RecordTest {
   const { user, module } = scope;
   const matches = compileFilter(scope, [
@@ -25,7 +25,7 @@ function selectionTest(scope: Scope, { filter, my_items, favorites }: Selection)
   return (record) => isOpen && matches(record) && (!hasLimits(record) || may(user, 'view', module, record));
 }
 
-/** The records that fit a request. */
+/** The records that match a request. */
 export function selectRecords(
   scope: Scope,
   candidates: Iterable<StoredRecord>,
@@ -34,7 +34,7 @@ export function selectRecords(
   return [...candidates].filter(selectionTest(scope, selection));
 }
 
-/** One page of the records that fit a request. It looks no further than to the first record of the next page. */
+/** A page of the records that match a request. Stops at the first record of the next page. */
 export function selectPage(scope: Scope, ordered: Iterable<StoredRecord>, query: Query) {
   const fits = selectionTest(scope, query);
   const { start, end } = readPlace(query);
@@ -47,13 +47,13 @@ export function selectPage(scope: Scope, ordered: Iterable<StoredRecord>, query:
   return { items: found.slice(start, end), next_offset: found.length > end ? end : -1 };
 }
 
-/** Cuts out the page that a request asks for. */
+/** Returns the requested page. */
 export function cutPage<Item>(items: Item[], query: Query) {
   const { start, end } = readPlace(query);
   return { items: items.slice(start, end), next_offset: end < items.length ? end : -1 };
 }
 
-/** The place of a page in its list. Twenty records make a page; a size below 1 asks for all. */
+/** The position of a page in its list. A page has 20 records by default; a size below 1 means all. */
 function readPlace(query: Query): { start: number; end: number } {
   const start = Math.max(readNumber(query, 'offset', 0), 0);
   const size = readNumber(query, 'max_num', 20);

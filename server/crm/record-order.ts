@@ -5,7 +5,7 @@ import type { Scope } from './scope.ts';
 
 type SortKey = Comparable | undefined;
 
-/** Stands behind every letter. */
+/** Sorts after every letter. */
 const LAST = '\uffff';
 
 /** One part of an order such as `name:asc,date_modified:desc`. */
@@ -22,10 +22,10 @@ export function readOrder(orderBy: string): SortPart[] {
   });
 }
 
-/** Sorts records; those that an order doesn't tell apart stay as they were. No order leaves all as they were. */
+/** Sorts records. Records with equal keys keep their order, and without an order all records do. */
 export function sortRecords(scope: Scope, records: StoredRecord[], orderBy: string): StoredRecord[] {
   let sorted = records;
-  // Sorting by the last part first leaves its order inside the groups that the parts before it make.
+  // Sort by the last part first: the later sorts keep its order among equal keys.
   for (const { name, sign } of readOrder(orderBy).reverse()) {
     const keyOf = sortKeyOf(scope, name);
     const rows = sorted.map((record) => ({ record, key: keyOf(record) }));
@@ -34,21 +34,21 @@ export function sortRecords(scope: Scope, records: StoredRecord[], orderBy: stri
   return sorted;
 }
 
-/** Makes the function that reads what the records of a module are sorted by. */
+/** Returns the function that reads the sort key of a module's records. */
 export function sortKeyOf(scope: Scope, name: string): (record: StoredRecord) => SortKey {
   const field = scope.crm.schema.module(scope.module).fields.get(name);
-  // People are sorted by last name and then by first name, though both are one field.
+  // People are sorted by last name and then by first name, though both are in one field.
   const names = [field?.sort_on ?? name, field?.sort_on2].filter((part) => typeof part === 'string');
   const [first, ...others] = names.map((part) => comparableField(scope, part));
   return (record) => {
     const key = firstOf(first?.read(record));
     if (others.length === 0) return key;
-    // Somebody whose name was erased is no one to begin a list with.
+    // People whose name was erased go to the end of the list.
     return [key ?? LAST, ...others.map(({ read }) => firstOf(read(record)))].join('\n');
   };
 }
 
-/** Sorts rows that carry their key; rows without a value come first when ascending. */
+/** Sorts rows by their key. In ascending order, rows without a value come first. */
 export function sortByKey<Row extends { key: SortKey }>(rows: Row[], sign: number): Row[] {
   return rows.sort(({ key: a }, { key: b }) => {
     if (a === b) return 0;

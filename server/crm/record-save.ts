@@ -17,8 +17,8 @@ import { tellStream } from './stream.ts';
 import { enterTags } from './tags.ts';
 
 /**
- * Checks a new or changed record with everything it brings along, and returns the function that stores it all.
- * So a request that is refused has changed nothing.
+ * Validates a new or changed record with all its related changes, and returns the function that stores them. This way,
+ * a refused request changes nothing.
  */
 export function planSave(
   scope: Scope,
@@ -31,7 +31,7 @@ export function planSave(
   const known = record ? undefined : crm.records.find(module, body.id);
   if (known) {
     demand(user, 'view', module, known);
-    // A client that lost the answer to its first request finds its own record here.
+    // If the client lost the answer to its first request, the record already exists.
     throw new ApiError('edit_conflict', 'The record exists already', { record: presenterOf(scope)(known) });
   }
   const values = readValues(scope, record, body, ownerField);
@@ -55,7 +55,7 @@ export function planSave(
   };
 }
 
-/** Stores a value with what follows from it elsewhere. */
+/** Stores a value, and updates the data that depends on it. */
 function setValue({ crm, module }: Scope, record: StoredRecord, name: string, value: unknown): void {
   const { fields, links } = crm.schema.module(module);
   const [, passedOn] = /^(\w+)_cascade$/.exec(name) ?? [];
@@ -74,7 +74,7 @@ function rateOf(currency: string): number {
   return Number(rates[currency]?.conversion_rate ?? 1);
 }
 
-/** Files that were sent ahead are named by the field and `_guid`. */
+/** Files that were uploaded in advance are referenced by the field name with `_guid`. */
 function planFiles({ crm, module }: Scope, record: StoredRecord | undefined, body: Values): Change[] {
   return [...crm.schema.module(module).fields].flatMap(([name, { type }]) => {
     const guid = type === 'file' ? body[`${name}_guid`] : undefined;
@@ -86,7 +86,7 @@ function planFiles({ crm, module }: Scope, record: StoredRecord | undefined, bod
   });
 }
 
-/** Reads the changes of links that came with a record: `{ contacts: { create: [], add: [], delete: [] } }`. */
+/** Reads the link changes in a record's body: `{ contacts: { create: [], add: [], delete: [] } }`. */
 function planLinkChanges(scope: Scope, body: Values): Change[] {
   const { crm, module } = scope;
   return [...crm.schema.module(module).links.values()].flatMap((link) => {
@@ -108,7 +108,7 @@ function planLinkChanges(scope: Scope, body: Values): Change[] {
   });
 }
 
-/** Prepares a record that will be linked to another one, which need not exist yet. */
+/** Prepares a new record that will be linked to another one, which may not exist yet. */
 export function planCreateRelated(
   scope: Scope,
   link: Link,
@@ -124,7 +124,7 @@ export function planCreateRelated(
   };
 }
 
-/** The record that a user wants to link to another one or to part from it. */
+/** The record that a user wants to link or unlink. */
 export function findRelated({ crm, user }: Scope, link: Link, id: unknown): StoredRecord {
   const record = crm.records.get(link.relatedModule, id);
   demand(user, 'view', link.relatedModule, record);

@@ -7,18 +7,18 @@ import type { Schema } from './schema.ts';
 export interface StoredRecord extends SampleRecord {
   _module: string;
   date_entered: string;
-  /** Grows with every change: clients say by it which version they know. */
+  /** Increases with every change. Clients send it to say which version they know. */
   date_modified: string;
   deleted?: boolean;
 }
 
-/** The records of all modules. Deleted ones stay known, since clients ask what was deleted. */
+/** The records of all modules. Deleted ones are kept, because clients ask which records were deleted. */
 export class RecordStore {
   readonly #living = new Map<string, Map<string, StoredRecord>>();
   readonly #deleted = new Map<string, Map<string, StoredRecord>>();
-  /** Grows whenever anything changes that lists may show or be sorted by. */
+  /** Increases with every change that could affect a list or its order. */
   changes = 0;
-  /** Hears of each record that has new values or is gone. */
+  /** Called for each record that was changed or deleted. */
   onChange: (record: StoredRecord) => void = () => {};
 
   constructor(schema: Schema, records: Record<string, SampleRecord[]>) {
@@ -36,7 +36,7 @@ export class RecordStore {
     return this.#living.get(module)?.values() ?? [];
   }
 
-  /** Every record that ever was. */
+  /** All records, including deleted ones. */
   *withDeleted(module: string): Iterable<StoredRecord> {
     yield* this.all(module);
     yield* this.#deleted.get(module)?.values() ?? [];
@@ -46,14 +46,14 @@ export class RecordStore {
     return typeof id === 'string' ? this.#living.get(module)?.get(id) : undefined;
   }
 
-  /** A living record, which has to exist. */
+  /** Finds a record that isn't deleted, and throws if there isn't one. */
   get(module: string, id: unknown): StoredRecord {
     const record = this.find(module, id);
     if (!record) throw new ApiError('not_found', `There is no such record in ${module}`);
     return record;
   }
 
-  /** Makes an empty record, under the id that the client gave it when there is one. */
+  /** Creates an empty record, with the id from the client if it sent one. */
   create(module: string, givenId?: unknown): StoredRecord {
     const id = typeof givenId === 'string' && givenId !== '' ? givenId : randomUUID();
     const now = toSeconds(Date.now());
@@ -65,8 +65,8 @@ export class RecordStore {
   }
 
   /**
-   * Marks a record as changed. Clients know its date by the second, so two changes within one second
-   * are dated a second apart.
+   * Marks a record as changed. Clients only compare its date by the second, so two changes within one second get dates
+   * a second apart.
    */
   touch(record: StoredRecord): void {
     this.changes += 1;

@@ -8,12 +8,12 @@ import type { Scope } from './scope.ts';
 
 export type Values = Record<string, unknown>;
 
-/** Field types whose values come from elsewhere. */
+/** Field types whose values aren't set directly. */
 const NOT_STORED = new Set(['collection', 'fullname', 'link', 'parent', 'relate']);
 
 /**
- * Checks the values that a body gives to the fields of a new or known record and brings them into their stored
- * form. `ownerField` will be filled by the link through which the record is made.
+ * Validates the field values in a request body for a new or existing record, and converts them to their stored form.
+ * `ownerField` is set by the link through which the record is created.
  */
 export function readValues(
   scope: Scope,
@@ -44,7 +44,7 @@ export function readValues(
   return values;
 }
 
-/** What a new record has before anybody says otherwise. */
+/** The default values of a new record. */
 function firstValues({ crm, user, module }: Scope): Values {
   const values: Values = { created_by: user.id };
   for (const [name, field] of crm.schema.module(module).fields) {
@@ -67,7 +67,7 @@ function cleanValue(name: string, field: SampleField, value: unknown): unknown {
   return clean;
 }
 
-/** A new record needs all its required fields, a known one keeps them. A relate field is given by its id. */
+/** A new record needs all required fields, and an existing one can't clear them. A relate field is set by its id. */
 function lacksValue(
   name: string,
   { type, required, readonly, id_name = '' }: SampleField,
@@ -78,7 +78,7 @@ function lacksValue(
   const stored = type === 'relate' ? id_name : name;
   if (!required || readonly || stored === ownerField) return false;
   if (type !== 'relate' && NOT_STORED.has(type)) return false;
-  // Files come after their record.
+  // Files are uploaded after their record.
   if (type === 'file') return false;
   return isEmpty(values[stored]) && (!record || Object.hasOwn(values, stored));
 }

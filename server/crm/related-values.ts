@@ -15,14 +15,14 @@ import type { Scope } from './scope.ts';
 type Request = Partial<RelatedFieldRequest>;
 
 interface Answer {
-  /** What the value is kept under; a count of all records has no name. */
+  /** The key for the value. A count of all records has none. */
   name?: string;
   value: unknown;
-  /** What each related record adds to the value, by its id; amounts are in the currency of the company. */
+  /** The contribution of each related record, by id. Amounts are in the company's currency. */
   parts?: Record<string, unknown>;
 }
 
-/** Names that are answered like another one. */
+/** The functions of formulas, with the kind of value that they need. Some are aliases. */
 const KINDS: Record<string, RollupKind> = {
   count: 'count',
   countConditional: 'countConditional',
@@ -37,8 +37,8 @@ const KINDS: Record<string, RollupKind> = {
 };
 
 /**
- * Answers what formulas ask of related records: `{ contacts: { count: 3 } }`. What a record has no link or field for
- * is left out.
+ * Calculates the values of related records that formulas need: `{ contacts: { count: 3 } }`. Leaves out links and
+ * fields that the record doesn't have.
  */
 export function readRelatedValues(
   scope: Scope,
@@ -59,7 +59,7 @@ export function readRelatedValues(
   return Object.fromEntries([...answers].map(([link, byType]) => [link, Object.fromEntries(byType)]));
 }
 
-/** The link's record, or the one that the user has just chosen in its place. */
+/** The linked record, or the one that the user has just selected instead. */
 function readRelated(scope: Scope, record: StoredRecord, request: Request): Answer | undefined {
   const found = findRecords(scope, record, request);
   const name = String(request.relate);
@@ -115,7 +115,10 @@ function readValue({ crm, user, module }: Scope, name: string) {
   return mayField(user, 'read', module, name) ? readerOf(crm, user, module, name) : undefined;
 }
 
-/** Which records count, when only some do: those whose fields have one of the named values. */
+/**
+ * Returns the test of a conditional function, which only counts records with one of the given values in one of the
+ * fields.
+ */
 function getCondition(scope: Scope, request: Request): (record: StoredRecord) => boolean {
   const { condition_field, condition_expr, conditionFields = condition_field, conditionValues } = request;
   if (conditionFields === undefined) return () => true;
@@ -125,7 +128,7 @@ function getCondition(scope: Scope, request: Request): (record: StoredRecord) =>
   return (record) => readers.some((read) => read && wanted.includes(String(read(record))));
 }
 
-/** The values come as a formula that lists them, or as one plain text. */
+/** The values are either a formula that lists them, or one plain text. */
 function readList(expression: unknown): string[] {
   const text = String(expression);
   const isFormula = /^\w+\(.*\)$/.test(text);

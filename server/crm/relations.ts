@@ -5,9 +5,9 @@ import type { RecordStore, StoredRecord } from './record-store.ts';
 import type { Link, Schema } from './schema.ts';
 
 /**
- * Which records belong together. One-to-many relationships live in a field of the right-hand record,
- * many-to-many ones in pairs. The main partner of a pair's record (the account of a contact) is kept in its id
- * field as well, so that lists need not look through pairs.
+ * The relationships between records. One-to-many relationships are stored in a field of the right-hand record,
+ * many-to-many relationships as pairs. The main partner of a record (the account of a contact) is also stored in the
+ * record's id field, so that lists don't have to search the pairs.
  */
 export class Relations {
   readonly #schema: Schema;
@@ -28,7 +28,7 @@ export class Relations {
     }
   }
 
-  /** The living records that a link leads to. */
+  /** The records behind a link, without deleted ones. */
   related(record: StoredRecord, link: Link): StoredRecord[] {
     const { relationship, side, relatedModule } = link;
     const table = this.#tables.get(relationship.name);
@@ -77,7 +77,7 @@ export class Relations {
     this.#records.touch(right);
   }
 
-  /** Makes a record the main partner in place of the one that was: a contact moves to another account. */
+  /** Replaces the main partner of a record, for example when a contact moves to another account. */
   setMain(record: StoredRecord, link: Link, id: string): void {
     const previous = this.#records.find(link.relatedModule, record[link.idField ?? '']);
     if (previous && previous.id !== id) this.disconnect(record, link, previous);
@@ -86,13 +86,13 @@ export class Relations {
     if (other) this.connect(record, link, other);
   }
 
-  /** Names the next partner as the main one when the main one has gone. */
+  /** When the main partner is removed, the next partner becomes the main one. */
   #dropMain(record: StoredRecord, link: Link | undefined, partner: string): void {
     if (!link?.idField || record[link.idField] !== partner) return;
     record[link.idField] = this.related(record, link)[0]?.id ?? '';
   }
 
-  /** Brings id fields and pairs of the first data into line, whichever of the two was given. */
+  /** Makes the id fields and pairs of the initial data consistent, if it only contains one of them. */
   #alignIdFields(module: string, link: Link): void {
     const table = this.#tables.get(link.relationship.name);
     if (!table || !link.idField) return;
@@ -105,7 +105,7 @@ export class Relations {
   }
 }
 
-/** The first partner is the main one; where one of them is marked as such, the newest. */
+/** The first partner is the main one. If the relationship marks a main partner, the newest is. */
 function showPartner(record: StoredRecord, link: Link | undefined, id: string): void {
   if (!link?.idField) return;
   const isMarked = link.relationship.primary_flag_side === link.side;
@@ -117,7 +117,7 @@ function rightKey(relationship: SampleRelationship): string {
   return relationship.rhs_key ?? '';
 }
 
-/** Several modules can own notes, calls and the like: the record says which one owns it. */
+/** Notes, calls and the like can belong to records of several modules. The record says which module it is. */
 function hasRole(record: StoredRecord, relationship: SampleRelationship): boolean {
   const { relationship_role_column: column, relationship_role_column_value: role } = relationship;
   return !column || record[column] === role;

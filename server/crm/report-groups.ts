@@ -7,24 +7,24 @@ import { nameFormatOf, readerOf } from './field-readers.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
 
-/** Records that have the same value, or lie in the same period. */
+/** Records with the same value, or from the same period. */
 export interface Group {
-  /** What people read. Nothing for records without a value. */
+  /** The label of the group; undefined for records without a value. */
   label: string;
   records: StoredRecord[];
 }
 
-/** A label with what it is sorted by. */
+/** A label with its sort key. */
 type Place = [rank: string | number, label: string];
 
 const DAY = 24 * 60 * 60 * 1000;
 const LOCALES: Record<Language, string> = { en_us: 'en-GB', de_DE: 'de-DE' };
 
-/** What a period is called, as clients read it back. */
+/** The ids of periods, in the format that clients send back. */
 const PERIODS: Record<NonNullable<Grouping['column_function']>, (day: Date, locale: string) => Place> = {
   day: (day) => [isoDay(day), isoDay(day)],
   week: (day) => {
-    // The week belongs to the year in which its Thursday lies.
+    // A week belongs to the year of its Thursday.
     const thursday = new Date(day.getTime() + (4 - (day.getUTCDay() || 7)) * DAY);
     const year = thursday.getUTCFullYear();
     const week = Math.ceil(((thursday.getTime() - Date.UTC(year, 0, 1)) / DAY + 1) / 7);
@@ -45,7 +45,9 @@ export function languageOf({ user }: Scope): Language {
   return user.preferences.language === 'de_DE' ? 'de_DE' : 'en_us';
 }
 
-/** Puts records into groups: choices in the order of their list, periods by time, anything else by name. */
+/**
+ * Groups records. List values keep the order of their list, periods are sorted by time, and everything else by name.
+ */
 export function groupRecords(
   scope: Scope,
   records: StoredRecord[],
@@ -77,7 +79,7 @@ export function groupRecords(
     });
 }
 
-/** One figure for a group. Amounts are in the currency of the company. */
+/** Calculates a figure for a group. Amounts are in the company's currency. */
 export function summarize({ name, group_function }: Summary, records: StoredRecord[]): number {
   if (group_function === 'count') return records.length;
   const amountOf = (record: StoredRecord) => (Number(record[name]) || 0) / (Number(record.base_rate) || 1);

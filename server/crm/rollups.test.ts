@@ -34,13 +34,13 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-/** The amount of an opportunity, how many line items it has, and how many of these are closed. */
+/** The amount of an opportunity, the number of its line items, and how many of them are closed. */
 async function read(id: string): Promise<unknown[]> {
   const { body } = await sally.send(`GET Opportunities/${id}`);
   return [body.amount, body.total_revenue_line_items, body.closed_revenue_line_items];
 }
 
-it('an opportunity follows its line items, in its own currency', async () => {
+it('an opportunity adds up its line items in its own currency', async () => {
   expect(await read('shop')).toEqual([172, 2, 1]);
   await sally.send('POST RevenueLineItems', { body: item('lamps', 50) });
   expect(await read('shop')).toEqual([215, 3, 1]);
@@ -56,7 +56,7 @@ it('an opportunity follows its line items, in its own currency', async () => {
   expect(await read('van')).toEqual([0, 0, 0]);
 });
 
-it('an amount is typed until there are line items', async () => {
+it('users can enter an amount until there are line items', async () => {
   await sally.send('PUT Opportunities/van', { body: { amount: 450 } });
   expect(await read('van')).toEqual([450, 0, 0]);
   const { body } = await sally.send('POST Opportunities/van/link/revenuelineitems', {
@@ -67,7 +67,7 @@ it('an amount is typed until there are line items', async () => {
   expect(await read('van')).toEqual([500, 1, 0]);
 });
 
-it('a stage that is passed on reaches the line items that are still open', async () => {
+it('a new stage is also set on the open line items', async () => {
   const stage = { sales_stage: 'Closed Lost', sales_stage_cascade: 'Closed Lost' };
   const { body } = await sally.send('PUT Opportunities/shop', { body: stage });
   expect(body).toMatchObject({ sales_stage: 'Closed Lost', closed_revenue_line_items: 2 });

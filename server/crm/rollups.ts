@@ -6,12 +6,15 @@ import type { RecordStore, StoredRecord } from './record-store.ts';
 import { totalsOf } from './totals.ts';
 
 interface Rollup {
-  /** The records that have the values, and those from which these follow, if not from the record alone. */
+  /**
+   * The module with the calculated values. `source` is the module that they are calculated from, if they depend on
+   * other records.
+   */
   module: string;
   source?: string;
-  /** The field in which a source record names the one that it belongs to. */
+  /** The field of a source record that holds the id of its owner. */
   key?: string;
-  /** People give this value themselves for as long as there are no source records. */
+  /** The field that users fill in themselves while there are no source records. */
   typed?: string;
   values(sources: StoredRecord[], owner: StoredRecord, records: RecordStore): Record<string, unknown>;
 }
@@ -28,7 +31,7 @@ const ROLLUPS: Rollup[] = [
       closed_revenue_line_items: items.filter(isClosed).length,
     }),
   },
-  // A quote adds up its groups, and these their line items, by the formulas that clients get as well.
+  // A quote adds up its groups, and a group its line items, with the same formulas that clients use.
   { module: 'Products', values: totalsOf(products) },
   {
     module: 'ProductBundles',
@@ -63,7 +66,7 @@ const ROLLUPS: Rollup[] = [
   { module: 'Quotes', source: 'ProductBundles', key: 'quote_id', values: totalsOf(quotes, productBundles) },
 ];
 
-/** Keeps the values of records right that follow from other records, whatever happens to these. */
+/** Updates calculated values when the records that they depend on change. */
 export function keepRollups(records: RecordStore): void {
   for (const rollup of ROLLUPS) renew(records, rollup);
   records.onChange = (changed) => {
@@ -73,7 +76,7 @@ export function keepRollups(records: RecordStore): void {
   };
 }
 
-/** Returns the records that have got other values. */
+/** Returns the records whose values have changed. */
 function renew(
   records: RecordStore,
   { module, source = '', key = '', typed, values }: Rollup,
@@ -92,7 +95,7 @@ function renew(
   });
 }
 
-/** Gives a value that was set for a deal to its line items that are still open. */
+/** Copies a new value of a deal to its open line items. */
 export function passOn(records: RecordStore, deal: StoredRecord, name: string, value: unknown): void {
   for (const item of records.all('RevenueLineItems')) {
     if (item.opportunity_id !== deal.id || isClosed(item)) continue;

@@ -1,13 +1,13 @@
 import { ApiError } from '../http/api-error.ts';
 import type { ModuleDefinition, SampleField, SampleRelationship } from '../module-definition.ts';
 
-/** A link field with its relationship, seen from the records that have the field. */
+/** A link field with its relationship, from the perspective of the records that have the field. */
 export interface Link {
   name: string;
   relationship: SampleRelationship;
-  /** Whether the relationship is kept in pairs, not in a field of the right-hand record. */
+  /** Whether the relationship is stored as pairs, not in a field of the right-hand record. */
   isPaired: boolean;
-  /** The side of the relationship on which the records with this link stand. */
+  /** The side of the relationship for the records that have this link. */
   side: 'lhs' | 'rhs';
   relatedModule: string;
   /** The field that holds the id of the related record, or of the main one of several. */
@@ -21,7 +21,7 @@ export interface ModuleSchema {
   links: Map<string, Link>;
 }
 
-/** What modules there are, what fields they have, and how they hang together. */
+/** The modules with their fields, and the relationships between them. */
 export class Schema {
   readonly modules = new Map<string, ModuleSchema>();
   readonly relationships: SampleRelationship[];
@@ -41,7 +41,7 @@ export class Schema {
     }
   }
 
-  /** Gives a module one more field while the server runs. */
+  /** Adds a field to a module while the server is running. */
   addField(module: string, name: string, field: SampleField): void {
     this.module(module).fields.set(name, field);
   }
@@ -58,7 +58,7 @@ export class Schema {
     return link;
   }
 
-  /** The links whose records make up a collection field. */
+  /** The links whose records a collection field contains. */
   collectionLinks(moduleName: string, name: string): Link[] {
     const field = this.module(moduleName).fields.get(name);
     if (field?.type !== 'collection') {
@@ -68,7 +68,7 @@ export class Schema {
     return links.map((link) => this.link(moduleName, typeof link === 'string' ? link : link.name));
   }
 
-  /** The link by which the related records lead back, when they have one. */
+  /** The opposite link on the related records, if they have one. */
   opposite(link: Link): Link | undefined {
     const links = this.modules.get(link.relatedModule)?.links.values() ?? [];
     return [...links].find((other) => other.relationship === link.relationship && other.side !== link.side);
@@ -92,7 +92,7 @@ function describeLink(
   };
 }
 
-/** Within one module only the link itself can tell: the record that has one partner stands on the right. */
+/** If both sides are the same module, the link's type decides: records with a single partner are on the right. */
 function findSide(module: string, field: SampleField, relationship: SampleRelationship): Link['side'] {
   if (relationship.lhs_module !== relationship.rhs_module) {
     return relationship.lhs_module === module ? 'lhs' : 'rhs';

@@ -5,22 +5,22 @@ import { fold } from './fold.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
 
-/** A record in which a search found something. */
+/** A search result. */
 export interface Hit {
   scope: Scope;
   record: StoredRecord;
-  /** The texts that hold one of the words, by field. */
+  /** The texts that contain one of the words, by field. */
   found: Record<string, string>;
-  /** How well it fits: the beginning of the name counts most. */
+  /** How well the record matches: the beginning of the name counts most. */
   rank: number;
 }
 
-/** The words of a search text, each of which has to be found. */
+/** The words of a search text. A record has to contain all of them. */
 export function wordsOf(text: string): string[] {
   return fold(text).split(/\s+/).filter(Boolean);
 }
 
-/** The fields of a module that searches look in. */
+/** The fields of a module that can be searched. */
 export function searchFieldsOf({ crm, module }: Scope): string[] {
   const fields = [...crm.schema.module(module).fields];
   const isSearched = ([name, field]: (typeof fields)[number]) =>
@@ -28,7 +28,7 @@ export function searchFieldsOf({ crm, module }: Scope): string[] {
   return fields.filter(isSearched).map(([name]) => name);
 }
 
-/** The records that hold every word in one of the fields. Without words that is all of them. */
+/** The records that contain every word in one of the fields. Without words, all records match. */
 export function findHits(
   scope: Scope,
   records: StoredRecord[],
@@ -57,10 +57,10 @@ export function findHits(
   });
 }
 
-/** A text as markup in which the found words stand out. */
+/** Converts a text to markup that highlights the found words. */
 export function highlight(text: string, words: string[]): string {
   const folded = fold(text);
-  // Where folding changed the length, places in the one text say nothing about the other.
+  // If folding has changed the length, positions in the folded text don't fit the original.
   if (words.length === 0 || folded.length !== text.length) return escapeMarkup(text);
   let markup = '';
   let end = 0;

@@ -60,7 +60,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-it('a series is made with its first appointment, and changed as a whole', async () => {
+it('creating the first appointment creates its series, which can be changed as a whole', async () => {
   const body = {
     name: 'Round',
     date_start,

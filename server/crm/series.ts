@@ -10,11 +10,11 @@ const DAY = 24 * 60 * 60 * 1000;
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const ORDINALS = ['first', 'second', 'third', 'fourth'];
 
-/** A series without an end stops somewhere all the same. */
+/** The limit for a series without an end. */
 const MOST_APPOINTMENTS = 200;
 const LONGEST_SERIES = 10 * 366;
 
-/** Whether an appointment takes place again on a day. Days are UTC days, at midnight. */
+/** Whether an appointment repeats on a day. Days are in UTC, at midnight. */
 const RULES: Record<string, (rule: Values, first: Date, day: Date) => boolean> = {
   Daily: (rule, first, day) => isTurn(rule, (day.getTime() - first.getTime()) / DAY),
   Weekly: (rule, first, day) => {
@@ -49,7 +49,7 @@ function isDayOfMonth(rule: Values, first: Date, day: Date): boolean {
   return Math.ceil(date / step) === ORDINALS.indexOf(String(ordinal)) + 1;
 }
 
-/** How many days after its first one an appointment takes place again. */
+/** The days on which an appointment repeats, counted from its first day. */
 export function repeatedDays(rule: Values): number[] {
   const fits = RULES[String(rule.repeat_type)];
   if (!fits) return [];
@@ -68,7 +68,7 @@ export function repeatedDays(rule: Values): number[] {
   return days;
 }
 
-/** Makes the appointments that follow the first one of a series, with the same guests. */
+/** Creates the later appointments of a series, with the same guests as the first one. */
 export function repeat(crm: Crm, first: StoredRecord): void {
   const { links } = crm.schema.module(first._module);
   const shared = omit(first, ['id', 'date_entered', 'date_modified']);
@@ -83,7 +83,7 @@ export function repeat(crm: Crm, first: StoredRecord): void {
   }
 }
 
-/** All appointments of the series that one belongs to. The others name the first one. */
+/** All appointments of the same series. The later ones hold the id of the first. */
 export function seriesOf({ records }: Crm, record: StoredRecord): StoredRecord[] {
   const firstOf = ({ id, repeat_parent_id }: StoredRecord) => repeat_parent_id || id;
   return [...records.all(record._module)].filter((other) => firstOf(other) === firstOf(record));

@@ -12,13 +12,13 @@ type TokenKind = 'access' | 'refresh' | 'download';
 
 interface Token {
   kind: TokenKind;
-  /** Every token that goes back to one sign-in has the same. */
+  /** Identifies the session: all tokens from one sign-in share it. */
   session: string;
   userId: string;
   expires: number;
 }
 
-/** Who is signed in, by the tokens given out. */
+/** The signed-in users, by token. */
 export class Sessions {
   readonly #lives: TokenLives;
   readonly #tokens = new Map<string, Token>();
@@ -27,23 +27,23 @@ export class Sessions {
     this.#lives = lives;
   }
 
-  /** Signs a user in and answers the tokens of the new session. */
+  /** Signs a user in and returns the tokens of the new session. */
   open(userId: string) {
     return this.#grant(userId, randomToken());
   }
 
-  /** Answers fresh tokens for a refresh token. The old one keeps working: the answer may get lost. */
+  /** Returns new tokens for a refresh token. The old one stays valid, because the answer may get lost. */
   refresh(refreshToken: string) {
     const { userId, session } = this.#find(refreshToken, ['refresh']);
     return this.#grant(userId, session);
   }
 
-  /** Lets a user in with an access token that somebody else has given out. */
+  /** Accepts an access token that another service has issued for the user. */
   accept(token: string, userId: string, seconds: number): void {
     this.#tokens.set(token, { kind: 'access', session: token, userId, expires: Date.now() + seconds * 1000 });
   }
 
-  /** The user behind an access token or, for reading files by their address, behind a download token. */
+  /** The user of an access token or, for addresses of files, of a download token. */
   userOf(token: string, mayDownload: boolean): string {
     return this.#find(token, mayDownload ? ['access', 'download'] : ['access']).userId;
   }

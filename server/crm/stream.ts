@@ -4,7 +4,7 @@ import type { StoredRecord } from './record-store.ts';
 import type { Values } from './record-values.ts';
 import type { Scope } from './scope.ts';
 
-/** Tells the activity stream that somebody has made or changed a record. `before` has the values that were. */
+/** Adds an entry to the activity stream when a user creates or changes a record. `before` has the previous values. */
 export function tellStream(
   { crm, user, module }: Scope,
   record: StoredRecord,

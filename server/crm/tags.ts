@@ -2,7 +2,7 @@ import { isObject } from '../http/api-request.ts';
 import { fold } from './fold.ts';
 import type { RecordStore, StoredRecord } from './record-store.ts';
 
-/** The tags of a record's list, by name. A word that nobody used before becomes a new tag. */
+/** The tags for the names in a record's list. Creates missing tags. */
 export function enterTags(
   records: RecordStore,
   list: unknown,

@@ -1,6 +1,6 @@
-/** A quarter of a year, by which sales are planned. */
+/** A quarter of a year, the unit for sales forecasts. */
 export interface TimePeriod {
-  /** Such as "2026-q2". */
+  /** For example "2026-q2". */
   id: string;
   name: string;
   /** First day. */
@@ -9,16 +9,16 @@ export interface TimePeriod {
   end: string;
 }
 
-/** The periods that clients can choose: from the one before last up to three ahead. */
+/** The periods that clients can choose: from two quarters ago to three quarters ahead. */
 const CHOICES = [-2, -1, 0, 1, 2, 3];
 
-/** The period in which a day lies; the present one without a day. */
+/** The period of a day; by default the current one. */
 export function periodOf(day?: string): TimePeriod {
   const date = day ? new Date(day) : new Date();
   return toPeriod(date.getUTCFullYear() * 4 + Math.floor(date.getUTCMonth() / 3));
 }
 
-/** What a server without forecasts offers: this quarter, the next one, and this year. */
+/** The choices of a server without forecasts: this quarter, the next one, and this year. */
 const PLAIN_CHOICES: Record<string, () => TimePeriod | undefined> = {
   0: () => periodOf(),
   3: () => listPeriods()[3],
@@ -28,7 +28,7 @@ const PLAIN_CHOICES: Record<string, () => TimePeriod | undefined> = {
   },
 };
 
-/** A period by its id. */
+/** Finds a period by its id. */
 export function findPeriod(id: string): TimePeriod | undefined {
   if (PLAIN_CHOICES[id]) return PLAIN_CHOICES[id]();
   const [, year, quarter] = /^(\d{4})-q([1-4])$/.exec(id) ?? [];
@@ -41,7 +41,7 @@ export function listPeriods(): TimePeriod[] {
   return CHOICES.map((offset) => toPeriod(present + offset));
 }
 
-/** The three months of a period: their first days, and the first day after them. */
+/** The first days of the three months in a period, and the first day after them. */
 export function monthsOf({ start }: TimePeriod): string[] {
   const [year = 0, month = 0] = start.split('-').map(Number);
   return [0, 1, 2, 3].map((offset) => toDay(year, month - 1 + offset));

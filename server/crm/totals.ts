@@ -12,7 +12,7 @@ import type { Values } from './record-values.ts';
 
 const parser = new ExpressionParser();
 
-/** A record and the records that it adds up, whatever link a formula names for them. */
+/** Gives formulas access to a record and to the records that it adds up, whatever link a formula names. */
 class TotalsContext extends ExpressionContext {
   readonly #values: Values;
   readonly #sources: StoredRecord[];
@@ -29,7 +29,7 @@ class TotalsContext extends ExpressionContext {
     return toExpression(this.#values[name] ?? name, 'decimal');
   }
 
-  /** Amounts can be in other currencies than that of the record. */
+  /** The amounts may be in other currencies than the record. */
   override getRollup({ kind, field = '' }: Rollup) {
     const isAmount = this.#sourceFields[field]?.type === 'currency';
     const values = this.#sources.map((source) => {
@@ -46,7 +46,7 @@ function rateOf({ base_rate }: Values): number {
 }
 
 /**
- * Makes the function that works out the calculated fields of a module, in their order: one may follow from another.
+ * Returns the function that calculates the fields of a module, in their order, because one may depend on another.
  * `source` is the module whose records they add up.
  */
 export function totalsOf({ fields }: ModuleDefinition, source?: ModuleDefinition) {

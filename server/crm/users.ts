@@ -2,21 +2,21 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { ModuleAccess, SampleUser } from '../data/index.ts';
 import { firstStates } from '../data/reports.ts';
 
-/** Someone who can sign in: what belongs to them beside their record in the module Users. */
+/** A user who can sign in, with the data that isn't in their record in the module Users. */
 export interface CrmUser {
   id: string;
   isAdministrator: boolean;
   preferences: Record<string, unknown>;
   acl: Record<string, ModuleAccess>;
-  /** Has the user agreed to cookies? */
+  /** Whether the user has accepted cookies. */
   cookieConsent: boolean;
-  /** The accounts from which the user can send emails: id to what recipients see. */
+  /** The accounts from which the user can send emails: id to the sender that recipients see. */
   mailAccounts: Record<string, string>;
-  /** What the user's clients keep here between visits. */
+  /** Data that the user's clients store on the server between visits. */
   lastStates: Record<string, unknown>;
 }
 
-/** The people who can sign in. Their passwords are kept as digests only. */
+/** The users who can sign in. Passwords are only stored as hashes. */
 export class Users {
   readonly #key = randomBytes(32);
   readonly #byId = new Map<string, CrmUser>();
@@ -56,7 +56,7 @@ export class Users {
     return this.#byId.get(id);
   }
 
-  /** The user with this name and password. */
+  /** Finds the user with this name and password. */
   identify(name: unknown, password: unknown): CrmUser | undefined {
     const user = this.#byId.get(this.#idByName.get(String(name)) ?? '');
     return user && this.hasPassword(user, password) ? user : undefined;
