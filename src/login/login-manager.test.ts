@@ -34,7 +34,7 @@ describe('a sign-in', () => {
     expect(app.loginManager.getSetting('default_view')).toBeUndefined();
   });
 
-  it('makes the app forget the oldest one when there are too many', () => {
+  it('removes the oldest one when there are too many', () => {
     vi.useFakeTimers();
     const users = ['ann', 'bob', 'cem', 'dee', 'eve', 'fay'];
     for (const user of users) {
@@ -109,9 +109,9 @@ it.each([
 );
 
 it.each([
-  ['a new app finds in the keychain is gone', undefined, undefined],
-  ['another version has stored is kept', '735', 'refresh'],
-])('what %s', async (_what, build, token) => {
+  ['a new installation deletes old tokens from the keychain', undefined, undefined],
+  ['an update of the app keeps the tokens', '735', 'refresh'],
+])('%s', async (_what, build, token) => {
   await getTokens();
   app.cache.store.cutAll();
   app.settingsStore = new SettingsStore();
@@ -125,7 +125,7 @@ it.each([
   ['7.10', '11'],
   ['13.0.1', '11_20'],
   ['25.1', '11_21'],
-])('uses of a server %s the interface %s until the user signs out', async (version, restVersion) => {
+])('with a server %s, uses REST version %s until the user signs out', async (version, restVersion) => {
   signIn('sally');
   app.metadata.getServerInfo = () => ({ version });
   app.loginManager.updateRestVersion();
@@ -151,9 +151,9 @@ describe('a link that sets up a server', () => {
   const choose = (index?: number) => vi.mocked(app.dialogs.showActionSheet).mockResolvedValueOnce(index);
 
   it.each([
-    ['forgets the stored password for another server', evil, false],
-    ['forgets it for one that looks the same to the app', twin, false],
-    ['keeps it for the same one', own, true],
+    ['deletes the stored password for another server', evil, false],
+    ['deletes the stored password for another server with the same id', twin, false],
+    ['keeps the stored password for the same server', own, true],
   ])('%s', async (_what, link, isKept) => {
     const done = app.loginManager.reconfigure(link);
     await vi.runAllTimersAsync();
@@ -163,16 +163,19 @@ describe('a link that sets up a server', () => {
   });
 
   it.each([
-    ['another server is still to be asked', evil, undefined],
-    ['the same one has said', own, false],
-  ])('knows of an identity service what %s', async (_what, link, isIdm) => {
-    const done = app.loginManager.reconfigure(link);
-    await vi.runAllTimersAsync();
-    await done;
-    expect(app.loginManager.getTempSetting().isIdm).toBe(isIdm);
-  });
+    ['another server', evil, undefined],
+    ['the same server', own, false],
+  ])(
+    'only keeps the answer about an identity service for the same server: %s',
+    async (_what, link, isIdm) => {
+      const done = app.loginManager.reconfigure(link);
+      await vi.runAllTimersAsync();
+      await done;
+      expect(app.loginManager.getTempSetting().isIdm).toBe(isIdm);
+    },
+  );
 
-  it('does nothing when the server is not on the list', async () => {
+  it('ignores servers that are not on the list', async () => {
     app.config.deepLinking.configUrlWhiteList = ['^https://crm\\.example'];
     await app.loginManager.reconfigure(evil);
     expect(app.loginManager.getTempSetting().siteUrl).toBe('https://crm.example');
@@ -182,7 +185,7 @@ describe('a link that sets up a server', () => {
   it.each([
     [[], 'https://crm.example'],
     [['^https://evil'], 'https://evil.example'],
-  ])('needs the consent of the list in a browser: %j', async (configUrlWhiteList, next) => {
+  ])('only applies listed servers in a browser: %j', async (configUrlWhiteList, next) => {
     app.isNative = false;
     app.config.deepLinking.configUrlWhiteList = configUrlWhiteList;
     const done = app.loginManager.reconfigure(evil);
@@ -273,12 +276,12 @@ describe('the check of a server', () => {
   const LOGIN_PAGE = { url: 'https://crm.example/saml', platform: 'mobile' };
 
   it.each([
-    ['that refuses who is not signed in', 401, REFUSAL, {}, []],
-    ['that answers everyone', 200, '"pong"', {}, []],
-    ['that is none', 404, 'Not found', {}, ['OTHER_HTTP_ERROR']],
-    ['that is there without encryption', 401, REFUSAL, { useHttps: false }, []],
-    ['without single sign-on', 401, REFUSAL, { isSSO: true }, ['SSO_NOT_SUPPORTED']],
-    ['with single sign-on', 401, LOGIN_PAGE, { isSSO: true }, []],
+    ['accepts a server that requires a sign-in', 401, REFUSAL, {}, []],
+    ['accepts a server that responds without a sign-in', 200, '"pong"', {}, []],
+    ['rejects an address without a server', 404, 'Not found', {}, ['OTHER_HTTP_ERROR']],
+    ['accepts a server without HTTPS if the user wants that', 401, REFUSAL, { useHttps: false }, []],
+    ['reports a server without single sign-on', 401, REFUSAL, { isSSO: true }, ['SSO_NOT_SUPPORTED']],
+    ['accepts a server with single sign-on', 401, LOGIN_PAGE, { isSSO: true }, []],
   ])('%s (%i)', async (_what, status, answer, wanted, problems) => {
     app.loginManager.applyLoginSettings(
       app.loginManager.setTempSetting({ loginUrl: 'crm.example', ...wanted }),

@@ -79,7 +79,7 @@ test.each([
   ['a saved record that is opened', { id: '1' }, 'edit', false, false],
   ['a saved record that is changed', { id: '1' }, 'edit', true, true],
   ['a new record', {}, 'edit', false, true],
-  ['a record that is only looked at', { id: '1' }, 'record-summary', true, false],
+  ['a record that is only viewed', { id: '1' }, 'record-summary', true, false],
 ])('%s: does a rule set values?', (_case, values, view, isChanged, isSet) => {
   const item = createItem({ ...values, next_step: '', sales_stage: 'Proposal' });
   const actions = [
@@ -164,8 +164,8 @@ test('assigns a record to the user that a rule names, unless the request fails',
 });
 
 test.each<[what: string, change: Attributes, assignee: string]>([
-  ['the rule of a newer change names somebody else', { type: 'Invoice' }, 'ina'],
-  ['the user has chosen somebody', { assigned_user_id: 'max', assigned_user_name: 'Max Ober' }, 'max'],
+  ['a newer rule assigns another user', { type: 'Invoice' }, 'ina'],
+  ['the user has chosen another user', { assigned_user_id: 'max', assigned_user_name: 'Max Ober' }, 'max'],
   ['the rule no longer applies', { priority: 'P2' }, 'sally'],
 ])('ignores a late response when %s', async (_what, change, assignee) => {
   const ticket = app.data.createBean('Cases', { id: '1', ...sally });

@@ -33,7 +33,7 @@ const created = { module: 'Contacts', modelId: '9', isCreate: true };
 
 test.each([
   [
-    'a saved record leads back to where it was opened',
+    'a save returns to the screen where the edit started',
     [open('Accounts'), tap('Accounts/1'), open('Accounts/1/edit'), save({}), back],
     ['#Accounts', '#Accounts/1', '#Accounts/1/edit', '#Accounts/1', '#Accounts'],
   ],
@@ -48,12 +48,12 @@ test.each([
     ['#Contacts', '#Contacts/create', '#Contacts/9', '#Contacts'],
   ],
   [
-    'a record made in the search stays there',
+    'Up from a record created in the search returns to the search',
     [open('Search'), open('Search/Contacts/create'), save(created), up],
     ['#Search', '#Search/Contacts/create', '#Search/Contacts/9', '#Search'],
   ],
   [
-    'a record made for another one belongs to it',
+    'Up from a new related record leads to its parent',
     [
       open('Accounts'),
       tap('Accounts/1'),
@@ -70,22 +70,22 @@ test.each([
     ],
   ],
   [
-    'a record from a list inside another record belongs to the last list',
+    'Up from a record opened inside another one leads to the latest list',
     [open('Accounts'), tap('Accounts/1'), tap('Contacts/2'), up],
     ['#Accounts', '#Accounts/1', '#Contacts/2', '#Accounts'],
   ],
   [
-    'what a dashlet opens belongs to the dashboard',
+    'Up from a record opened in a dashlet leads to the dashboard',
     [open('Dashboards/d1'), open('Dashboards/d1/x1'), openFromDashlet('Contacts/2'), up],
     ['#Dashboards/d1', '#Dashboards/d1/x1', '#Contacts/2', '#Dashboards/d1'],
   ],
   [
-    'without a history, Up climbs through the address',
+    'Up follows the address when there is no history',
     [open('Accounts/1/link/contacts/2'), up, up, up, up],
     ['#Accounts/1/link/contacts/2', '#Accounts/1/link/contacts', '#Accounts/1', '#Accounts', '#Accounts'],
   ],
   [
-    'Up passes over a deleted record and all that belonged to it, and Back never returns there',
+    'Up skips a deleted record and its related screens, and Back never returns there',
     [
       open('Contacts'),
       open('Accounts'),
@@ -107,22 +107,22 @@ test.each([
     ],
   ],
   [
-    'Back passes over a deleted record, but not over one whose id only contains the other',
+    'Back skips a deleted record, but not one whose id contains the deleted id',
     [open('Contacts'), tap('Contacts/12'), tap('Contacts/1'), open('Accounts'), lose('1'), back],
     ['#Contacts', '#Contacts/12', '#Contacts/1', '#Accounts', '#Contacts/12'],
   ],
   [
-    'the screen of a deleted record is left for the list',
+    'deleting a record returns to the list',
     [open('Contacts'), tap('Contacts/1'), remove('1')],
     ['#Contacts', '#Contacts/1', '#Contacts'],
   ],
   [
-    'Back passes over the screen on show',
+    'Back skips earlier steps with the current address',
     [open('Contacts'), open('Accounts'), tap('Accounts/1'), open('Accounts'), lose('1'), back],
     ['#Contacts', '#Accounts', '#Accounts/1', '#Accounts', '#Contacts'],
   ],
   [
-    'a second tap does nothing',
+    'a second tap has no effect',
     [open('Accounts'), tap('Accounts/1'), tap('Accounts/1')],
     ['#Accounts', '#Accounts/1'],
   ],

@@ -29,7 +29,7 @@ test.each<[string, HeaderSubject, string, buttons: string]>([
     'LBL_RELATED_MODULE_PLURAL all Contacts',
     'back mainMenu rightMenu',
   ],
-  ['a list that nobody changes', { baseType: 'list', module: 'Teams' }, 'all Teams', 'mainMenu'],
+  ['a read-only list', { baseType: 'list', module: 'Teams' }, 'all Teams', 'mainMenu'],
   [
     'the search',
     { baseType: 'list', module: 'Search' },
@@ -59,18 +59,18 @@ test.each<[string, HeaderSubject, string, buttons: string]>([
     'cancel save',
   ],
   [
-    'a call that took place',
+    'a finished call',
     { baseType: 'edit', ...contact, module: 'Calls', create: true, isLoggingCall: true },
     'LBL_CREATE_MODULE one Calls',
     'cancel save',
   ],
   [
-    'a choice of many',
+    'a selection of several records',
     { baseType: 'selection-list', ...contact },
     'LBL_ASSOC one Contacts',
     'cancel save search',
   ],
-  ['the app itself before it knows a server', { baseType: 'about', module: 'About' }, 'LNK_ABOUT', 'back'],
+  ['the about screen before a server is set', { baseType: 'about', module: 'About' }, 'LNK_ABOUT', 'back'],
 ])('the header of %s', (_case, subject, title, buttons) => {
   const { title: actual, ...settings } = getHeaderConfig(subject);
   expect(actual).toBe(title);

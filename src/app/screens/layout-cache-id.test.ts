@@ -10,7 +10,7 @@ const list = { baseType: 'list', module: 'Accounts', isRootScreen: true };
 
 test.each<[string, LayoutDefinition, LayoutDefinition, boolean]>([
   ['for the same list', list, { isRootScreen: true, module: 'Accounts', baseType: 'list' }, true],
-  ['with other values and beside a record', list, { ...list, data: { a: 1 }, isRecordVisible: true }, true],
+  ['with other data and beside a record', list, { ...list, data: { a: 1 }, isRecordVisible: true }, true],
   ['for another module', list, { ...list, module: 'Contacts' }, false],
   ['in the other pane', list, { ...list, isRootScreen: undefined, isRecordScreen: true }, false],
   ['that a caller has chosen', { layoutClass: class {} as never }, { layoutClass: class {} as never }, false],

@@ -110,20 +110,20 @@ test.each<[string, ScreenOptions, root?: string, record?: string]>([
 const view = 'picker';
 
 test.each<[string, ScreenOptions, root?: LayoutDefinition, record?: LayoutDefinition]>([
-  ['one screen takes the whole page', { views: view as never }, { views: view }],
+  ['shows a single screen on the whole page', { views: view as never }, { views: view }],
   [
-    'a dynamic one lies over the record',
+    'shows a dynamic screen on top of the record',
     { layouts: { views: view }, isDynamic: true },
     undefined,
     { views: view },
   ],
   [
-    'a dynamic one over everything',
+    'shows a dynamic screen on top of everything',
     { layouts: { views: view, appendTo: 'root' }, isDynamic: true },
     { views: view },
   ],
   [
-    'two stand side by side',
+    'shows two screens side by side',
     { layouts: [{ baseType: 'list', module: 'Calls' }, { views: view }], isDynamic: true },
     { views: 'list of Calls' },
     { views: view },

@@ -16,13 +16,13 @@ test.each<[string, Invalidation, ReturnType<typeof judgeLayout>]>([
   ],
   ['any record of its module has changed', { detail: [{ module: 'Contacts' }] }, true],
   ['another record has changed', { detail: [{ module: 'Contacts', modelId: '8' }] }, undefined],
-  ['a record of the same id has changed', { detail: [{ module: 'Calls', modelId: '9' }] }, undefined],
-  ['everything of its kind has changed', { detail: { loadParams: partial } }, partial],
   [
-    'the changes have their way to load in common',
-    { detail: [{ module: 'Contacts' }], loadParams: partial },
-    partial,
+    'a record of another module with the same id has changed',
+    { detail: [{ module: 'Calls', modelId: '9' }] },
+    undefined,
   ],
+  ['everything of its kind has changed', { detail: { loadParams: partial } }, partial],
+  ['all changes share the load options', { detail: [{ module: 'Contacts' }], loadParams: partial }, partial],
   ['it must be rebuilt', { detail: { modules: ['Contacts'], isObsolete: true } }, 'obsolete'],
 ])('the screen of a contact when %s', (_case, change, expected) => {
   const layout = { options: { baseType: 'detail' }, module: 'Contacts', model: { id: '9' } };

@@ -17,15 +17,15 @@ const partial = { partialLoad: true };
 
 test.each<[string, Case]>([
   ['a new list', { definition: { baseType: 'list' }, isLoaded: false, expected: {} }],
-  ['a list seen before', { definition: { baseType: 'list' } }],
+  ['a list that was open before', { definition: { baseType: 'list' } }],
   [
     'a list with changes',
     { definition: { baseType: 'list' }, change: true, expected: { backgroundSync: true } },
   ],
   ['a record', { definition: { baseType: 'detail' }, expected: {} }],
-  ['a record to which the user comes back', { definition: { baseType: 'detail' }, isReturning: true }],
+  ['a record to which the user returns', { definition: { baseType: 'detail' }, isReturning: true }],
   [
-    'a record with changes to which the user comes back',
+    'a changed record to which the user returns',
     {
       definition: { baseType: 'detail' },
       isReturning: true,
@@ -34,7 +34,7 @@ test.each<[string, Case]>([
     },
   ],
   ['a dynamic screen', { definition: { isDynamic: true }, expected: {} }],
-  ['a dashboard seen before', { definition: { baseType: 'dashboard' } }],
+  ['a dashboard that was open before', { definition: { baseType: 'dashboard' } }],
 ])('what %s loads', (_case, { definition, isLoaded = true, isReturning = false, change, expected }) => {
   Object.assign(app, { config: { ui: { forceListReload: false } } });
   const context = { isDataFetched: () => isLoaded };

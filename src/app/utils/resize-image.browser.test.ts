@@ -41,7 +41,7 @@ test('converts an iPhone photo with unreadable metadata to a JPEG of the whole p
 
 test.each<[name: string, options: Partial<ImageToScale>, expected: object]>([
   ['white in place of transparent parts', {}, { width: 40, height: 20, colours: ['300', '333', '300'] }],
-  ['a picture to be turned', { orientation: 6 }, { width: 20, height: 40, colours: ['300', '300', '333'] }],
+  ['a rotated picture', { orientation: 6 }, { width: 20, height: 40, colours: ['300', '300', '333'] }],
 ])('draws %s', async (_name, options, expected) => {
   const inputBinary = await drawPicture(40, 20);
   const picture = await scaleImage({ type: 'image/png', inputBinary, scaleFactor: 1, ...options });

@@ -26,9 +26,9 @@ it.each([
 
 it.each([
   ['the right password', ['secret'], true, 'secret', 0],
-  ['the right one at last', ['wrong', 'wrong', 'secret'], true, 'secret', 0],
+  ['the right password on the last attempt', ['wrong', 'wrong', 'secret'], true, 'secret', 0],
   ['no password', ['wrong', undefined], false, undefined, 0],
-  ['too many wrong ones', ['wrong', 'wrong', 'wrong'], false, undefined, 1],
+  ['too many wrong passwords', ['wrong', 'wrong', 'wrong'], false, undefined, 1],
 ])('is turned on with %s: %j', async (_what, typed, isOn, held, signOuts) => {
   vi.stubGlobal('window', {
     nativeBridge: standInPhone({ LocalSecurityPlugin: { isTouchIdEnrolled: () => 3 } }),

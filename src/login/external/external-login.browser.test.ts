@@ -81,15 +81,15 @@ describe('an identity service', () => {
   });
 
   test.each<[what: string, answer: (state?: string) => string | undefined, alert: string]>([
-    ['of another sign-in', () => `${REDIRECT}?code=c1&state=other`, 'idm_get_token_error'],
+    ['to another sign-in', () => `${REDIRECT}?code=c1&state=other`, 'idm_get_token_error'],
     [
-      'from another place',
+      'from another address',
       (state) => `${REDIRECT}.evil.example?code=c1&state=${state}`,
       'idm_get_token_error',
     ],
     ['without a code', (state) => `${REDIRECT}?error=server_error&state=${state}`, 'idm_get_token_error'],
-    ['that says no', (state) => `${REDIRECT}?error=access_denied&state=${state}`, 'idm_aborted'],
-    ['that never came, since the user has closed the page', () => undefined, 'idm_aborted'],
+    ['that denies access', (state) => `${REDIRECT}?error=access_denied&state=${state}`, 'idm_aborted'],
+    ['that is missing because the user closed the page', () => undefined, 'idm_aborted'],
   ])('signs nobody in after a response %s', async (_what, answer, alert) => {
     browse.mockImplementation(async (_url, { state }) => answer(state));
     expect(await start()).toEqual({ problems: ['NOT_SIGNED_IN'] });
@@ -111,9 +111,9 @@ describe('an identity service', () => {
   });
 
   test.each([
-    ['the server names none', { ...CONFIG, stsUrl: undefined }],
-    ['the server does not say for whom', { ...CONFIG, tenant: undefined }],
-    ['it can not be asked for the customer', { ...CONFIG, tenant: 'cloud' }],
+    ['the server has none', { ...CONFIG, stsUrl: undefined }],
+    ['the server names no customer', { ...CONFIG, tenant: undefined }],
+    ['the name of the customer is invalid', { ...CONFIG, tenant: 'cloud' }],
   ])('is skipped when %s', async (_what, config) => {
     const check = signInAtIdentityService();
     await network.answer('metadata/public', { config });

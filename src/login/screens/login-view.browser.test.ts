@@ -47,7 +47,7 @@ test('allows signing in with the keyboard alone, and removes the password afterw
 
 test.each([
   ['a wrong password', 401, ''],
-  ['a server in trouble', 500, 's3cret'],
+  ['a server error', 500, 's3cret'],
 ])('lets the user try again after %s', async (_what, status, kept) => {
   openWithServer();
   await userName.fill('sally');
@@ -98,7 +98,7 @@ test('asks for a server first if none is set up', async () => {
 
 test.each([
   ['came with the app', CRM],
-  ['the company has named', ''],
+  ['is set by the company', ''],
 ])('first asks a server that %s how its users sign in', async (_whence, defaultServerUrl) => {
   open({ siteUrl: CRM, loginSettings: { defaultServerUrl, useHttps: false } });
   if (!defaultServerUrl) {

@@ -50,7 +50,7 @@ const converted = { list: { panels, fields: [{ name: 'name' }], isSavedByUser: t
 test.each([
   ['are converted', { Accounts: old, Leads: old }, { Accounts: converted, Leads: converted }],
   [
-    'stay when they are new already',
+    'stay unchanged if they are already converted',
     { Accounts: converted, Leads: old },
     { Accounts: converted, Leads: old },
   ],
