@@ -1,9 +1,9 @@
 import type { AreaRow } from './ui/areas/area';
 
 /*
- * Parts of the app that the first screen doesn't need. Each is a folder whose index file provides its views,
- * templates and styles, and is loaded on first use. The view names are listed here, so that menus and actions
- * know from the start which views exist.
+ * Parts of the app that the first screen doesn't need. Each is a folder whose index file provides its views, templates
+ * and styles, and is loaded on first use. The view names are listed here, so that menus and actions know from the start
+ * which views exist.
  */
 export const areas = {
   moduleIcons: { load: () => import('./ui/module-icons') },

@@ -110,8 +110,8 @@ import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
 
 /*
- * Creates every service of the app in start order, then starts the app. Services only access each other
- * through `app` when they are called, so creating one never requires another.
+ * Creates every service of the app in start order, then starts the app. Services only access each other through `app`
+ * when they are called, so creating one never requires another.
  */
 
 // Settings, events and the log, which everything else needs

@@ -50,9 +50,7 @@ function write(lineLevel: LogLevelName, items: unknown[]): void {
   print(`[${toTime(new Date())}]`, ...toPrintable(items, level === 'dev'));
 }
 
-/**
- * Formats the time as "3:04:09 PM". The browser's formatter is many times slower than the rest of logging.
- */
+/** Formats the time as "3:04:09 PM". The browser's formatter is many times slower than the rest of logging. */
 function toTime(date: Date): string {
   const hours = date.getHours();
   const [minutes, seconds] = [date.getMinutes(), date.getSeconds()].map((part) => `${part}`.padStart(2, '0'));

@@ -54,7 +54,7 @@ export class SupportedFeaturesDetector {
     app.supportedFeatures = { ...NO_FEATURES, ...getDeviceFeatures(), calendar: app.config.calendar.enabled };
   }
 
-  /** Adds the server's features. Reads them from the given metadata if it isn't stored yet. */
+  /** Adds the server's features. Pass the metadata if it isn't stored yet. */
   updateByMetadata(metadata?: Metadata): void {
     const stored = app.metadata.get();
     const isPart = !metadata || metadata._hash === stored._hash;

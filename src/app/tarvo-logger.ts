@@ -49,8 +49,8 @@ export const TarvoLogger = {
 };
 
 /**
- * Prevents extensions from replacing the logger. The app's messages would be missing from the log that users
- * send to support.
+ * Prevents extensions from replacing the logger. The app's messages would be missing from the log that users send to
+ * support.
  */
 function protectLogger(): void {
   Object.defineProperty(app, 'logger', { get: () => frameworkLogger, set() {}, configurable: true });

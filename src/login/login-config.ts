@@ -48,8 +48,8 @@ export interface LoginConfig extends SignIn {
 export const DEFAULT_ID = 'default';
 
 /**
- * Returns whether both belong to the same user on the same server. Don't compare ids for this: an attacker
- * can construct an address with the same id.
+ * Returns whether both belong to the same user on the same server. Don't compare ids for this: an attacker can
+ * construct an address with the same id.
  */
 export function isSameUser(one: Partial<SignIn>, other: Partial<SignIn>): boolean {
   return one.siteUrl === other.siteUrl && (one.loginName ?? '') === (other.loginName ?? '');
@@ -57,10 +57,7 @@ export function isSameUser(one: Partial<SignIn>, other: Partial<SignIn>): boolea
 
 const PLAIN_SCHEME = 'no-ssl://';
 
-/**
- * Returns the id for a server, sign-in method and user name. It must be stable. Unset flags are part of it
- * too.
- */
+/** Returns the id for a server, sign-in method and user name. It must be stable. Unset flags are part of it too. */
 export function getConfigId({ siteUrl = '', isIdm, isSSO, loginName = '' }: Partial<LoginConfig>): string {
   return String(Math.abs(getHashCode([siteUrl, isIdm, isSSO, loginName].map(String).join(':'))));
 }

@@ -27,8 +27,8 @@ import {
 type ConfigMap = Record<string, Partial<LoginConfig>>;
 
 /**
- * Sign-in details from a link or the company's profile. Missing ones come from the app's defaults, or from
- * the current sign-in if no server is given.
+ * Sign-in details from a link or the company's profile. Missing ones come from the app's defaults, or from the current
+ * sign-in if no server is given.
  */
 export type SignInOffer = Partial<Omit<SignIn, 'siteUrl' | 'isIdm'>>;
 
@@ -65,9 +65,8 @@ const OLD_SETTINGS = [
 ];
 
 /**
- * Stores the login configurations by id: a default one, and one for each combination of server, sign-in
- * method and user. One of them is active. The login screens edit a temporary one, which becomes active with
- * the next sign-in.
+ * Stores the login configurations by id: a default one, and one for each combination of server, sign-in method and
+ * user. One of them is active. The login screens edit a temporary one, which becomes active with the next sign-in.
  */
 export class LoginConfigs {
   #configs: ConfigMap = {};
@@ -178,8 +177,8 @@ export class LoginConfigs {
   }
 
   /**
-   * Builds the sign-in settings from a link or profile. `isIdm` is only kept if the server stays the same,
-   * because a new server must first be asked whether it has an identity service.
+   * Builds the sign-in settings from a link or profile. `isIdm` is only kept if the server stays the same, because a
+   * new server must first be asked whether it has an identity service.
    */
   prepare(offer: SignInOffer): SignIn {
     const present = pick(this.getTemp(), SIGN_IN);
@@ -236,9 +235,7 @@ export class LoginConfigs {
   }
 }
 
-/**
- * An iPhone keeps the keychain when the app is deleted. A new installation would find the old secrets there.
- */
+/** An iPhone keeps the keychain when the app is deleted. A new installation would find the old secrets there. */
 function forgetSecrets(): void {
   app.api.resetAuth();
   app.localSecurityManager.resetCredentials();

@@ -41,10 +41,7 @@ export class LoginManager {
     return name ? current[name] : current;
   }
 
-  /**
-   * Stores one or more settings for this user on this server. They are kept when others sign in on the
-   * device.
-   */
+  /** Stores one or more settings for this user on this server. They are kept when others sign in on the device. */
   setSetting<Name extends keyof LoginConfig>(name: Name, value: LoginConfig[Name]): void;
   setSetting(settings: Partial<LoginConfig>): void;
   setSetting(name: string | Partial<LoginConfig>, value?: unknown): void {
@@ -187,25 +184,19 @@ export class LoginManager {
 
   // Signing in and out
 
-  /**
-   * Called after a sign-out. Prefills the login screen with the sign-in that was stored for later, if any.
-   */
+  /** Called after a sign-out. Prefills the login screen with the sign-in that was stored for later, if any. */
   handleLogout(): void {
     this.#configs.proposeKept();
   }
 
   /**
-   * Applies the server and user name of a link. Asks a signed-in user when to switch, and resolves when that
-   * is done.
+   * Applies the server and user name of a link. Asks a signed-in user when to switch, and resolves when that is done.
    */
   reconfigure(values: ReconfigureValues): Promise<void> {
     return reconfigure(values, this.#configs);
   }
 
-  /**
-   * Called when the company changes the profile of its phones. `values` is missing if the sign-in isn't
-   * affected.
-   */
+  /** Called when the company changes the profile of its phones. `values` is missing if the sign-in isn't affected. */
   followProfile(values?: ReconfigureValues): Promise<void> {
     return followProfile(values, this.#configs);
   }

@@ -11,8 +11,8 @@ export interface LogoutOptions {
 }
 
 /**
- * Signs out and shows the login screen, even if the server doesn't respond. Returns false if the user decides
- * to stay because of unsent changes.
+ * Signs out and shows the login screen, even if the server doesn't respond. Returns false if the user decides to stay
+ * because of unsent changes.
  */
 export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}): Promise<boolean> {
   const isCleared = clear === true || Number(clear) === 1;

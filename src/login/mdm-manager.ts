@@ -18,8 +18,8 @@ declare global {
 const LOGIN_VALUES = ['loginName', 'serverUrl', 'ssoOption', 'showUrl', 'useHttps'] as const;
 
 /**
- * Applies the settings of a company's profile for its phones: server, user name, and whether users may sign
- * in with a fingerprint or face.
+ * Applies the settings of a company's profile for its phones: server, user name, and whether users may sign in with a
+ * fingerprint or face.
  */
 export class MdmManager {
   init(): void {

@@ -17,8 +17,8 @@ export interface ReconfigureValues {
 const LOGIN_SCREEN_TIME = 1000;
 
 /**
- * Applies the server and user name of a link. If the user is signed in elsewhere, asks whether to switch now,
- * after the next sign-out, or not at all.
+ * Applies the server and user name of a link. If the user is signed in elsewhere, asks whether to switch now, after the
+ * next sign-out, or not at all.
  */
 export async function reconfigure(values: ReconfigureValues, configs: LoginConfigs): Promise<void> {
   const offer = readValues(values);
@@ -42,8 +42,8 @@ export async function reconfigure(values: ReconfigureValues, configs: LoginConfi
 }
 
 /**
- * Applies the server and user name that the company has set for its phones. Asks a signed-in user whether to
- * switch now or after the next sign-out.
+ * Applies the server and user name that the company has set for its phones. Asks a signed-in user whether to switch now
+ * or after the next sign-out.
  */
 export async function followProfile(
   values: ReconfigureValues | undefined,

@@ -8,9 +8,7 @@ import { APP_BUILD, APP_VERSION } from './version';
 
 const callerIdLimits: PerModule = { default: 10_000, modules: { Contacts: 10_000 } };
 
-/**
- * The settings that the app is built with. Their types are derived from this object; `as` only widens a type.
- */
+/** The settings that the app is built with. Their types are derived from this object; `as` only widens a type. */
 export const builtInConfig = {
   appId: 'tarvo',
   /** Prefix of every stored key. The version text also shows it, unless it is "prod". */
@@ -150,8 +148,8 @@ export const builtInConfig = {
   modules,
   deepLinking: {
     /**
-     * Regular expressions for the servers that a link may set up. An empty list allows all on a phone, none
-     * in a browser.
+     * Regular expressions for the servers that a link may set up. An empty list allows all on a phone, none in a
+     * browser.
      */
     configUrlWhiteList: [] as string[],
   },

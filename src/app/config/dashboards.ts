@@ -1,9 +1,7 @@
 import { pickBy } from 'lodash-es';
 import { type DashletType, dashletTypes } from '../dashboards/dashlet-types';
 
-/**
- * The dashlets that depend on the server's version. All others depend on the tabs that the server defines.
- */
+/** The dashlets that depend on the server's version. All others depend on the tabs that the server defines. */
 const dashlets: Record<string, Pick<DashletType, 'minServerVersion' | 'supportedDataTypes'>> = pickBy(
   dashletTypes,
   'minServerVersion',

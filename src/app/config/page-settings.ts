@@ -4,8 +4,8 @@ import type { ConfigChanges } from './config';
 export const SETTINGS_ID = 'settings';
 
 /**
- * Reads the settings embedded in the page, so that an administrator can configure the app without rebuilding
- * it. A server address may be relative to the page: "/" is the server that hosts the page.
+ * Reads the settings embedded in the page, so that an administrator can configure the app without rebuilding it. A
+ * server address may be relative to the page: "/" is the server that hosts the page.
  */
 export function readPageSettings(page: Document = document): ConfigChanges {
   const text = page.getElementById(SETTINGS_ID)?.textContent;

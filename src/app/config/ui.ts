@@ -17,9 +17,7 @@ export const ui = {
   /** After a longer pause, the visible screens reload their data. */
   refreshOnResumeTimeout: 30_000,
   searchDelay: 600,
-  /**
-   * How many fields a list shows below a record's name: one number for all modules, or a number per module.
-   */
+  /** How many fields a list shows below a record's name: one number for all modules, or a number per module. */
   numberOfAdditionalListFields: { defaultValue: 1, modules: {} } as ListFieldsAmount,
   displayListFieldLabel: false,
   /** Reloads a list each time it is shown. */

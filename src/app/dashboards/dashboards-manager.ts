@@ -48,9 +48,7 @@ const CACHE_KEY = 'dashboards';
 /** With these statuses the user has lost the dashboard. Any other failure may be temporary. */
 const GONE = [403, 404];
 
-/**
- * Manages the user's dashboards. Fetches them after each sync and keeps the dashlets that the app can show.
- */
+/** Manages the user's dashboards. Fetches them after each sync and keeps the dashlets that the app can show. */
 export class DashboardsManager {
   collection?: BeanCollection;
   #isStarted = false;

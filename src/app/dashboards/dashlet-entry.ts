@@ -55,8 +55,7 @@ function toText(value: unknown): string | undefined {
 }
 
 /**
- * Generates an id that stays the same between fetches, because the user's choices for a dashlet are stored
- * under it.
+ * Generates an id that stays the same between fetches, because the user's choices for a dashlet are stored under it.
  */
 export function generateDashletId(settings: object): string {
   return String(Math.abs(getHashCode(Object.values(settings).join(''))));

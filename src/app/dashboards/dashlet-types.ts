@@ -11,10 +11,7 @@ export interface DashboardPlace {
 }
 
 export interface DashletType {
-  /**
-   * First server version that has the type. If not set, the type is shown when the server defines tabs for
-   * it.
-   */
+  /** First server version that has the type. If not set, the type is shown when the server defines tabs for it. */
   minServerVersion?: string;
   /** Name of the view that shows it, if it differs from the type. */
   view?: string;

@@ -12,10 +12,7 @@ export interface ScreenFacts extends Pick<Platform, 'ios' | 'android' | 'desktop
 export interface LayoutMode {
   isTablet: boolean;
   isBodyScrollRequired: boolean;
-  /**
-   * The body's class names, and whether each is set. Stylesheets of extensions use them to detect small
-   * tablets.
-   */
+  /** The body's class names, and whether each is set. Stylesheets of extensions use them to detect small tablets. */
   bodyClasses: Record<'mobile' | 'tablet' | 'narrow-tablet-mode' | 'desktop', boolean>;
 }
 

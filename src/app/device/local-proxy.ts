@@ -5,8 +5,8 @@ import { membersOf } from '../../framework/utils/members';
 const PAGE_OWN = /^(blob|data):/i;
 
 /**
- * Returns the address of the local proxy that an iPhone's web view needs to reach servers. The full server
- * address is appended to it. Empty on devices that need no proxy.
+ * Returns the address of the local proxy that an iPhone's web view needs to reach servers. The full server address is
+ * appended to it. Empty on devices that need no proxy.
  */
 export function getProxyPrefix(): string {
   const { localProxyPort, localProxyCORSPrefix } = app.config;

@@ -85,9 +85,7 @@ export class DeviceOrientationManager implements DeviceScreen {
     }
   }
 
-  /**
-   * Notifies screens of every turn, even if the orientation ends up the same: their sizes may have changed.
-   */
+  /** Notifies screens of every turn, even if the orientation ends up the same: their sizes may have changed. */
   onOrientationChange(): void {
     if (app.isTablet) closeKeyboard();
     document.body.classList.add('rotate');

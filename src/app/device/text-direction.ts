@@ -2,9 +2,7 @@ import { app } from '../../framework/app';
 
 const RIGHT_TO_LEFT = ['ar_SA', 'he_IL'];
 
-/**
- * Sets the text direction for the user's language. Closes the main menu, which would be on the wrong side.
- */
+/** Sets the text direction for the user's language. Closes the main menu, which would be on the wrong side. */
 export function setHTMLDirection(): void {
   const language = app.user.getLanguage() ?? '';
   const isRightToLeft = app.config.ui.rtl || RIGHT_TO_LEFT.includes(language);

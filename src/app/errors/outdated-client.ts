@@ -4,10 +4,7 @@ import { logError } from '../logger';
 import { describeFailure, showErrorAlert } from './error-alerts';
 import { returnToLogin } from './return-to-login';
 
-/**
- * Tells the user that the app is too old for the server, and offers the download if the phone knows its
- * address.
- */
+/** Tells the user that the app is too old for the server, and offers the download if the phone knows its address. */
 export async function offerUpdate(): Promise<void> {
   const address = await findDownloadAddress();
   if (!address) {

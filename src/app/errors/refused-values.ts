@@ -2,10 +2,7 @@ import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { showSystemError } from './error-alerts';
 
-/**
- * Server messages about rejected values, and the label to show for each. Groups fill the label's
- * placeholders.
- */
+/** Server messages about rejected values, and the label to show for each. Groups fill the label's placeholders. */
 const REFUSALS: [message: RegExp, label: string][] = [
   [/^(?<email>.+) is an invalid email address/, 'ERROR_EMAIL'],
   [/^Invalid email address: (?<email>\S+)/, 'ERROR_EMAIL'],

@@ -6,8 +6,7 @@ import { isOnline } from '../utils/connection';
 const KEYS = ['network_error', 'system_error', 'not_found_error'];
 
 /**
- * Removes the alert about a failed load and returns its text, which the notice in place of the records shows
- * instead.
+ * Removes the alert about a failed load and returns its text, which the notice in place of the records shows instead.
  */
 export function takeFailureText(): string {
   const alerts = KEYS.flatMap((key) => app.alert.get(key) ?? []);
@@ -18,8 +17,8 @@ export function takeFailureText(): string {
 }
 
 /**
- * Returns the reason for a failure, for the notice on the screen. Also starts the usual error handling: after
- * a change of the server's metadata, for example, the app reloads it.
+ * Returns the reason for a failure, for the notice on the screen. Also starts the usual error handling: after a change
+ * of the server's metadata, for example, the app reloads it.
  */
 export function explainFailure(error: unknown): string {
   if (error instanceof HttpError) {

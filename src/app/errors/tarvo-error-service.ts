@@ -18,9 +18,7 @@ declare module '../../framework/errors/error-service' {
     > {}
 }
 
-/**
- * Handlers for statuses without a method of their own. Any other status counts as a failure of the server.
- */
+/** Handlers for statuses without a method of their own. Any other status counts as a failure of the server. */
 const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   0: showNetworkError,
   400(error, _record, options) {
@@ -49,16 +47,15 @@ export class TarvoErrorService extends ErrorService {
     const { request, textStatus, isNotStored }: Partial<HttpError> = error;
     // The app or the user canceled the request, so this isn't an error.
     if (request?.aborted || textStatus === 'abort') return;
-    // The app looked up the record in the background, for example to fill in its address. The user didn't ask
-    // for it.
+    // The app looked up the record in the background, for example to fill in its address. The user didn't ask for it.
     if (isNotStored && options?.backgroundSync) return;
     super.handleHttpError(...failure);
   }
 
   override handleStatusCodesFallback(...failure: HttpFailure): void {
     const [error] = failure;
-    // The offline database can fail late, for example at the end of a session. Keep the alerts that the user
-    // is reading.
+    // The offline database can fail late, for example at the end of a session. Keep the alerts that the user is
+    // reading.
     if (error.status === undefined) {
       showOfflineError(error);
       return;

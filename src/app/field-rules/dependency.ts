@@ -3,9 +3,7 @@ import { membersOf } from '../../framework/utils/members';
 
 const parser = new ExpressionParser();
 
-/**
- * A rule from the server: when one of the trigger fields changes, the condition decides which actions run.
- */
+/** A rule from the server: when one of the trigger fields changes, the condition decides which actions run. */
 export interface Dependency {
   condition: string;
   /** Fields of the record, or links to related records. */

@@ -30,8 +30,8 @@ export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFiel
 type Cause = 'load' | 'change';
 
 /**
- * Applies the server's rules to the fields of a view, for one record or for all records of a list. The state
- * of fields goes to the view's `fieldStates`. Values are only set in records that are being edited.
+ * Applies the server's rules to the fields of a view, for one record or for all records of a list. The state of fields
+ * goes to the view's `fieldStates`. Values are only set in records that are being edited.
  */
 export class DorvaneExpressionContext {
   readonly #view: RuledView;
@@ -119,10 +119,7 @@ export class DorvaneExpressionContext {
     });
   }
 
-  /**
-   * Evaluates the rules when an item is rendered. A changed record is evaluated again the next time it is
-   * rendered.
-   */
+  /** Evaluates the rules when an item is rendered. A changed record is evaluated again the next time it is rendered. */
   #followList(collection: BeanCollection, states: FieldStates): void {
     const ready = new WeakSet<Bean>();
     states.onRead = (record) => {
@@ -189,8 +186,8 @@ export class DorvaneExpressionContext {
   }
 
   /**
-   * Runs one step of a rule. If it needs data from the server, it continues once that has arrived, unless a
-   * newer attempt for the same purpose has replaced it. An error doesn't stop the other steps.
+   * Runs one step of a rule. If it needs data from the server, it continues once that has arrived, unless a newer
+   * attempt for the same purpose has replaced it. An error doesn't stop the other steps.
    */
   #attempt(record: TarvoBean, purpose: string, act: () => void, actLater = act): void {
     if (this.#view.disposed) return;
@@ -274,8 +271,8 @@ export class DorvaneExpressionContext {
 }
 
 /**
- * Returns whether a new record starts with a value that users may enter themselves, such as the amount of a
- * copied deal.
+ * Returns whether a new record starts with a value that users may enter themselves, such as the amount of a copied
+ * deal.
  */
 function isGiven(record: TarvoBean, name: string): boolean {
   const { calculated, enforced } = record.getFieldDefinition(name) ?? {};
@@ -284,10 +281,7 @@ function isGiven(record: TarvoBean, name: string): boolean {
   return Boolean(calculated) && !enforced && isEntered;
 }
 
-/**
- * Includes the id fields of a link, because not every change of the related record also sets the link's own
- * field.
- */
+/** Includes the id fields of a link, because not every change of the related record also sets the link's own field. */
 function getChangeEvents(record: TarvoBean, name: string): string {
   const ids = record.fieldsOfType('relate').filter(({ link, id_name }) => link === name && id_name);
   return [name, ...ids.map(({ id_name }) => id_name)].map((each) => `change:${each}`).join(' ');

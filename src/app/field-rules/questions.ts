@@ -13,10 +13,7 @@ const FIRST_NAMES: Record<string, string> = { rollupCurrencySum: 'rollupSum', ro
 /** Older servers expect the questions in the query string. */
 const POST_VERSION = '10.0';
 
-/**
- * Requests totals and other values of related records: `{ link: { rollupSum: { amount: '15.00' }, count: 1 }
- * }`.
- */
+/** Requests totals and other values of related records: `{ link: { rollupSum: { amount: '15.00' }, count: 1 } }`. */
 export function askRelatedValues(
   { module, id }: TarvoBean,
   questions: RelatedFieldRequest[],

@@ -29,9 +29,7 @@ export interface FormulaQuestions {
   canAsk: boolean;
 }
 
-/**
- * Gives formulas access to a record: its fields, its related records, and data about the user and the server.
- */
+/** Gives formulas access to a record: its fields, its related records, and data about the user and the server. */
 export class RecordFormulas extends ExpressionContext {
   readonly #record: TarvoBean;
   readonly #options: FormulaQuestions;
@@ -98,9 +96,7 @@ export class RecordFormulas extends ExpressionContext {
     return toValue(this.#getFromServer(link, kind, kind === 'countConditional' ? this.#target : field));
   }
 
-  /**
-   * `name` is empty for a count of all records. If the server doesn't respond, a saved total stays unchanged.
-   */
+  /** `name` is empty for a count of all records. If the server doesn't respond, a saved total stays unchanged. */
   #getFromServer(link: string, kind: string, name: string): unknown {
     const { questions, canAsk } = this.#options;
     if (!canAsk) return '';

@@ -12,8 +12,8 @@ export class AnswerMissing extends Error {
 }
 
 /**
- * The server's answers for the rules of one record, and the answers that rules are still waiting for. Stored
- * per record and not per view, because a save has to wait for them too.
+ * The server's answers for the rules of one record, and the answers that rules are still waiting for. Stored per record
+ * and not per view, because a save has to wait for them too.
  */
 export class ServerAnswers {
   static readonly #byRecord = new WeakMap<Bean, ServerAnswers>();
@@ -50,8 +50,8 @@ export class ServerAnswers {
   }
 
   /**
-   * Continues when an answer arrives, unless the request fails or a newer call with the same purpose has
-   * replaced this one.
+   * Continues when an answer arrives, unless the request fails or a newer call with the same purpose has replaced this
+   * one.
    */
   wait(purpose: string, arrival: Promise<void>, goOn: () => void): void {
     const end = (run?: () => void) => {
@@ -76,10 +76,7 @@ export class ServerAnswers {
     return records.some((record) => ServerAnswers.of(record).#waiting.size > 0);
   }
 
-  /**
-   * Resolves when no rule is waiting anymore, including rules triggered by others. A failure also ends the
-   * wait.
-   */
+  /** Resolves when no rule is waiting anymore, including rules triggered by others. A failure also ends the wait. */
   static async whenComplete(records: Bean[]): Promise<void> {
     while (ServerAnswers.isAwaited(records)) {
       await Promise.allSettled(records.flatMap((record) => [...ServerAnswers.of(record).#waiting.values()]));

@@ -11,9 +11,7 @@ export function showLoadFailure(): void {
   });
 }
 
-/**
- * Explains why a screen can't be shown. With a route, it links to the same place on the server's web pages.
- */
+/** Explains why a screen can't be shown. With a route, it links to the same place on the server's web pages. */
 export function showErrorScreen(code: number, korvelRoute?: string): void {
   const view = app.componentRegistry.getViewClass('error');
   if (!view) return;

@@ -7,8 +7,8 @@ const ROOTS = ['home', 'search', 'recents', 'dashboards'];
 const OFFLINE_SCREENS = ['TxLog', 'offlineStats', 'offlineSettings'];
 
 /**
- * Converts an address of the server's web pages, without its "#", to a route of the app. Returns an empty
- * string for the default view, and false if the app has no such screen. Routes of the app stay unchanged.
+ * Converts an address of the server's web pages, without its "#", to a route of the app. Returns an empty string for
+ * the default view, and false if the app has no such screen. Routes of the app stay unchanged.
  */
 export function convertExternalRoute(route: string): string | false {
   if (route === 'activities') return 'Activities';

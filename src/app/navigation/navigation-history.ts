@@ -60,8 +60,8 @@ export class NavigationHistory {
   }
 
   /**
-   * Returns the previous step in the history. With `includeSkipped`, returns the step shown last, even if it
-   * isn't in the history.
+   * Returns the previous step in the history. With `includeSkipped`, returns the step shown last, even if it isn't in
+   * the history.
    */
   getPrevStep({ includeSkipped = false } = {}): StepRecord | undefined {
     return (includeSkipped ? this.#previous : this.#steps.at(-1)) ?? undefined;
@@ -101,8 +101,8 @@ export class NavigationHistory {
   }
 
   /**
-   * Shows the current address in the browser. Always keeps another entry of the app before it. That entry
-   * catches the browser's Back button, so that the user doesn't leave the page by accident.
+   * Shows the current address in the browser. Always keeps another entry of the app before it. That entry catches the
+   * browser's Back button, so that the user doesn't leave the page by accident.
    */
   #mirror(): void {
     if (!this.#current || this.#current.stepDef?.isBrowsable === false) return;
@@ -115,8 +115,7 @@ export class NavigationHistory {
 
   #onBrowserMove = ({ state }: PopStateEvent): void => {
     const step = this.#current;
-    // Entries of the app have a state. Others come from a typed address, or from a link that the app didn't
-    // handle.
+    // Entries of the app have a state. Others come from a typed address, or from a link that the app didn't handle.
     if (state) app.controller.handleBackButton();
     else app.controller.navigate(location.hash);
     // The app stayed on its screen, so restore the address in the browser.

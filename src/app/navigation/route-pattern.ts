@@ -1,6 +1,6 @@
 /**
- * A parameter matches a whole segment of the address. The lookahead prevents catastrophic backtracking:
- * without it, a long malicious address could be split among optional parameters in countless ways.
+ * A parameter matches a whole segment of the address. The lookahead prevents catastrophic backtracking: without it, a
+ * long malicious address could be split among optional parameters in countless ways.
  */
 const SEGMENT = '([^/?]+)(?![^/?])';
 
@@ -8,8 +8,8 @@ const SEGMENT = '([^/?]+)(?![^/?])';
 const GAP = '\0';
 
 /**
- * Compiles a route pattern. ":module" matches any segment, and a part in parentheses is optional. Everything
- * else is matched literally, including "?".
+ * Compiles a route pattern. ":module" matches any segment, and a part in parentheses is optional. Everything else is
+ * matched literally, including "?".
  */
 export function compilePattern(pattern: string): RegExp {
   const source = pattern.replace(/:\w+|[^\w/]/g, (token) => {

@@ -7,8 +7,8 @@ import type { RouteDefinition } from './step-registry';
 type Parameters = Record<string, string | undefined>;
 
 /**
- * A route whose screen options are the parameters in its address, combined with the given options or
- * converted by a function.
+ * A route whose screen options are the parameters in its address, combined with the given options or converted by a
+ * function.
  */
 interface RouteRow extends Omit<RouteDefinition, 'getScreenOptions'> {
   screen?: RouteOptions | ((parameters: Parameters) => RouteOptions);

@@ -4,9 +4,7 @@ import { findScreenError } from './screen-checks';
 
 const SETTING = 'default_view';
 
-/**
- * Returns the address of the start screen: the user's choice if it can be shown, otherwise the app's default.
- */
+/** Returns the address of the start screen: the user's choice if it can be shown, otherwise the app's default. */
 export function getStartScreen(): string {
   const choices = [getChosenScreen(), toRoute(app.config.ui.defaultViewScheme)];
   return choices.find((route) => route && canBeShown(route)) || app.router.DEFAULT_ROUTE;
@@ -23,8 +21,8 @@ function getChosenScreen(): string | undefined {
 }
 
 /**
- * Parses "Modules:Accounts", "Dashboards:d1:x1" or "Search". Returns an empty string if the server no longer
- * has the module.
+ * Parses "Modules:Accounts", "Dashboards:d1:x1" or "Search". Returns an empty string if the server no longer has the
+ * module.
  */
 function toRoute(scheme: string): string {
   const [view = '', ...place] = scheme.split(':');

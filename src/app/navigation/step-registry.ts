@@ -18,8 +18,8 @@ export interface StepDefinition extends StepFlags {
 }
 
 /**
- * A route to register. It has either one step with the route's name and flags, or several steps that build on
- * each other's address.
+ * A route to register. It has either one step with the route's name and flags, or several steps that build on each
+ * other's address.
  */
 export interface RouteDefinition extends Partial<Omit<Route, 'name' | 'route'>>, StepFlags {
   name: string;

@@ -10,9 +10,7 @@ export type StepType = keyof typeof StepTypes;
 /** Screen options from a route. Members that the app doesn't know are for the route's own handler. */
 export type RouteOptions = ScreenOptions & Record<string, unknown>;
 
-/**
- * Converts the options of a screen to those of the screen above: either new names for them, or a function.
- */
+/** Converts the options of a screen to those of the screen above: either new names for them, or a function. */
 export type UpMapping = Record<string, string> | ((options: RouteOptions) => RouteOptions);
 
 /** What all steps of a route share. */

@@ -22,10 +22,7 @@ export interface Move {
 const { UP, LIST, DASHLET_LIST, SAVE, DASHBOARD } = NavigationInitiator;
 const STEPS_WITH_DASHLET_LISTS = ['home-dashboard-dashlet', 'record-dashboard-dashlet', 'double-dashboard'];
 const DASHLET_STEPS = ['home-dashboard-dashlet', 'record-dashboard-dashlet'];
-/**
- * Steps that create a related record. When opened from a record, Up from the new record leads back to that
- * record.
- */
+/** Steps that create a related record. When opened from a record, Up from the new record leads back to that record. */
 const QUICK_CREATE_STEPS = ['relationships-create', 'record-createRelatedCall'];
 
 /** Remembers the list or dashboard that the user is leaving. */

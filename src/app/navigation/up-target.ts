@@ -3,9 +3,7 @@ import { readAddress, type ScreenAddress } from './screen-address';
 import type { RouteOptions, Step } from './step';
 import type { StepRecord } from './step-record';
 
-/**
- * A screen above another one: either a step of the history, or an address derived from the order of steps.
- */
+/** A screen above another one: either a step of the history, or an address derived from the order of steps. */
 export type UpTarget = ScreenAddress & Partial<StepRecord>;
 
 export interface UpWay {

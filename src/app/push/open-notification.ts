@@ -3,10 +3,7 @@ import { membersOf } from '../../framework/utils/members';
 
 const RECORD_TYPES = ['record_assigned', 'user_mentioned'];
 
-/**
- * Opens the record of a notification. Its data comes from outside, so only records of known modules are
- * opened.
- */
+/** Opens the record of a notification. Its data comes from outside, so only records of known modules are opened. */
 export function openNotification(data: unknown): void {
   const { notification_type, module_name, record_id } = membersOf(data);
   const module = String(module_name ?? '');

@@ -8,8 +8,8 @@ declare module '../../framework/app' {
 }
 
 /**
- * A service that counts how the app is used. A deployment with such a service sets its client here. Without
- * one, the app sends nothing.
+ * A service that counts how the app is used. A deployment with such a service sets its client here. Without one, the
+ * app sends nothing.
  */
 export interface AnalyticsClient {
   initialize(description: { visitor: Description; account: Description }): void;

@@ -18,8 +18,8 @@ type Client = typeof import('@sentry/browser');
 const CATEGORY = 'KorvelMobile Log';
 
 /**
- * Disabled parts of the client. Its breadcrumbs would record what users type and see, and its session
- * messages aren't used.
+ * Disabled parts of the client. Its breadcrumbs would record what users type and see, and its session messages aren't
+ * used.
  */
 const UNWANTED = ['Breadcrumbs', 'BrowserSession'];
 
@@ -38,8 +38,8 @@ const PLAIN_MEMBERS = [
 ] as const;
 
 /**
- * Sends crashes, with the app's latest actions, to the configured service. Reports contain the version, the
- * phone and the user's id, but no secrets and no customer data.
+ * Sends crashes, with the app's latest actions, to the configured service. Reports contain the version, the phone and
+ * the user's id, but no secrets and no customer data.
  */
 export class CrashReports {
   #client?: Client;
@@ -141,9 +141,9 @@ export function completeReport(event: CrashReport): CrashReport {
 type Exception = NonNullable<NonNullable<CrashReport['exception']>['values']>[number];
 
 /**
- * Removes query and hash from addresses, because they contain filters and search texts. Shortens script names
- * so that they match between installations. Drops the details of how the error was caught, which include the
- * arguments of timers.
+ * Removes query and hash from addresses, because they contain filters and search texts. Shortens script names so that
+ * they match between installations. Drops the details of how the error was caught, which include the arguments of
+ * timers.
  */
 function maskException({ type, value, stacktrace }: Exception): Exception {
   const frames = stacktrace?.frames?.map((frame) => ({

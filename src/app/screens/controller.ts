@@ -87,8 +87,7 @@ export class TarvoController extends ElementOwner {
   }
 
   /**
-   * Remembers where the user is now. Returns the data that the previous screens have of the record about to
-   * be shown.
+   * Remembers where the user is now. Returns the data that the previous screens have of the record about to be shown.
    */
   #enterScreen({ layouts, data, ...place }: ScreenOptions): Attributes | undefined {
     this._screenContext = { ...deepCopy(place), ...(data && { data: { ...data } }) };
@@ -162,9 +161,7 @@ export class TarvoController extends ElementOwner {
     this.navigate({ ...params, initiator: BACK });
   }
 
-  /**
-   * Handles the device's Back button. A view can use it to undo its own state; otherwise the app goes back.
-   */
+  /** Handles the device's Back button. A view can use it to undo its own state; otherwise the app goes back. */
   handleBackButton(params: NavigationTarget = {}): void {
     const views = this.layoutManager.getLayouts().flatMap((layout) => layout._components);
     if (!views.some((view) => view.handleBackButtonAction())) {
@@ -199,10 +196,7 @@ export class TarvoController extends ElementOwner {
     updateListMask(this.layoutManager, screen);
   }
 
-  /**
-   * Lets a view change the header of its own screen, even a hidden one: either directly, or by returning
-   * settings.
-   */
+  /** Lets a view change the header of its own screen, even a hidden one: either directly, or by returning settings. */
   updateHeader(
     { disposed, layout }: ScreenComponent,
     configure: (header: ScreenHeader) => HeaderConfig | undefined,

@@ -26,8 +26,5 @@ export interface HeaderConfig {
   [member: string]: unknown;
 }
 
-/**
- * Changes that a view makes to its screen's header: settings to add, or a function that changes the existing
- * ones.
- */
+/** Changes that a view makes to its screen's header: settings to add, or a function that changes the existing ones. */
 export type ComponentHeaderConfig = HeaderConfig | ((config: HeaderConfig) => HeaderConfig);

@@ -104,10 +104,7 @@ function getRootPane(screen: ScreenOptions): LayoutDefinition | undefined {
   return defineScreen('list', module, { module });
 }
 
-/**
- * A record's dashboard opens beside the list or dashboard that it was opened from. Other dashboards replace
- * it.
- */
+/** A record's dashboard opens beside the list or dashboard that it was opened from. Other dashboards replace it. */
 function getDashboardRootPane(screen: ScreenOptions): LayoutDefinition {
   const { parentDashboardId, parentDashletId, parentModule, linkParentModule } = screen;
   if (screen.modelId || !isRecordDashboard(screen)) return defineDashboard(screen);

@@ -42,9 +42,7 @@ export class LayoutManager {
 
   // Visible layouts
 
-  /**
-   * Returns the visible layouts, starting with the root pane. `withCovered` adds those below dynamic layouts.
-   */
+  /** Returns the visible layouts, starting with the root pane. `withCovered` adds those below dynamic layouts. */
   getLayouts({ withCovered = false } = {}): ScreenLayout[] {
     const covered = withCovered ? this.#dynamicLayouts.map((each) => each.covered) : [];
     return compact([this.rootLayout.layoutRef, this.recordLayout.layoutRef, ...covered]);

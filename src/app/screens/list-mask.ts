@@ -5,9 +5,7 @@ import type { ScreenOptions } from './screen-options';
 
 const MASK = 'hide-content-column';
 
-/**
- * Covers the list beside a record on a tablet while the user must not use it. Removes the cover afterwards.
- */
+/** Covers the list beside a record on a tablet while the user must not use it. Removes the cover afterwards. */
 export function updateListMask(layoutManager: LayoutManager, screen: ScreenOptions = {}): void {
   if (!app.isTablet) return;
   if (!needsMask(layoutManager, screen)) {

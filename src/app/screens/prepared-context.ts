@@ -19,8 +19,7 @@ const LAYOUT_MEMBERS = [
 ] satisfies (keyof LayoutDefinition)[];
 
 /**
- * Creates the context of a screen, with its record or list of records. Reuses a parent record that is already
- * loaded.
+ * Creates the context of a screen, with its record or list of records. Reuses a parent record that is already loaded.
  */
 export function prepareContext(definition: PlacedDefinition, parentModel?: TarvoBean): Context {
   const { module, parentModule, mixed } = definition;

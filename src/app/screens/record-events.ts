@@ -30,9 +30,7 @@ export interface OfflineChange {
   status?: number;
 }
 
-/**
- * The device has answered the read of a list, and the server's response is still loading. Lists show this.
- */
+/** The device has answered the read of a list, and the server's response is still loading. Lists show this. */
 export interface CollectionRead {
   status: 'start' | 'finish';
   apiOptions: RequestOptions;

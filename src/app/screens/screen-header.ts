@@ -32,8 +32,8 @@ export function addHeader(layout: ScreenLayout): void {
 }
 
 /**
- * Builds the header settings. The kind of screen provides the defaults, which its views and then its
- * definition can change.
+ * Builds the header settings. The kind of screen provides the defaults, which its views and then its definition can
+ * change.
  */
 export function buildHeaderConfig(layout: ScreenLayout, buttonNames: HeaderButton[] = []): HeaderConfig {
   const { module, model } = layout;

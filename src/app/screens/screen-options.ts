@@ -42,10 +42,7 @@ export interface ScreenPlace {
   flowId?: string;
 }
 
-/**
- * Everything needed to load a screen. Comes from the route of an address, or from a request to the
- * controller.
- */
+/** Everything needed to load a screen. Comes from the route of an address, or from a request to the controller. */
 export interface ScreenOptions extends ScreenPlace {
   data?: ScreenData;
   callData?: CallData;
@@ -74,10 +71,7 @@ export interface PaneHolder {
 
 export type PaneName = 'root' | 'record';
 
-/**
- * A layout class. It can declare that a single layout is always reused, and whether its header has a save
- * button.
- */
+/** A layout class. It can declare that a single layout is always reused, and whether its header has a save button. */
 export type ScreenLayoutClass = LayoutClass & {
   config?: { enableCache?: boolean; header?: { buttons?: { save?: boolean } } };
   _layoutId?: string;

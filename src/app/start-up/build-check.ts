@@ -2,8 +2,8 @@ import { app } from '../../framework/app';
 import { deepCopy } from '../../framework/utils';
 
 /**
- * Checks whether the stored metadata is still usable. If the app has a new build, or the metadata is missing,
- * resets to the metadata that ships with the app and requires a sync.
+ * Checks whether the stored metadata is still usable. If the app has a new build, or the metadata is missing, resets to
+ * the metadata that ships with the app and requires a sync.
  */
 export function checkAppBuild({ isLoggedOut = false } = {}): void {
   const { appBuild, cacheMeta } = app.config;

@@ -18,10 +18,7 @@ export interface ClientInfo {
     productBuild?: string;
     bundleId?: string;
   };
-  /**
-   * A phone describes itself. For a browser, only the operating system is known. Empty until the app has
-   * asked.
-   */
+  /** A phone describes itself. For a browser, only the operating system is known. Empty until the app has asked. */
   device: Partial<Omit<DeviceInformation, 'appVersion' | 'appBuild' | 'bundleId'> & Platform>;
   browser: Partial<Platform> & { userAgent: string };
 }

@@ -1,10 +1,7 @@
 import { app } from '../../framework/app';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
-/**
- * Settings of a link: the server to sign in to and the screen to open there. Missing values are empty
- * strings.
- */
+/** Settings of a link: the server to sign in to and the screen to open there. Missing values are empty strings. */
 export interface DeepLinkSettings {
   serverUrl: string;
   loginName: string;

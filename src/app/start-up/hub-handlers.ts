@@ -106,8 +106,8 @@ function onLogout(): void {
 }
 
 /**
- * Handles messages from the native side. The server's administration can open a screen of the app, and the
- * phone reports the state of calls.
+ * Handles messages from the native side. The server's administration can open a screen of the app, and the phone
+ * reports the state of calls.
  */
 function onNativeMessage(message: NativeMessage): void {
   logProd(`Received native message: ${JSON.stringify(message)}`);

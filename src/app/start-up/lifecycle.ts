@@ -29,9 +29,7 @@ export function onPause(event?: Event): void {
   app.controller.layoutManager.onAppPause();
 }
 
-/**
- * The app returns to the foreground. Notifies the screens last, when the services they use are up to date.
- */
+/** The app returns to the foreground. Notifies the screens last, when the services they use are up to date. */
 export async function onResume(event?: Event): Promise<void> {
   logProd('App resumed: ', (Date.now() - app.tarvo.timePaused) / 1000, event);
   addCrashReportBreadcrumb('onResume');

@@ -8,8 +8,8 @@ import { membersOf } from '../../framework/utils/members';
 import { logError } from '../logger';
 
 /**
- * Loads the app's own labels for the time before the first sync, in the language of the user or the device.
- * If that fails, the built-in English labels stay.
+ * Loads the app's own labels for the time before the first sync, in the language of the user or the device. If that
+ * fails, the built-in English labels stay.
  */
 export async function loadLocalLabels(path: string): Promise<void> {
   const url = `${path}${getLanguageSuffix(getDeviceLanguage())}.json`;
@@ -31,10 +31,7 @@ function getDeviceLanguage(): string {
   return app.lang.getLanguage() || navigator.language || app.clientInfo.device.locale || '';
 }
 
-/**
- * Returns the suffix of the label file: "_fr_CA" for "fr_ca_quebec" if the configuration maps "fr_ca" to
- * "fr_CA".
- */
+/** Returns the suffix of the label file: "_fr_CA" for "fr_ca_quebec" if the configuration maps "fr_ca" to "fr_CA". */
 export function getLanguageSuffix(language: string): string {
   const { transMap } = app.config;
   let code = language.toLowerCase().replaceAll('-', '_');

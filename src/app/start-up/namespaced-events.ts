@@ -2,8 +2,8 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
 /**
- * When "app:sync" fires, also calls the listeners for "app:sync.something". These can be removed by that name
- * without affecting other listeners.
+ * When "app:sync" fires, also calls the listeners for "app:sync.something". These can be removed by that name without
+ * affecting other listeners.
  */
 export function callNamespacedListeners(name: string, ...args: unknown[]): void {
   for (const listenedName of getListenedNames()) {

@@ -7,8 +7,8 @@ import { reportInternalError } from './internal-error';
 const PANEL_DELAY = 300;
 
 /**
- * Updates everything that depends on the metadata. Runs after each sync, and at starts that need no sync. If
- * it fails, the user can still use the app, and the next start tries again.
+ * Updates everything that depends on the metadata. Runs after each sync, and at starts that need no sync. If it fails,
+ * the user can still use the app, and the next start tries again.
  */
 export async function onAppSyncComplete(): Promise<void> {
   logProd('Starting app synced');

@@ -20,10 +20,7 @@ export async function preloadDashboards(): Promise<void> {
   }
 }
 
-/**
- * Stores which PDF templates the server has published for the given modules, or for all modules if none are
- * given.
- */
+/** Stores which PDF templates the server has published for the given modules, or for all modules if none are given. */
 export async function preloadPdfTemplates(modules: string[] = []): Promise<void> {
   const known = Object.keys(app.metadata.getModules());
   const candidates = modules.length ? modules.filter((module) => known.includes(module)) : known;

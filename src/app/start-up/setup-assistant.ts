@@ -75,8 +75,8 @@ export class SetupAssistant {
   }
 
   /**
-   * Called when the app resumes. The user may have completed the current step elsewhere, for example in the
-   * phone's settings.
+   * Called when the app resumes. The user may have completed the current step elsewhere, for example in the phone's
+   * settings.
    */
   async resume(done: () => void): Promise<void> {
     this.#done = done;

@@ -5,8 +5,8 @@ import { hideSplashScreen } from '../device/splash-screen';
 import template from './start-failure.hbs';
 
 /**
- * Tells the user that the app can't start, and offers to try again. Services may be missing at this point, so
- * this only uses the built-in texts.
+ * Tells the user that the app can't start, and offers to try again. Services may be missing at this point, so this only
+ * uses the built-in texts.
  */
 export function showStartFailure(error: unknown): void {
   const page = document.querySelector('#tarvo') ?? document.body;

@@ -82,10 +82,7 @@ async function readLabels(): Promise<void> {
   if (app.isNative && app.config.transMap) await loadLocalLabels('strings/tarvo');
 }
 
-/**
- * When a single sign-on session has expired, clears the browser's storage so that the next sign-in starts
- * fresh.
- */
+/** When a single sign-on session has expired, clears the browser's storage so that the next sign-in starts fresh. */
 function followSignIn(): void {
   app.api.setRefreshTokenErrorCallback(() => {
     if (app.loginManager.getSetting('isSSO')) callNative('InAppBrowser', 'clearStorage').catch(() => {});

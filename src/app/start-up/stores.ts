@@ -11,9 +11,7 @@ export interface AppStores {
   filters?: SyncBucket;
 }
 
-/**
- * Opens the device's store: the phone's database or the browser's storage. The cache uses it from then on.
- */
+/** Opens the device's store: the phone's database or the browser's storage. The cache uses it from then on. */
 export async function initStores(): Promise<void> {
   const { appId, env } = app.config;
   app.tarvo.stores = {};
@@ -40,8 +38,8 @@ async function openCache(): Promise<void> {
 }
 
 /**
- * Called when another tab has changed the stored data. Asks a signed-in user to sync if the metadata is
- * outdated. Others load the new metadata when they sign in.
+ * Called when another tab has changed the stored data. Asks a signed-in user to sync if the metadata is outdated.
+ * Others load the new metadata when they sign in.
  */
 function noticeNews(): void {
   if (app.api.isAuthenticated() && app.metadata.isOutdated()) askForSync();

@@ -5,8 +5,8 @@ import { preloadDashboards, preloadPdfTemplates } from './preloads';
 import { startApp } from './start-app';
 
 /**
- * Updates everything that the server describes, then shows the first screen. Listeners of the sync events
- * show the progress and report failures.
+ * Updates everything that the server describes, then shows the first screen. Listeners of the sync events show the
+ * progress and report failures.
  */
 export async function syncApp(): Promise<void> {
   const { classList } = document.documentElement;

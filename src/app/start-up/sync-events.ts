@@ -50,10 +50,7 @@ function signInAgain(error: HttpError): void {
   app.error.handleInvalidGrantError(error);
 }
 
-/**
- * The sync stays active until the user answers. Otherwise another one could start and make the question
- * pointless.
- */
+/** The sync stays active until the user answers. Otherwise another one could start and make the question pointless. */
 async function offerRetry(): Promise<void> {
   const question = app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
     title: app.lang.get('ERR_GENERIC_TITLE'),

@@ -7,10 +7,7 @@ export interface BucketRows {
   write(key: string, text: string): Promise<void>;
   remove(key: string): Promise<void>;
   clear(): Promise<void>;
-  /**
-   * Calls back when another tab has changed a key or cleared the bucket. Missing on phones, which have no
-   * tabs.
-   */
+  /** Calls back when another tab has changed a key or cleared the bucket. Missing on phones, which have no tabs. */
   follow?(onChange: (key?: string) => void): void;
 }
 
@@ -58,8 +55,8 @@ export class MemoryBucket implements SyncBucket {
   }
 
   /**
-   * Loads the changes of another tab. Reads again if a local change happened in the meantime, because that
-   * one is newer.
+   * Loads the changes of another tab. Reads again if a local change happened in the meantime, because that one is
+   * newer.
    */
   async #reread(key?: string): Promise<void> {
     let changes: number;
@@ -107,8 +104,8 @@ export class MemoryBucket implements SyncBucket {
   }
 
   /**
-   * The caller doesn't wait for the store. If writing fails, the value lasts until the app closes, and the
-   * error is logged.
+   * The caller doesn't wait for the store. If writing fails, the value lasts until the app closes, and the error is
+   * logged.
    */
   #follow(written: Promise<void>, key: string): void {
     this.#changes += 1;

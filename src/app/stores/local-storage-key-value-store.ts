@@ -5,8 +5,8 @@ import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-s
 const ENTRIES = 'entries';
 
 /**
- * Stores the buckets in the browser, all in one object store with keys of the form "<bucket>:<key>". Uses
- * IndexedDB, because the server's metadata is too large for `localStorage`.
+ * Stores the buckets in the browser, all in one object store with keys of the form "<bucket>:<key>". Uses IndexedDB,
+ * because the server's metadata is too large for `localStorage`.
  */
 export class LocalStorageKeyValueStore extends KeyValueStore {
   #database?: IDBDatabase;

@@ -3,8 +3,7 @@ import { BrowserStore } from '../../framework/cache/browser-store';
 import type { SyncBucket } from './bucket';
 
 /**
- * Moves stored data to a new bucket. Moves the data from `localStorage` once, and the data of the old bucket
- * each time.
+ * Moves stored data to a new bucket. Moves the data from `localStorage` once, and the data of the old bucket each time.
  */
 export function migrateKeyValueStore(newBucket: SyncBucket, oldBucket: SyncBucket): void {
   const prefix = `${app.config.env}:${app.config.appId}:`;

@@ -49,8 +49,8 @@ interface Place<Store extends StoreName, Name> {
 }
 
 /**
- * Named settings that survive a restart. Each store is one entry of the cache. Most are deleted when another
- * user signs in. To keep a setting per user, call `app.loginManager.setSetting`.
+ * Named settings that survive a restart. Each store is one entry of the cache. Most are deleted when another user signs
+ * in. To keep a setting per user, call `app.loginManager.setSetting`.
  */
 export class SettingsStore {
   readonly Stores = Stores;

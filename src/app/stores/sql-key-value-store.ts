@@ -31,8 +31,8 @@ interface WaitingStatement {
 }
 
 /**
- * Runs statements in order. A transaction is slow, so statements that arrive while another one runs are
- * combined into the next.
+ * Runs statements in order. A transaction is slow, so statements that arrive while another one runs are combined into
+ * the next.
  */
 class StatementQueue {
   readonly #database: SqlDatabase;

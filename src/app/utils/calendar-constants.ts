@@ -9,8 +9,8 @@ export const calendarConstants = {
   CalendarTypes: { MAIN: 'main' },
   CalendarFilters: { MY: 'my_calendars', OTHER: 'other_calendars' },
   /**
-   * Tasks without a start time begin this many minutes after their due date. The value is negative, so they
-   * begin before it.
+   * Tasks without a start time begin this many minutes after their due date. The value is negative, so they begin
+   * before it.
    */
   TaskStartShift: -15,
 } as const;

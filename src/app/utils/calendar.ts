@@ -68,8 +68,8 @@ function pastelColor(text: string): string {
 }
 
 /**
- * Returns the start of the day that is `count` days later. That isn't always midnight: some clock changes
- * skip the first hour.
+ * Returns the start of the day that is `count` days later. That isn't always midnight: some clock changes skip the
+ * first hour.
  */
 function addDays(date: ConfigType, count: number): Dayjs {
   return dayjs(date).add(count, 'day').startOf('day');
@@ -84,10 +84,7 @@ function writeDay(day: Dayjs, englishFormat: string, parts?: Intl.DateTimeFormat
     .toLocaleDateString(language, { weekday: 'long', month: 'long', day: 'numeric', ...parts });
 }
 
-/**
- * Returns the start of an activity, if known. Tasks without a start time are shown shortly before they are
- * due.
- */
+/** Returns the start of an activity, if known. Tasks without a start time are shown shortly before they are due. */
 function getActivityStart({ _module, date_start, date_end }: Activity): Dayjs | undefined {
   const isDue = !date_start && _module === 'Tasks' && date_end;
   const start = isDue
@@ -96,10 +93,7 @@ function getActivityStart({ _module, date_start, date_end }: Activity): Dayjs | 
   return start.isValid() ? start : undefined;
 }
 
-/**
- * Groups activities by the days of a period. Also returns the number of days between the earliest date and
- * the end.
- */
+/** Groups activities by the days of a period. Also returns the number of days between the earliest date and the end. */
 function convertToListRecords<Item extends Activity>(
   start: ConfigType,
   end: ConfigType,
@@ -124,8 +118,8 @@ function convertToListRecords<Item extends Activity>(
 }
 
 /**
- * Returns the day on which an activity is listed, usually its start. Tasks without a start, or that began
- * before the period, are listed on their due date.
+ * Returns the day on which an activity is listed, usually its start. Tasks without a start, or that began before the
+ * period, are listed on their due date.
  */
 function getDay({ _module, date_start, date_end }: Activity, firstDay: Dayjs): number | undefined {
   const isTask = _module === 'Tasks';

@@ -6,9 +6,7 @@ const Access = { GRANTED: 0, DENIED: 1, PENDING: 2, UNKNOWN: 3 } as const;
 
 let isWarningShown = false;
 
-/**
- * Returns whether the app may use the camera. If the user has denied access, explains once how to allow it.
- */
+/** Returns whether the app may use the camera. If the user has denied access, explains once how to allow it. */
 async function checkCameraAccess(): Promise<boolean> {
   if (!hasNativeBridge()) return true;
   const access = await new Promise<number>((resolve, reject) => {

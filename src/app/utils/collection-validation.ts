@@ -10,8 +10,8 @@ type FieldChoice = (string | FieldDefinition)[] | undefined;
 export type FieldsToCheck = Record<string, FieldChoice> | ((record: Bean) => FieldChoice);
 
 /**
- * Extends the validation of a record to the records in its collection fields. Validates all of them in
- * sequence, even after an error, so that each can show its own errors.
+ * Extends the validation of a record to the records in its collection fields. Validates all of them in sequence, even
+ * after an error, so that each can show its own errors.
  */
 export function addCollectionFieldValidator(record: Bean, fieldsToCheck: FieldsToCheck = {}): void {
   record.addValidationTask('tarvo_collection_field', async (fields, errors, next) => {

@@ -6,8 +6,8 @@ import { scaleImage } from './resize-image';
 const SCALABLE = /^image\/(avif|bmp|gif|heic|jpeg|png|webp)$/;
 
 /**
- * Scales a picture according to the user's setting. At the best quality the picture stays unchanged, unless
- * other devices can't show its format.
+ * Scales a picture according to the user's setting. At the best quality the picture stays unchanged, unless other
+ * devices can't show its format.
  */
 export async function compressPicture(
   picture: FileContent,

@@ -1,16 +1,16 @@
 import { app } from '../../framework/app';
 
 /**
- * Returns whether requests can reach the server. False if there is no connection or the user has chosen to
- * work offline.
+ * Returns whether requests can reach the server. False if there is no connection or the user has chosen to work
+ * offline.
  */
 export function isOnline(): boolean {
   return !['unknown', 'none'].includes(app.network.type) && !app.offline?.explicitlyOffline;
 }
 
 /**
- * Request parameters for reading single values of a record. The device may only have some of its fields, so
- * the server is asked first. The device answers if the server can't be reached.
+ * Request parameters for reading single values of a record. The device may only have some of its fields, so the server
+ * is asked first. The device answers if the server can't be reached.
  */
 export function askServerFirst(): Record<string, boolean> {
   return app.offlineEnabled ? { isServerFirst: true } : {};

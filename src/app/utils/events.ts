@@ -15,9 +15,7 @@ export function buildActionHandlerName(name: string): string {
   return `on${name.split(':').map(capitalize).join('')}`;
 }
 
-/**
- * Copies an event map. Handlers whose key starts with the prefix pass their result through the interceptor.
- */
+/** Copies an event map. Handlers whose key starts with the prefix pass their result through the interceptor. */
 export function injectEventInterceptor<Entry>(
   events: EventMap<Entry>,
   prefix: string,

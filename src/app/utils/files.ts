@@ -33,10 +33,7 @@ export function readMimeType({ type }: Blob): string {
   return type === 'image/heif' ? 'image/heic' : type;
 }
 
-/**
- * Returns "image" for "image/png" if one of the patterns matches, such as "image/*". Returns null if none
- * does.
- */
+/** Returns "image" for "image/png" if one of the patterns matches, such as "image/*". Returns null if none does. */
 export function getFileType(mimeType: string, accepted: string[] = ['*/*']): string | null {
   const parts = mimeType.split('/');
   const isAccepted = accepted.some((pattern) =>

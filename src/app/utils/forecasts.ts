@@ -14,8 +14,7 @@ export function getForecastModule(): string {
 }
 
 /**
- * Returns whether forecasts are set up: there are stages for won and lost deals, and the list of stages
- * includes them.
+ * Returns whether forecasts are set up: there are stages for won and lost deals, and the list of stages includes them.
  */
 export function isForecastConfigValid(): boolean {
   const { sales_stage_won: won, sales_stage_lost: lost } = getConfig();

@@ -8,8 +8,8 @@ const WHOLE_SCREEN_ENTRIES = /(?:,\s*)?(?:viewport-fit=cover|\bheight=\d+)/g;
 let listening: AbortController | undefined;
 
 /**
- * On an iPhone, the keyboard covers the lower part of the page, and the page scrolls when a text input has
- * the focus. While this fix is on, the input fills the space above the keyboard and the page doesn't scroll.
+ * On an iPhone, the keyboard covers the lower part of the page, and the page scrolls when a text input has the focus.
+ * While this fix is on, the input fills the space above the keyboard and the page doesn't scroll.
  */
 export function toggleKeyboardOverlayFix({
   isEnabled,

@@ -14,10 +14,7 @@ interface StateRequest {
   data?: StateValues;
 }
 
-/**
- * The state in which the user left reports and lists. Stored on the server, so that it is the same on every
- * device.
- */
+/** The state in which the user left reports and lists. Stored on the server, so that it is the same on every device. */
 export const lastState = {
   fetch({ platform = 'mobile', data }: StateRequest = {}): Promise<unknown> {
     if (!isKeptApart(platform)) return send(platform, data);

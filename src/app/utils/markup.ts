@@ -4,7 +4,7 @@ import { urlHasProtocolRegExp } from '../../framework/utils/urls';
 
 interface TextOptions {
   stringToTransform: string;
-  /** Keeps the characters of web addresses, so that links are still recognized. */
+  /** Has no effect. Links are also recognized in escaped text. */
   allowUrlChars?: boolean;
 }
 

@@ -57,7 +57,7 @@ function findQuickSearchFields(module: string): SearchField[] {
     groups.filter((group) => group.quicksearch_field),
     getPriority,
   );
-  // The metadata of the server uses this name.
+  // The server sends the fields in this format.
   return getPriority(best) > 0 ? (best?.quicksearch_field as SearchField[]) : [];
 }
 

@@ -1,7 +1,4 @@
-/**
- * Values of a query by name. The query comes from outside, so the object has no prototype that a name could
- * change.
- */
+/** Values of a query by name. The query comes from outside, so the object has no prototype that a name could change. */
 export interface QueryRecord {
   [name: string]: string | QueryRecord | undefined;
 }

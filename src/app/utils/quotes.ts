@@ -3,9 +3,7 @@ import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Model } from '../../framework/records/model';
 
-/**
- * A discount is either an amount or a percentage. The user first chooses which one, then enters the number.
- */
+/** A discount is either an amount or a percentage. The user first chooses which one, then enters the number. */
 const DISCOUNT_TYPES = ['discount-select', 'discount'];
 
 /** Returns the columns of a quote's line items. */

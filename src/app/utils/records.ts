@@ -6,8 +6,7 @@ import { getChangedProps } from '../../framework/utils';
 import { isOnline } from './connection';
 
 /**
- * Removes a record that no longer exists on the server from all screens. Acts like a deletion, but sends no
- * request.
+ * Removes a record that no longer exists on the server from all screens. Acts like a deletion, but sends no request.
  */
 export function forgetRecord(record: TarvoBean): void {
   record.destroy({ endpoint: answerWith({}), wait: true, backgroundSync: true });

@@ -16,10 +16,7 @@ async function drawPicture(width: number, height: number): Promise<Blob> {
   return canvas.convertToBlob({ type: 'image/png' });
 }
 
-/**
- * Returns the size of the picture and the approximate colors of its corners: top left, top right, bottom
- * left.
- */
+/** Returns the size of the picture and the approximate colors of its corners: top left, top right, bottom left. */
 async function look(picture: ArrayBuffer) {
   const bitmap = await createImageBitmap(new Blob([picture], { type: 'image/jpeg' }));
   const { width, height } = bitmap;

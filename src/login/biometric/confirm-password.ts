@@ -8,8 +8,8 @@ const PASSWORD_STYLE = 3;
 const ENABLE_BUTTON = 2;
 
 /**
- * Asks for the password until it is correct. Returns nothing if the user cancels. Too many wrong attempts
- * sign the user out.
+ * Asks for the password until it is correct. Returns nothing if the user cancels. Too many wrong attempts sign the user
+ * out.
  */
 export async function confirmPassword(): Promise<string | undefined> {
   for (let attempt = 0; attempt < app.config.localSecurity.maxAllowedPasswordAttempt; attempt++) {

@@ -117,16 +117,12 @@ export class LocalSecurityManager {
     return this.isTouchIdForLoginSetup() && !this.#isForbiddenOnLogin;
   }
 
-  /**
-   * Verifies the user's fingerprint or face and returns the stored password. Returns nothing if that fails.
-   */
+  /** Verifies the user's fingerprint or face and returns the stored password. Returns nothing if that fails. */
   performTouchId(userName: string): Promise<string | undefined> {
     return releasePassword(userName);
   }
 
-  /**
-   * Asks for the user's consent and password. Returns true if the user agrees and the password is correct.
-   */
+  /** Asks for the user's consent and password. Returns true if the user agrees and the password is correct. */
   async performTouchIdSetup(): Promise<boolean> {
     if (!(await this.#askConsent())) return false;
     this.#heldPassword = await confirmPassword();

@@ -18,8 +18,8 @@ export function forgetCredentials(): void {
 }
 
 /**
- * Returns the stored password after the phone has verified the user's fingerprint or face. Only returns it
- * for the server where it was entered.
+ * Returns the stored password after the phone has verified the user's fingerprint or face. Only returns it for the
+ * server where it was entered.
  */
 export async function releasePassword(userName: string): Promise<string | undefined> {
   const { keychain } = app;

@@ -10,8 +10,8 @@ export async function enterWith(tokens: unknown): Promise<boolean> {
 }
 
 /**
- * Continues as after any other sign-in. Compares the user's name with the previous one, because another
- * user's settings must be deleted. If the server doesn't return the name, treats the user as a new one.
+ * Continues as after any other sign-in. Compares the user's name with the previous one, because another user's settings
+ * must be deleted. If the server doesn't return the name, treats the user as a new one.
  */
 export async function enter(): Promise<void> {
   const loginName = await readUserName();

@@ -27,8 +27,8 @@ const NOT_SIGNED_IN: ServerCheck = { problems: ['NOT_SIGNED_IN'] };
 const HANDOVER_TIME = 600;
 
 /**
- * Opens the identity service of the server on the login screen, so that the user can sign in. Returns nothing
- * if the server doesn't have one. The tokens may arrive after this has resolved.
+ * Opens the identity service of the server on the login screen, so that the user can sign in. Returns nothing if the
+ * server doesn't have one. The tokens may arrive after this has resolved.
  */
 export async function signInAtIdentityService(): Promise<ServerCheck | undefined> {
   logProd('Checking whether the server supports IDM login.');

@@ -5,8 +5,8 @@ import { callNative } from '../../plugins/native-bridge';
 import type { PageOptions } from '../../plugins/platform-calls';
 
 /**
- * Shows a page in the in-app browser until the user closes it. Returns the last address if the options ask
- * for it. Throws an error if the page can't be shown.
+ * Shows a page in the in-app browser until the user closes it. Returns the last address if the options ask for it.
+ * Throws an error if the page can't be shown.
  */
 export function showPage(url: string, options: Partial<PageOptions>): Promise<string | undefined> {
   return new Promise((resolve, reject) => {

@@ -10,10 +10,7 @@ import { clearStorage, showPage } from './in-app-browser';
 
 declare global {
   interface Window {
-    /**
-     * Called by the in-app browser when the user has signed in on the server's page, or the sign-in has
-     * failed.
-     */
+    /** Called by the in-app browser when the user has signed in on the server's page, or the sign-in has failed. */
     externalLoginComplete?: (tokens?: unknown, error?: unknown) => void;
   }
 }

@@ -64,8 +64,7 @@ export class NpsManager {
   }
 
   /**
-   * Starts counting at the first sign-in. After an update, restarts the count for users who have never given
-   * a rating.
+   * Starts counting at the first sign-in. After an update, restarts the count for users who have never given a rating.
    */
   #onLogin = (): void => {
     const { kAttemptIndex, kLastFeedbackSubmitDate } = app.loginManager.getSetting();

@@ -70,8 +70,8 @@ export class LoginSettingsView extends StaticView {
   }
 
   /**
-   * The address to show in the form. An address that came with the app isn't in `loginUrl`, because the user
-   * didn't type it.
+   * The address to show in the form. An address that came with the app isn't in `loginUrl`, because the user didn't
+   * type it.
    */
   get serverUrl(): string {
     return this.settings.loginUrl || this.settings.siteUrl || '';

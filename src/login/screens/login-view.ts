@@ -66,9 +66,8 @@ export class LoginView extends LoginSettingsView {
   }
 
   /**
-   * Shows the form for the server, because only the server knows whether it uses an identity service. A
-   * server that came with the app is confirmed each time, one from a link or a profile only before the first
-   * sign-in.
+   * Shows the form for the server, because only the server knows whether it uses an identity service. A server that
+   * came with the app is confirmed each time, one from a link or a profile only before the first sign-in.
    */
   get showLoginSettingsSection(): boolean {
     if (!app.isNative || this.firstLaunch) return this.firstLaunch;
@@ -147,10 +146,7 @@ export class LoginView extends LoginSettingsView {
     });
   }
 
-  /**
-   * A link may have changed the server. The new server must not get a password typed for the one on the
-   * screen.
-   */
+  /** A link may have changed the server. The new server must not get a password typed for the one on the screen. */
   #isServerShown(): boolean {
     const isShown = app.loginManager.getTempSetting().siteUrl === this.settings.siteUrl;
     if (!isShown) this.render();
