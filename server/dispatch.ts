@@ -7,8 +7,8 @@ import type { MetadataSource } from './metadata/metadata-source.ts';
 import { openRoutes, recordRoutes, userRoutes } from './routes.ts';
 
 /**
- * Finds the endpoint for a request, checks whether its client may call it, and returns what it answers. `beforePart`
- * runs before each part of a request that holds several.
+ * Finds the endpoint for a request, checks whether the client may call it, and returns its answer. `beforePart` runs
+ * before each part of a bulk request.
  */
 export function dispatch(
   crm: Crm,
@@ -38,7 +38,7 @@ export function dispatch(
   });
 }
 
-/** The path behind the version: `/rest/v11_20/Accounts/1` is `Accounts/1`. Every version gets the same answers. */
+/** The path behind the version: `/rest/v11_20/Accounts/1` is `Accounts/1`. All versions get the same answers. */
 export function pathInApi(path: string): string {
   const [, rest] = /^\/rest\/v\d+(?:_\d+)?\/(.+?)\/?$/.exec(path) ?? [];
   if (rest === undefined) throw new ApiError('not_found', 'There is no such address');

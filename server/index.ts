@@ -19,17 +19,17 @@ export type { Fault } from './control/faults.ts';
 export { type ListeningServer, listen } from './listen.ts';
 
 export interface SampleServerOptions extends SampleOptions {
-  /** Records to begin with in place of the built-in ones. */
+  /** Replaces the built-in records. */
   data?: SampleData;
-  /** The key of an account at the service that draws maps; without one clients show no maps. */
+  /** The key for the map service. Without it, clients don't show maps. */
   mapsKey?: string;
-  /** Where people sign in: by name and password in the app, on a page of the server, or at an identity service. */
+  /** Where users sign in: by name and password in the app, on a page of the server, or at an identity service. */
   signIn?: 'password' | 'page' | 'identity';
-  /** The version that the server reports; clients choose their REST version by it. */
+  /** The version that the server reports. Clients choose their REST version by it. */
   serverVersion?: string;
-  /** Forecasts are not set up. */
+  /** Turns forecasts off. */
   withoutForecasts?: boolean;
-  /** Clients may keep records on their devices. */
+  /** Whether clients may store records on their devices. */
   offline?: boolean;
   /** The edition that the server reports. */
   edition?: string;
@@ -39,7 +39,7 @@ export interface SampleServerOptions extends SampleOptions {
   refreshTokenLife?: number;
 }
 
-/** A part of a bulk request can be late or refused. Its connection is that of the whole request: it can't be cut. */
+/** A part of a bulk request can be delayed or refused. Its connection can't be cut, because all parts share it. */
 async function meetInBulk(faults: Faults, { method, path }: ApiRequest): Promise<void> {
   const { delay, status, body } = faults.meet(method, pathInApi(path)) ?? {};
   if (delay) await sleep(delay);
@@ -47,7 +47,9 @@ async function meetInBulk(faults: Faults, { method, path }: ApiRequest): Promise
 }
 
 export interface SampleServer {
-  /** Answers `/rest/*`, `/_sample/*` and the services beside them; anything else goes to `next`, or is not found without one. */
+  /**
+   * Answers `/rest/*`, `/_sample/*` and the other services. Passes other requests to `next`, or answers "not found".
+   */
   handle(request: IncomingMessage, response: ServerResponse, next?: () => void): void;
 }
 
@@ -66,7 +68,7 @@ async function startIdentityService(crm: Crm, issuer: string, tokenLife: number)
   return createIdentityService(issuer, accounts, tokenLife);
 }
 
-/** Makes a CRM server over sample data in memory. It listens to no port by itself: see `listen`. */
+/** Creates a CRM server with sample data in memory. To let it listen on a port, call `listen`. */
 export function createSampleServer(options: SampleServerOptions = {}): SampleServer {
   const { serverVersion = '13.1.0', edition = 'GOLB', withoutForecasts = false, offline, ...rest } = options;
   const { accessTokenLife = HOUR, refreshTokenLife = 14 * 24 * HOUR } = options;
@@ -96,7 +98,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       const answer = await dispatch(crm, metadata, request, (part) => meetInBulk(faults, part));
       if (!fault?.drop) sendAnswer(response, answer);
     } finally {
-      // The news of a refusal can get lost as well.
+      // An error answer can get lost on the way, too.
       if (fault?.drop) message.socket.destroy();
     }
   }
@@ -106,7 +108,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     metadata.addField(module, field);
   }
 
-  /** Lets tests and developers steer the server itself. */
+  /** Lets tests and developers control the server. */
   async function answerControl(message: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method, path } = readHead(message);
     const action = `${method} ${path.replace('/_sample/', '')}`;
@@ -143,7 +145,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
 
   let identityService: Promise<Handler> | undefined;
 
-  /** The service has to know its own address, which the first request tells. */
+  /** The service needs its own address, which it learns from the first request. */
   async function answerIdentity(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const issuer = `http://${request.headers.host}${IDENTITY}`;
     identityService ??= startIdentityService(crm, issuer, accessTokenLife);
@@ -167,7 +169,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
       const [, answer] = areas.find(([path]) => request.url?.startsWith(path)) ?? [];
       if (answer) {
         answer(request, response).catch((error) => {
-          // A client that hung up needs no answer, and one half-way through an answer can take no other.
+          // Don't answer if the client has closed the connection, or if part of an answer was already sent.
           if (response.headersSent) response.destroy();
           else if (!response.destroyed) sendError(response, error);
         });

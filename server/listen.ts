@@ -3,20 +3,20 @@ import type { AddressInfo } from 'node:net';
 import type { SampleServer } from './index.ts';
 
 export interface ListeningServer {
-  /** Where the server answers, without a slash at the end. */
+  /** The address of the server, without a slash at the end. */
   url: string;
-  /** Stops listening and cuts the connections that are still open. */
+  /** Stops listening, and cuts the connections that are still open. */
   close(): Promise<void>;
 }
 
-/** Lets a sample server answer on a port of this machine; on a free one when none is given. */
+/** Starts a sample server on a port of this machine; by default on a free one. */
 export async function listen(server: SampleServer, port = 0): Promise<ListeningServer> {
   const http = createServer((request, response) => server.handle(request, response));
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject);
     http.listen(port, '127.0.0.1', resolve);
   });
-  // A server that listens to a port, not to a pipe, has an address with a port.
+  // A server that listens on a port, not on a pipe, has an address object.
   const address = http.address() as AddressInfo;
   return {
     url: `http://127.0.0.1:${address.port}`,

@@ -10,50 +10,50 @@ import type { Dependency } from './metadata/field-dependencies.ts';
 
 export type Language = 'en_us' | 'de_DE';
 
-/** One text in every language of the sample server. */
+/** A text in every language of the sample server. */
 export type Texts = Record<Language, string>;
 
 type AddedByServer = 'name' | 'vname' | 'label' | 'type';
 
 /**
- * A field of a module. The server adds the name from its key and a label key from its label;
- * everything else goes to the client as it stands here.
+ * A field of a module. The server adds the name from its key, and a label key for its label. Everything else is sent to
+ * clients unchanged.
  */
 export type SampleField = {
   [Member in keyof FieldDefinition as Exclude<Member, AddedByServer>]: FieldDefinition[Member];
 } & { type: string; label: Texts };
 
-/** What a module of the sample server has. One file a module, in `modules/`, listed in `modules/index.ts`. */
+/** A module of the sample server. Each has its own file in `modules/`, and a row in `modules/index.ts`. */
 export interface ModuleDefinition {
   name: string;
   singular: Texts;
   plural: Texts;
   fields: Record<string, SampleField>;
-  /** View name to its metadata: "list", "detail", "edit" and whatever else the module has. */
+  /** View name to its metadata: "list", "detail", "edit" and any others. */
   views: Record<string, ViewMetadata>;
-  /** Related records shown under a record, in order: the link fields. */
+  /** The link fields whose records are shown under a record, in order. */
   subpanels: string[];
-  /** Layouts beyond the subpanels, by name: "convert-main" of leads, for example. */
+  /** Other layouts by name, for example "convert-main" of leads. */
   layouts?: Record<string, LayoutMetadata>;
-  /** Quick-search fields, ready-made filters and what else the module says about filtering. */
+  /** Search fields, ready-made filters, and other filter settings. */
   filters?: FilterMetadata;
-  /** Labels beyond those of fields: label key to its texts. */
+  /** Labels other than those of fields: label key to its texts. */
   labels?: Record<string, Texts>;
-  /** Flags and settings sent with the module as they stand: `color`, `favoritesEnabled`, `config` and so on. */
+  /** Flags and settings that are sent with the module unchanged: `color`, `favoritesEnabled`, `config` and so on. */
   settings?: Record<string, unknown>;
-  /** Rules for forms beyond those that follow from the fields. */
+  /** Form rules in addition to those that result from the fields. */
   dependencies?: Dependency[];
-  /** Shown as a tab in the main menu; true when not given. */
+  /** Whether the main menu shows the module; true by default. */
   tab?: boolean;
-  /** Has screens of its own; as `tab` when not given. */
+  /** Whether the module has its own screens; the same as `tab` by default. */
   visible?: boolean;
-  /** Phones know this module by themselves: it is left out of the metadata. */
+  /** Clients already know this module, so it isn't part of the metadata. */
   isBuiltIn?: boolean;
-  /** Only who made a record sees it. */
+  /** Users only see the records that they have created. */
   isPrivate?: boolean;
 }
 
-/** A relationship between two modules; many-to-many ones keep their pairs in the sample data. */
+/** A relationship between two modules. The pairs of many-to-many relationships are in the sample data. */
 export type SampleRelationship = Relationship & {
   relationship_type: 'one-to-many' | 'many-to-many' | 'one-to-one';
 };
@@ -62,9 +62,9 @@ export type SampleRelationship = Relationship & {
 export type SampleList = Record<Language, ListStrings>;
 
 /**
- * The stored values of a record, by field. Beside them it may carry `_acl` (what nobody but administrators may do
- * with this record: `{ edit: 'no', fields: { name: { write: 'no' } } }`), `_erased_fields` and `locked_fields`.
- * `my_favorite` and `following` count for every user at first.
+ * The stored values of a record, by field. It can also have `_acl` (limits for all users except administrators: `{
+ * edit: 'no', fields: { name: { write: 'no' } } }`), `_erased_fields` and `locked_fields`. At first, `my_favorite` and
+ * `following` apply to all users.
  */
 export interface SampleRecord {
   id: string;
@@ -81,7 +81,7 @@ export interface SampleFile {
   content: string | Uint8Array;
 }
 
-/** The first data of the server, made from a fixed seed. */
+/** The initial data of the server, created from a fixed seed. */
 export interface SampleData {
   /** Module name to its records. */
   records: Record<string, SampleRecord[]>;
@@ -91,8 +91,8 @@ export interface SampleData {
 }
 
 export interface SampleOptions {
-  /** Makes 10,000 contacts and 5,000 opportunities in place of hundreds. */
+  /** Creates 10,000 contacts and 5,000 opportunities instead of hundreds. */
   large?: boolean;
-  /** The moment around which the data lies; now when not given. */
+  /** The date that all other dates are based on; now by default. */
   now?: Date;
 }

@@ -30,11 +30,11 @@ import * as signOn from './endpoints/sign-on.ts';
 import { listActivitiesOf, readFeed, showCanteenMenu } from './endpoints/stream.ts';
 
 /*
- * Every endpoint is a row here and a function in `endpoints/`. Paths follow `/rest/v<version>/`; the first row that
- * fits answers, so rows with fixed words stand above those that take anything in the same place.
+ * Every endpoint is a row here and a function in `endpoints/`. Paths begin after `/rest/v<version>/`. The first
+ * matching row answers, so put rows with fixed words above rows with a parameter in the same place.
  */
 
-/** Answered to anyone. */
+/** For everyone, without signing in. */
 export const openRoutes: OpenRoute[] = [
   ['POST', 'oauth2/token', session.grantTokens],
   ['POST', 'oauth2/logout', session.signOut],
@@ -49,7 +49,7 @@ export const openRoutes: OpenRoute[] = [
   ['POST', 'signing/:id', envelopes.showSigningPage],
 ];
 
-/** Answered to whoever is signed in, however old the metadata of their client is: this is how it catches up. */
+/** For all signed-in users, even if their client's metadata is outdated: this is how it updates. */
 export const userRoutes: UserRoute[] = [
   ['GET', 'ping', session.ping],
   ['GET', 'ping/whattimeisit', session.tellTime],
@@ -68,7 +68,7 @@ export const userRoutes: UserRoute[] = [
   ['POST', 'bulk', answerBulk],
 ];
 
-/** Answered to clients whose metadata and preferences are the present ones. */
+/** Only for clients with current metadata and preferences. */
 export const recordRoutes: UserRoute[] = [
   ['GET', 'recent', listRecent],
   ['GET', 'Recents', listRecent],

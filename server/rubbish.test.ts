@@ -37,7 +37,7 @@ it.each<[name: string, line: string, body: unknown, status: number]>([
     expect(answer.body).toMatchObject({ error: expect.any(String), error_message: expect.any(String) });
 });
 
-it('members that reach for the prototype change nobody else', async () => {
+it('members with names like "__proto__" do not change other objects', async () => {
   const body = '{"name":"Odd","__proto__":{"deleted":true},"constructor":{"prototype":{"deleted":true}}}';
   expect((await max.send('POST Accounts', { body })).status).toBe(200);
   expect((await max.send('GET Accounts?filter[__proto__][deleted]=1&')).status).toBe(422);
@@ -45,7 +45,7 @@ it('members that reach for the prototype change nobody else', async () => {
   expect((await max.send('GET Accounts/bakery')).body).not.toHaveProperty('deleted');
 });
 
-it('a client that hangs up in the middle of a request does no harm', async () => {
+it('the server keeps running when a client disconnects during a request', async () => {
   const { port } = new URL(server.url);
   const socket = connect(Number(port), '127.0.0.1');
   socket.write('POST /rest/v10/Accounts HTTP/1.1\r\nHost: x\r\nContent-Length: 100\r\n\r\n{"name"');
@@ -54,7 +54,7 @@ it('a client that hangs up in the middle of a request does no harm', async () =>
   expect((await max.send('GET ping')).status).toBe(200);
 });
 
-it('addresses outside the server are left to others', async () => {
+it('requests for other addresses are passed on', async () => {
   expect((await fetch(`${server.url}/index.html`)).status).toBe(404);
   expect((await fetch(`${server.url}/rest/`)).status).toBe(404);
 });

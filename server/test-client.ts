@@ -3,7 +3,7 @@ import type { SampleRecord } from './module-definition.ts';
 
 export interface TestAnswer {
   status: number;
-  // biome-ignore lint/suspicious/noExplicitAny: tests look at answers of many shapes
+  // biome-ignore lint/suspicious/noExplicitAny: tests read answers of many shapes
   body: any;
   headers: Headers;
 }
@@ -14,7 +14,7 @@ export interface TestRequest {
   headers?: Record<string, string>;
 }
 
-/** One signed-in user, or nobody. `send('GET Accounts/1')` is a whole request. */
+/** A client, signed in or not. `send('GET Accounts/1')` sends a whole request. */
 export class TestClient {
   readonly #base: string;
   readonly tokens: Record<string, string>;
@@ -42,7 +42,7 @@ export class TestClient {
     return { status: response.status, body: answer, headers: response.headers };
   }
 
-  /** The ids in a list answer. */
+  /** The ids in the answer for a list. */
   async ids(line: string, query: Record<string, unknown> = {}): Promise<string[]> {
     const { body } = await this.send(line, { query });
     return body.records?.map(({ id }: SampleRecord) => id) ?? body;
@@ -62,7 +62,7 @@ export async function startServer(options: SampleServerOptions = {}) {
   };
 }
 
-/** Signs in to a running server. The password of every user is the name. */
+/** Signs in to a running server. Every user has their name as password. */
 export async function signInAt(url: string, name: string): Promise<TestClient> {
   const base = `${url}/rest/v11_20`;
   const body = { grant_type: 'password', username: name, password: name };
@@ -71,7 +71,7 @@ export async function signInAt(url: string, name: string): Promise<TestClient> {
 
 export type TestServer = Awaited<ReturnType<typeof startServer>>;
 
-/** Writes lists and objects in brackets, as clients do. */
+/** Writes lists and objects with brackets, as clients do. */
 function encode(value: unknown, name = ''): string {
   if (typeof value !== 'object' || value === null) {
     return `${encodeURIComponent(name)}=${encodeURIComponent(String(value ?? ''))}`;

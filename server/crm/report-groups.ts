@@ -20,7 +20,7 @@ type Place = [rank: string | number, label: string];
 const DAY = 24 * 60 * 60 * 1000;
 const LOCALES: Record<Language, string> = { en_us: 'en-GB', de_DE: 'de-DE' };
 
-/** The ids of periods, in the format that clients send back. */
+/** The id of each period, as clients send it back, and its label. */
 const PERIODS: Record<NonNullable<Grouping['column_function']>, (day: Date, locale: string) => Place> = {
   day: (day) => [isoDay(day), isoDay(day)],
   week: (day) => {

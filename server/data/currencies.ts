@@ -1,6 +1,6 @@
 import type { Currency } from '../../src/framework/metadata/metadata-types.ts';
 
-/** The currencies of deals by id. "-99" is the one that the company counts in. */
+/** The currencies of deals, by id. "-99" is the company's own currency. */
 export const currencies = {
   '-99': { name: 'Euro', symbol: '€', iso4217: 'EUR', conversion_rate: 1, status: 'Active' },
   gbp: { name: 'British pound', symbol: '£', iso4217: 'GBP', conversion_rate: 0.86, status: 'Active' },
@@ -13,7 +13,7 @@ export const currencies = {
 
 export type CurrencyId = keyof typeof currencies;
 
-/** An amount in euros as a whole amount of another currency. */
+/** Converts euros to a whole amount in another currency. */
 export function convert(euros: number, currency: CurrencyId): number {
   return Math.round(euros * currencies[currency].conversion_rate);
 }

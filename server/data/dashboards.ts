@@ -1,7 +1,7 @@
 import type { World } from './records/world.ts';
 import { reports } from './reports.ts';
 
-/** A dashlet by its type and settings, as servers keep it. */
+/** A dashlet with its type and settings, in the server's format. */
 interface Dashlet {
   id?: string;
   view: { type: string; label: string; [setting: string]: unknown };
@@ -23,7 +23,7 @@ const drives = (): Dashlet[] => [
   simple('cloud-drive', 'LBL_DASHLET_DROPBOX', { drive_type: 'dropbox' }),
 ];
 
-/** The day: what is to do, and how the quarter goes. */
+/** The day's work, and the state of the quarter. */
 const home: Dashlet[] = [
   simple('planned-activities', 'LBL_DASHLET_PLANNED', { limit: '10', date: 'today', visibility: 'user' }),
   simple('active-tasks', 'LBL_DASHLET_TASKS', { limit: '10', visibility: 'user' }),
@@ -45,14 +45,14 @@ const home: Dashlet[] = [
   simple('webpage', 'LBL_DASHLET_WEBPAGE', { url: '/rest/v10/pages/canteen', limit: '30' }),
 ];
 
-/** Charts whose bars stand on each other go by another name in the settings of dashlets. */
+/** Charts with stacked bars have different names in the settings of dashlets. */
 const STACKED_CHARTS: Record<string, string> = {
   'bar chart': 'vBarF',
   'stacked group by chart': 'vBarF',
   'horizontal bar chart': 'hBarF',
 };
 
-/** Every saved report: as a chart alone, and as a chart with its table. */
+/** Two dashlets for each saved report: only its chart, and the chart with its table. */
 function reportDashlets(): Dashlet[] {
   const column = (name: string) => ({ name, label: `LBL_${name.toUpperCase()}`, table_key: 'self' });
   return [...reports].flatMap(([reportId, { name, module, chart = 'none', ...report }]) => {
@@ -91,7 +91,7 @@ function reportDashlets(): Dashlet[] {
   });
 }
 
-/** What a customer has bought, what is still open, and where the files are. */
+/** What a customer has bought, their open deals and cases, and their files. */
 const account: Dashlet[] = [
   simple('opportunity-metrics', 'LBL_DASHLET_METRICS'),
   simple('active-subscriptions', 'LBL_DASHLET_SUBSCRIPTIONS', { module: 'Purchases' }),
@@ -121,7 +121,7 @@ const opportunity: Dashlet[] = [
   }),
 ];
 
-/** Adds the dashboards that everybody has. Older ones lie in rows, newer ones are plain lists. */
+/** Adds the dashboards that all users have. Older ones are arranged in rows, newer ones are plain lists. */
 export function addDashboards(world: World): void {
   const inRows = (dashlets: Dashlet[]) => ({
     components: [{ width: 12, rows: dashlets.map((dashlet) => [dashlet]) }],

@@ -30,8 +30,9 @@ const usualSize = { accounts: 240, contacts: 600, opportunities: 360 };
 const largeSize = { accounts: 1500, contacts: 10_000, opportunities: 5000 };
 
 /**
- * Makes the first records of the server: the customers of a company that fits out shops, bakeries and vans
- * all over Europe. The same options give the same data; only dates, and what has happened by then, follow `now`.
+ * Creates the initial records of the server: the customers of a company that fits out shops, bakeries and vans all over
+ * Europe. The same options always give the same data. Only the dates depend on `now`, and with them what has already
+ * happened.
  */
 export function createSampleData({ large = false, now = new Date() }: SampleOptions = {}): SampleData {
   const size = large ? largeSize : usualSize;

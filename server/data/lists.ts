@@ -4,7 +4,7 @@ import { type ModuleName, moduleNames } from '../modules/module-names.ts';
 
 type Choices = Record<string, string | [english: string, german: string]>;
 
-/** A list of values to choose from; one text serves both languages where they agree. */
+/** A list of values to choose from. If both languages use the same text, it is given once. */
 function list(choices: Choices): SampleList {
   const inLanguage = (index: 0 | 1) =>
     Object.fromEntries(
@@ -13,7 +13,7 @@ function list(choices: Choices): SampleList {
   return { en_us: inLanguage(0), de_DE: inLanguage(1) };
 }
 
-/** A list that begins with an empty choice, for fields that may stay open. */
+/** A list that begins with an empty choice, for optional fields. */
 const optional = (choices: Choices) => list({ '': '', ...choices });
 
 function namesOf(modules: ModuleName[], name: 'singular' | 'plural'): SampleList {
@@ -24,7 +24,7 @@ function namesOf(modules: ModuleName[], name: 'singular' | 'plural'): SampleList
 
 const locales: Texts = { en_us: 'en-GB', de_DE: 'de-DE' };
 
-/** The names of weekdays or months, beginning with Sunday or January. */
+/** The names of weekdays or months, starting with Sunday or January. */
 function calendarNames(part: 'weekday' | 'month', length: 'long' | 'short', firstKey: number): SampleList {
   const count = part === 'weekday' ? 7 : 12;
   const inLanguage = (language: Language) => {
@@ -55,7 +55,7 @@ const periods: Choices = {
   12: ['This year', 'Dieses Jahr'],
 };
 
-/** The lists that fields and screens choose from. */
+/** The lists of values for fields and screens. */
 export const lists: Record<string, SampleList> = {
   moduleList: namesOf(allModules, 'plural'),
   moduleListSingular: namesOf(allModules, 'singular'),

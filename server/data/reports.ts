@@ -1,10 +1,10 @@
-/** A field by which a report puts records into groups. Dates are taken together by their period. */
+/** A field that a report groups records by. Dates are grouped by period. */
 export interface Grouping {
   name: string;
   column_function?: 'day' | 'week' | 'month' | 'year';
 }
 
-/** What a report tells of a group: how many records it has, or the sum or average of a field. */
+/** A figure for each group: the number of its records, or the sum or average of a field. */
 export interface Summary {
   name: string;
   group_function: 'count' | 'sum' | 'avg';
@@ -12,28 +12,28 @@ export interface Summary {
 
 interface ReportCondition {
   name: string;
-  /** "self", or the way to the records that have the field: `Accounts:contacts`. */
+  /** "self", or the path to the related records that have the field: `Accounts:contacts`. */
   table_key: string;
-  /** An operator of the filter language, or the name of a range of dates. */
+  /** An operator of the filter language, or the name of a date range. */
   qualifier_name: string;
   input_name0?: unknown;
-  /** People who look at the report may change the operator and the value. */
+  /** Users who view the report may change the operator and the value. */
   runtime?: 1;
 }
 
-/** A saved report: the records of a module that fit its conditions, in groups. */
+/** A saved report: the records of a module that match its conditions, in groups. */
 export interface Report {
   name: string;
   module: string;
   reportType: 'tabular' | 'summary' | 'detailed_summary';
-  /** How its chart is drawn, as servers name it. */
+  /** The type of its chart, as servers name it. */
   chart?: string;
   groups: Grouping[];
-  /** The first one is drawn. */
+  /** The chart shows the first one. */
   summaries: Summary[];
   /** The columns of the list of records. */
   columns: string[];
-  /** The conditions by number, beside the word that joins them. */
+  /** The conditions by number, and the operator that joins them. */
   filters_def: { Filter_1: { operator: 'AND' | 'OR'; [index: number]: ReportCondition } };
 }
 
@@ -64,7 +64,7 @@ const accountColumns = ['name', 'industry', 'billing_address_city', 'annual_reve
 const dealColumns = ['name', 'account_name', 'sales_stage', 'amount', 'date_closed'];
 const caseColumns = ['name', 'account_name', 'status', 'priority', 'date_entered'];
 
-/** The saved reports of the sample server by their ids: each kind of chart and of table. */
+/** The saved reports of the sample server, by id: one for each kind of chart and table. */
 export const reports = new Map<string, Report>(
   Object.entries({
     'accounts-by-industry': {
@@ -179,7 +179,9 @@ export const reports = new Map<string, Report>(
   } satisfies Record<string, Report>),
 );
 
-/** What users find the first time: clients let them change the conditions of a report only when something is kept. */
+/**
+ * The initial stored view of each report. Clients only let users change a report's conditions if a stored view exists.
+ */
 export function firstStates(userId: string): Record<string, object> {
   const keys = [...reports].map(
     ([id, { module }]) => `${module}:${id}:${userId}:state-${id}:record:report-dashlet-selected-view`,

@@ -11,7 +11,9 @@ const ids = new Map(Object.entries(records).map(([name, all]) => [name, new Set(
 
 const exists = (module: unknown, id: unknown) => ids.get(String(module))?.has(String(id)) ?? false;
 
-/** Says which values of a record its module's fields cannot hold: missing records, unknown keys of lists. */
+/**
+ * Lists the values of a record that its module's fields can't contain: ids of missing records, unknown keys of lists.
+ */
 function misfits(record: SampleRecord, fields: Record<string, SampleField>): string[] {
   const wrong = Object.entries(fields).filter(
     ([name, { type, id_name, module, type_name = '', options = '' }]) => {
@@ -27,14 +29,14 @@ function misfits(record: SampleRecord, fields: Record<string, SampleField>): str
 }
 
 describe('sample data', () => {
-  it('fits the fields of its modules', () => {
+  it("only has values that its modules' fields allow", () => {
     const wrong = modules.flatMap(({ name, fields }) =>
       (records[name] ?? []).flatMap((record) => misfits(record, fields)),
     );
     expect(wrong).toEqual([]);
   });
 
-  it('pairs records that exist', () => {
+  it('only links existing records', () => {
     for (const [name, pairs] of Object.entries(data.links)) {
       const relationship = relationships.find((candidate) => candidate.name === name);
       const lost = pairs.filter(
@@ -45,12 +47,12 @@ describe('sample data', () => {
     }
   });
 
-  it('is the same each time', () => {
+  it('is always the same', () => {
     expect(createSampleData({ now })).toEqual(data);
   });
 
   it.each(['2026-12-31T23:50', '2027-02-27T09:00', '2028-02-29T00:05'])(
-    'has the same records at %s',
+    'has the same records when created at %s',
     (time) => {
       const describeAll = (each: typeof data) =>
         mapValues(each.records, (all) => all.map(({ id, name, parent_id }) => [id, name, parent_id]));

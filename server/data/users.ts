@@ -7,25 +7,25 @@ export interface FieldAccess {
   create?: 'no';
 }
 
-/** What a user may do in one module. Only "no" denies. */
+/** The rights of a user in one module. Only "no" denies access. */
 export interface ModuleAccess {
   [action: string]: 'yes' | 'no' | Record<string, FieldAccess> | undefined;
   fields?: Record<string, FieldAccess>;
 }
 
-/** Someone who can sign in: a record of the module Users, and what only the server knows of them. */
+/** A user who can sign in: a record of the module Users, and data that isn't part of the record. */
 export interface SampleUser extends SampleRecord {
   user_name: string;
   full_name: string;
-  /** Never leaves the server. */
+  /** Never sent to clients. */
   password: string;
-  /** Answered with the user's own profile only. */
+  /** Only sent with the user's own profile. */
   preferences: Record<string, unknown>;
-  /** Module name to what the user may do there, answered with the user's own profile only. */
+  /** The user's rights by module name, only sent with the user's own profile. */
   acl: Record<string, ModuleAccess>;
-  /** The accounts from which emails can be sent: id to what recipients see. */
+  /** The accounts from which the user can send emails: id to the sender that recipients see. */
   mail_accounts?: Record<string, string>;
-  /** Agreed to cookies on an earlier visit: isn't asked again. */
+  /** The user has accepted cookies on an earlier visit, and isn't asked again. */
   cookie_consent?: boolean;
 }
 
@@ -57,7 +57,7 @@ const german = {
   default_locale_name_format: 'l, f',
 };
 
-/** What Sally ends her emails with; the first one stands in every new email. */
+/** Sally's email signatures. The first one is added to every new email. */
 export const signatures = [
   {
     id: 'signature-1',
@@ -71,7 +71,7 @@ export const signatures = [
 const noAccess: ModuleAccess = { access: 'no' };
 const readOnly: ModuleAccess = { create: 'no', edit: 'no', delete: 'no', import: 'no', massupdate: 'no' };
 
-/** What everybody but administrators is kept from. */
+/** Limits for all users except administrators. */
 const colleague: SampleUser['acl'] = {
   Users: { ...readOnly, admin: 'no' },
   Teams: { ...readOnly, admin: 'no' },
@@ -181,7 +181,7 @@ export const users: SampleUser[] = [
       acl: service,
       preferences: { ...english, email_client_preference: { type: 'korvel' } },
     }),
-    // Nobody has set up an account for him yet.
+    // He has no email account yet.
     mail_accounts: {},
   },
   user('aino', 'Aino', 'Mäkelä', {

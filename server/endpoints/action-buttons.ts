@@ -7,7 +7,7 @@ import { moduleNames } from '../modules/module-names.ts';
 import type { Call } from './call.ts';
 import { findRecord } from './records.ts';
 
-/** Works out formulas for a record: which buttons it has, and what these put into fields. */
+/** Evaluates formulas for a record: which buttons it shows, and which values they set. */
 export function evaluateExpressions(call: Call) {
   const { targetFields, targetModule, targetRecordId } = bodyMembers(call.request.body);
   const target = findTarget(call, targetModule, targetRecordId);
@@ -23,7 +23,7 @@ export function evaluateAddress(call: Call) {
   return { buildUrlTempField: { value: evaluate(findTarget(call, recordType, recordId), formula) } };
 }
 
-/** Fills an email template with the values of a record, and finds out to whom the email goes. */
+/** Fills an email template with the values of a record, and finds the recipients. */
 export function evaluateEmailTemplate(call: Call) {
   const { crm, user } = call;
   const { emailToData, targetTemplateId, targetRecordModule, targetRecordId } = bodyMembers(

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { startServer } from '../test-client.ts';
 
-it('a bulk request answers its parts in order, the failed ones too', async () => {
+it('a bulk request answers all its parts in order, including failed ones', async () => {
   const data = { records: { Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }] }, links: {} };
   const server = await startServer({ data });
   const sally = await server.signIn('sally');

@@ -4,7 +4,7 @@ import { type ApiRequest, bodyMembers, isObject, parseJson } from '../http/api-r
 import { parseQuery } from '../http/query-string.ts';
 import type { Call } from './call.ts';
 
-/** Answers several requests at once, in their order. One that fails doesn't disturb the others. */
+/** Answers several requests at once, in order. If one fails, the others still run. */
 export async function answerBulk(call: Call) {
   const { requests } = bodyMembers(call.request.body);
   if (!Array.isArray(requests)) throw new ApiError('invalid_parameter', 'The list of requests is missing');
@@ -23,7 +23,7 @@ async function answerPart(call: Call, part: unknown) {
   }
 }
 
-/** A part names its path with the REST version in front: `/v11_20/Accounts?max_num=5`. */
+/** The path of a part begins with the REST version: `/v11_20/Accounts?max_num=5`. */
 function readPart({ request }: Call, part: unknown): ApiRequest {
   if (!isObject(part) || typeof part.url !== 'string') {
     throw new ApiError('invalid_parameter', 'A request of the list has no address');

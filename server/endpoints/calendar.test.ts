@@ -50,7 +50,7 @@ async function eventsOf(calendarConfigurations: unknown) {
   return body.data.map(({ id }: { id: string }) => id);
 }
 
-it('a day has the events of the calendars that were chosen, own ones and those of others', async () => {
+it('a day has the events of the selected calendars, of the user and of colleagues', async () => {
   const own = (await sally.send('POST Calendar/calendars', { body: { calendarFilter: 'my_calendars' } }))
     .body;
   expect(own.calendars).toMatchObject([
@@ -70,7 +70,7 @@ it('a day has the events of the calendars that were chosen, own ones and those o
   expect(await eventsOf([...own.calendars, ...others])).toEqual(['night', 'shared', 'task', 'of Lin']);
 });
 
-it('users and teams are found in one list', async () => {
+it('one search finds both users and teams', async () => {
   const found = (query: object) =>
     sally.ids('GET Calendar/usersAndTeams', { order_by: 'name:asc', ...query });
   expect(await found({ q: 'l' })).toEqual(expect.arrayContaining(['1', 'user-lin']));

@@ -9,13 +9,13 @@ import { ApiError } from '../http/api-error.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
 import type { Call } from './call.ts';
 
-/** A calendar of somebody: which records it shows, and whose. */
+/** A selected calendar: which records it shows, and whose. */
 interface Choice {
   calendar: StoredRecord;
   owner: StoredRecord;
 }
 
-/** The calendars of the user, or those of others that the user's client remembers. */
+/** The calendars of the user, or those of colleagues that the user's client has stored. */
 export function listCalendars(call: Call) {
   const { crm, user, request } = call;
   const { calendarFilter, calendars } = bodyMembers(request.body);
@@ -45,7 +45,7 @@ export function listCalendars(call: Call) {
   };
 }
 
-/** What takes place in some calendars between two moments. An event in several of them is told once. */
+/** The events of some calendars between two moments. An event that is in several calendars is only listed once. */
 export function listEvents(call: Call) {
   const { calendarConfigurations, startDate, endDate } = bodyMembers(call.request.body);
   if (!startDate || !endDate) throw new ApiError('missing_parameter', 'The period is missing');
@@ -58,7 +58,7 @@ export function listEvents(call: Call) {
   return { data: [...events.values()] };
 }
 
-/** Users and teams in one list, for choosing whose calendar to add. */
+/** Users and teams in one list, to choose whose calendar to add. */
 export function listUsersAndTeams({ crm, user, request }: Call) {
   const { query } = request;
   const wanted = String(query.module_list || 'Users,Teams').split(',');
@@ -82,7 +82,7 @@ export function listUsersAndTeams({ crm, user, request }: Call) {
   };
 }
 
-/** Reads `{ calendarId, userId, teamId }`. A calendar or owner that is gone is left out. */
+/** Reads `{ calendarId, userId, teamId }`. Skips calendars and owners that no longer exist. */
 function readChoices({ crm, user }: Call, list: unknown): Choice[] {
   const entries = (Array.isArray(list) ? list : []).filter(isObject);
   return entries.flatMap(({ id, calendarId, userId, teamId }) => {
@@ -97,7 +97,7 @@ function findEvents(call: Call, calendar: StoredRecord, owner: StoredRecord, [fr
   const module = moduleOf(calendar);
   const { event_start: start, event_end: end } = calendar;
   demand(user, 'list', module);
-  // What has no start, such as most tasks, stands where it ends.
+  // Events without a start, such as most tasks, are shown at their end.
   const hasBegun = [
     { [`${start}`]: { $lte: to } },
     { [`${start}`]: { $empty: '' }, [`${end}`]: { $lte: to } },

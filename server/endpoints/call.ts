@@ -5,7 +5,7 @@ import type { ApiRequest } from '../http/api-request.ts';
 import type { PathNames, Route } from '../http/router.ts';
 import type { MetadataSource } from '../metadata/metadata-source.ts';
 
-/** What an endpoint that anyone may call is given. */
+/** The parameters of an endpoint that anyone may call. */
 export interface OpenCall {
   request: ApiRequest;
   names: PathNames;
@@ -13,17 +13,17 @@ export interface OpenCall {
   metadata: MetadataSource;
 }
 
-/** What an endpoint for signed-in users is given. It returns the answer, or throws an `ApiError`. */
+/** An endpoint for signed-in users. It returns the answer, or throws an `ApiError`. */
 export interface Call extends OpenCall {
   user: CrmUser;
-  /** Answers another request of the same client. */
+  /** Answers another request from the same client. */
   dispatch(request: ApiRequest): unknown;
 }
 
 export type OpenRoute = Route<(call: OpenCall) => unknown>;
 export type UserRoute = Route<(call: Call) => unknown>;
 
-/** The records that a call is about: those of the module in its path, as its user sees them. */
+/** The records for a call: those of the module in its path, as its user may see them. */
 export function scopeOf({ crm, user, names }: Call): Scope {
   crm.schema.module(names.module);
   return { crm, user, module: names.module };

@@ -10,7 +10,10 @@ import { findRecord } from './records.ts';
 
 const PAGE_SIZE = 20;
 
-/** The way from the root of a drive to the folder of a record, by names. A dashboard has the whole drive. */
+/**
+ * The folder names from the root of a drive to the folder of a record. Dashboards without a record show the whole
+ * drive.
+ */
 export function readDrivePath(call: Call) {
   const { type, module, recordId } = call.request.query;
   const drive = call.crm.drives.get(type);
@@ -43,7 +46,7 @@ export function listDriveFiles(call: Call) {
   };
 }
 
-/** Folders of one name in another folder. */
+/** The folders with a certain name in another folder. */
 export function listDriveFolders(call: Call) {
   const { drive, body } = openDrive(call);
   const items = drive
@@ -89,7 +92,7 @@ export function deleteDriveItem(call: Call) {
   return { success: true };
 }
 
-/** Dropbox has an address for a file once it is shared. */
+/** Dropbox only has an address for a file after it is shared. */
 export function shareDriveFile(call: Call) {
   const { drive, body } = openDrive(call);
   const [root, ...folders] = [body.folderPath].flat().map(bodyMembers);
@@ -98,7 +101,7 @@ export function shareDriveFile(call: Call) {
   return { url: addressOf(call, item) };
 }
 
-/** The page of a file at the outside service, or of what lies in a folder. Whoever has its address may see it. */
+/** The page of a file at the outside service, or of a folder's content. Anyone who has the address may see it. */
 export function showDriveItem({ crm, names }: OpenCall) {
   const drive = crm.drives.get(names.module);
   const { id, name, file } = drive.get(names.id);
@@ -108,7 +111,7 @@ export function showDriveItem({ crm, names }: OpenCall) {
   );
 }
 
-/** Takes a file of a drive over into the documents of the company and, if it has any, of the record. */
+/** Copies a file from a drive to the company's documents, and links it to the record if there is one. */
 export function createDocument(call: Call) {
   const { crm, user } = call;
   const { file, name } = findFile(call);
@@ -121,12 +124,12 @@ export function createDocument(call: Call) {
   return { success: true, message: '' };
 }
 
-/** The way from a record to its documents. */
+/** The link from a record to its documents. */
 function findDocuments({ crm }: Call, { _module }: StoredRecord) {
   return crm.schema.module(_module).links.get('documents');
 }
 
-/** Copies the file of a document, or those of all documents of a record, into a folder. */
+/** Copies the file of a document, or those of all documents of a record, to a folder. */
 export function copyDocuments(call: Call) {
   const { crm, names } = call;
   const { drive, body } = openDrive(call);

@@ -6,7 +6,7 @@ let server: TestServer;
 let sally: TestClient;
 
 beforeAll(async () => {
-  // In the first days of a year, reports about it have next to nothing to show.
+  // Set a fixed date, because reports about the current year are almost empty in its first days.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-06-03T10:20:00Z') });
   server = await startServer();
   sally = await server.signIn('sally');
@@ -19,7 +19,7 @@ afterAll(async () => {
 const get = async (path: string, query = {}) => (await sally.send(`GET ${path}`, { query })).body;
 const post = async (path: string, body: object) => (await sally.send(`POST ${path}`, { body })).body;
 
-it('dashboards are found by module, and hold every kind of dashlet', async () => {
+it('dashboards are listed by module, and contain every kind of dashlet', async () => {
   const shared = { $or: [{ $favorite: '' }, { default_dashboard: 1 }] };
   const find = async (module: string, more: object[] = []) =>
     (await get('Dashboards', { max_num: -1, filter: [...more, { ...shared, dashboard_module: module }] }))
@@ -66,12 +66,12 @@ it.each(
   expect(await sally.ids(`GET Reports/${id}/records`, query)).toHaveLength(row.values[place]);
 });
 
-it('a report is read as a table: pages of records, groups with their figures, or both', async () => {
+it("a report's table has pages of records, groups with their figures, or both", async () => {
   const table = (record: string, more = {}) =>
     post('Reports/retrieveSavedReportsRecords', { record, ...more });
   const orderBy = [{ name: 'name', sort_dir: 'a', table_key: 'self' }];
   const accounts = await table('account-list', { maxNum: 20, offset: 20, orderBy });
-  // One account is hidden from Sally.
+  // Sally can't see one of the accounts.
   expect(accounts).toMatchObject({ totalCount: 239, totalPages: 12, nextOffset: 40, orderBy });
   expect(accounts.records[0][0]).toMatchObject({
     value: expect.any(String),
@@ -97,7 +97,7 @@ it('a report is read as a table: pages of records, groups with their figures, or
   expect(inner.reduce((sum, count) => sum + count, 0)).toBe(group?.count);
 });
 
-it('forecasts tell heads of their people, and others of themselves', async () => {
+it('forecasts show managers their team, and other users only themselves', async () => {
   const { defaultSelections } = await get('Forecasts/init');
   const period = defaultSelections.timeperiod_id.id;
   const worksheet = await get(`ForecastWorksheets/chart/${period}/user-sally`);
@@ -115,7 +115,7 @@ it('forecasts tell heads of their people, and others of themselves', async () =>
   expect(data[0]).toMatchObject({ key: 'Prospecting', value: expect.any(Number) });
 });
 
-it('a drive has the folder of a customer, takes files and gives them back', async () => {
+it('a drive has a folder for a customer, and stores and returns files', async () => {
   const path = { type: 'google', module: 'Accounts', recordId: 'account-1' };
   const folder = (await get('CloudDrive/path', path)).path.at(-1);
   const form = new FormData();
@@ -134,7 +134,7 @@ it('a drive has the folder of a customer, takes files and gives them back', asyn
   expect((await get('CloudDrive/path', { ...path, recordId: 'account-9' })).root).toBe(false);
 });
 
-it('documents are sent, signed on a page and fetched', async () => {
+it('documents are sent, signed on a page and downloaded', async () => {
   const { id } = await post('Documents', { name: 'Contract' });
   const sent = await post('DocuSign/send', {
     documents: [id],
@@ -150,7 +150,7 @@ it('documents are sent, signed on a page and fetched', async () => {
   expect(await post('DocuSign/getCompletedDocument', { id: envelope.id })).toEqual({ status: 'success' });
 });
 
-it('the stream tells what was written and changed, with its comments', async () => {
+it('the stream lists posts and changes, with their comments', async () => {
   await sally.send('PUT Accounts/account-2', { body: { industry: 'Food' } });
   const [update] = (await get('Accounts/account-2/link/activities')).records;
   expect(update).toMatchObject({

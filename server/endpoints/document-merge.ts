@@ -9,8 +9,8 @@ import type { Call } from './call.ts';
 import { findRecord } from './records.ts';
 
 /**
- * Makes a document of a template for one or several records, and an entry that tells what has become of it. Only
- * letters are made in their own format here; anything else becomes a PDF.
+ * Creates a document from a template for one or several records, and an entry with the result. Only letters keep the
+ * format of their template; everything else becomes a PDF.
  */
 export function mergeDocument(call: Call) {
   const { crm, user } = call;

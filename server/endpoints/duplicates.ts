@@ -4,7 +4,7 @@ import { selectRecords } from '../crm/record-list.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
 
-/** Finds records that may be the one about to be made: their name begins alike, or they share an email address. */
+/** Finds possible duplicates of a new record: their names begin alike, or they share an email address. */
 export function findDuplicates(call: Call) {
   const { crm, user, request } = call;
   const scope = scopeOf(call);

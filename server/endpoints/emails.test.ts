@@ -29,7 +29,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-it('a draft that is sent is archived, with its people and files', async () => {
+it('sending a draft archives it, with its participants and files', async () => {
   const [address] = (await sally.send('GET Contacts/ines')).body.email;
   const body = {
     state: 'Draft',
@@ -63,14 +63,14 @@ it('a draft that is sent is archived, with its people and files', async () => {
   ]);
 });
 
-it('users have accounts to send from, or learn that there is none', async () => {
+it('users get the accounts that they can send from, or an error if they have no account', async () => {
   const accounts = async (name: string) =>
     (await server.signIn(name)).send('GET Emails/enum/outbound_email_id');
   expect((await accounts('sally')).body).toMatchObject({ 'mail-sally': 'Sally Brandt <sally@crm.example>' });
   expect((await accounts('kwame')).status).toBe(404);
 });
 
-it('a signature is for whoever made it', async () => {
+it('only its owner can see a signature', async () => {
   expect(await sally.ids('GET UserSignatures')).toEqual(['short']);
   const max = await server.signIn('max');
   expect(await max.ids('GET UserSignatures')).toEqual([]);

@@ -25,7 +25,7 @@ export function readSettings() {
   return { recipientSelection: 'show' };
 }
 
-/** The contacts of a record, who may have to sign. */
+/** The contacts of a record, who are the possible signers. */
 export function listRecipients({ crm, user, request }: Call) {
   const { module, id } = request.query;
   const record = crm.records.get(String(module), id);
@@ -40,7 +40,7 @@ export function listRecipients({ crm, user, request }: Call) {
   };
 }
 
-/** Puts documents into an envelope, or opens a draft again. The client goes on at the address that is answered. */
+/** Puts documents into an envelope, or reopens a draft. The client continues at the returned address. */
 export function sendEnvelope(call: Call) {
   const { crm, user, request } = call;
   const { returnUrlParams, draftEnvelopeId, documents } = bodyMembers(request.body);
@@ -65,7 +65,7 @@ export function sendEnvelope(call: Call) {
   return { url: addressOf(call, envelope) };
 }
 
-/** How many envelopes there are in each status. */
+/** The number of envelopes in each status. */
 export function countEnvelopes(call: Call) {
   const { recordModule, recordId } = bodyMembers(call.request.body);
   const { crm, user } = call;
@@ -91,7 +91,7 @@ function whereParent(module: unknown, id: unknown): Record<string, string> {
   return module && module !== 'Home' && id ? { parent_type: String(module), parent_id: String(id) } : {};
 }
 
-/** Takes over how an envelope stands at the service. */
+/** Updates the status of an envelope from the service. */
 export function updateEnvelope(call: Call) {
   const envelope = findEnvelope(call);
   if (envelope.status_there) Object.assign(envelope, { status: envelope.status_there, status_there: '' });
@@ -110,7 +110,7 @@ export function removeEnvelope(call: Call) {
   return { status: 'success' };
 }
 
-/** Puts the signed document among the documents of the company. */
+/** Adds the signed document to the company's documents. */
 export function fetchSignedDocument(call: Call) {
   const { crm, user } = call;
   const envelope = findEnvelope(call);
@@ -140,7 +140,7 @@ function writeSigned({ name, status }: StoredRecord) {
   return { name: `${name}.pdf`, type: 'application/pdf', content };
 }
 
-/** Clients name an envelope by its record or by its number at the service. */
+/** Clients identify an envelope by its record or by its number at the service. */
 function findEnvelope({ crm, user, request }: Call): StoredRecord {
   const { id, envelopeId, korvelEnvelopeId } = bodyMembers(request.body);
   const wanted = [id, envelopeId, korvelEnvelopeId].filter(Boolean);
@@ -156,7 +156,7 @@ function addressOf({ request }: Call, { envelope_id }: StoredRecord): string {
   return `http://${request.headers.host}/rest/v10/signing/${envelope_id}?DocuEnvelope=${envelope_id}`;
 }
 
-/** The page of the service on which an envelope is sent and signed. Whoever knows its number may open it. */
+/** The service's page for sending and signing an envelope. Anyone who knows its number may open it. */
 export function showSigningPage({ crm, names, request }: OpenCall) {
   const envelope = [...crm.records.all(MODULE)].find(({ envelope_id }) => envelope_id === names.id);
   if (!envelope) throw new ApiError('not_found', 'There is no such envelope');

@@ -6,7 +6,7 @@ import { bodyMembers } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
 import { answerFile } from './files.ts';
 
-/** Puts the named records into a table for spreadsheets, which the client then loads by its address. */
+/** Writes the selected records to a spreadsheet file, which the client then downloads. */
 export function prepareExport(call: Call) {
   const { crm, user, names, request } = call;
   const { module } = scopeOf(call);

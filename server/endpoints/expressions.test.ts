@@ -35,7 +35,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-it('related values are added up for formulas, amounts in the currency of the record', async () => {
+it('related values are added up for formulas, with amounts in the currency of the record', async () => {
   const amounts = ['rollupSum', 'rollupCurrencySum', 'rollupAve', 'rollupAvg', 'rollupMax', 'rollupMin'];
   const link = 'revenuelineitems';
   const condition = {
@@ -56,7 +56,7 @@ it('related values are added up for formulas, amounts in the currency of the rec
       conditionValues: ['Proposal'],
     },
     { type: 'related', link: 'accounts', relate: 'name' },
-    // What nobody knows is left out, whatever it is called.
+    // Unknown names are left out, even those of built-in members.
     { type: 'related', link: '__proto__', relate: 'name' },
     { type: 'constructor', link, relate: 'likely_case' },
     { type: 'rollupSum', link, relate: 'constructor' },
@@ -88,14 +88,14 @@ it('related values are added up for formulas, amounts in the currency of the rec
   expect((await sally.send('GET ExpressionEngine/shop/related', { query })).body).toEqual(expected);
 });
 
-it('the record that was just chosen answers in place of the stored one', async () => {
+it('formulas use the newly selected record instead of the stored one', async () => {
   const field = { type: 'related', link: 'accounts', relate: 'name', relId: 'print', relModule: 'Accounts' };
   const body = { module: 'Contacts', fields: [field] };
   const answer = await sally.send('POST ExpressionEngine/ines/related', { body });
   expect(answer.body).toEqual({ accounts: { related: { name: 'Upland Print' } } });
 });
 
-it('calculated fields are worked out when a record is saved', async () => {
+it('calculated fields are updated when a record is saved', async () => {
   const sold = { name: 'Lamps', opportunity_id: 'shop', date_closed: '2027-01-01', likely_case: 5 };
   const priced = { quantity: '3', discount_price: '10.50', discount_amount: 10 };
   const { body } = await sally.send('POST RevenueLineItems', { body: { ...sold, sales_stage: 'Proposal' } });

@@ -5,8 +5,8 @@ import { bodyMembers, isObject, parseJson } from '../http/api-request.ts';
 import type { Call } from './call.ts';
 
 /**
- * What the formulas of a record need to know of related records. Older clients send the list of questions as JSON
- * in the address.
+ * The values of related records that a record's formulas need. Older clients send the list of requests as JSON in the
+ * address.
  */
 export function listRelatedValues({ crm, user, names, request }: Call) {
   const { query, body, method } = request;

@@ -8,7 +8,7 @@ export function listMailAccounts({ user }: Call): Record<string, string> {
   throw new ApiError('not_found', 'No account for sending emails is set up');
 }
 
-/** What a field can be set to, in the user's language: key to text. */
+/** The possible values of a field, in the user's language: key to text. */
 export function listFieldOptions({ crm, user, names }: Call): Record<string, string> {
   const options = crm.schema.module(names.module).fields.get(names.field)?.options;
   const list = typeof options === 'string' && Object.hasOwn(lists, options) ? lists[options] : undefined;

@@ -24,7 +24,7 @@ function form(field: string, name: string, content: string): FormData {
   return data;
 }
 
-it('a file is listed, loaded by its address, replaced and taken away', async () => {
+it('a file is listed, downloaded, replaced and removed', async () => {
   const list = await sally.send('GET Notes/note/file');
   expect(list.body).toMatchObject({
     filename: { name: 'a.txt', 'content-type': 'text/plain', 'content-length': 3 },
@@ -51,7 +51,7 @@ it('a file is listed, loaded by its address, replaced and taken away', async () 
   expect((await sally.send('GET Notes/note/file')).body).toEqual({});
 });
 
-it('a file sent ahead joins the record that names it', async () => {
+it('a file that was uploaded first is added to the record that references it', async () => {
   const ahead = await sally.send('POST Notes/temp/file/filename', { body: form('filename', 'b.txt', 'New') });
   const attachment = { name: 'b.txt', filename_guid: ahead.body.record.id };
   await sally.send('PUT Notes/note', { body: { attachments: { create: [attachment] } } });
@@ -62,7 +62,7 @@ it('a file sent ahead joins the record that names it', async () => {
   expect((await sally.send('POST Notes', { body: lost })).status).toBe(422);
 });
 
-it('all attachments come in one archive', async () => {
+it('all attachments are downloaded as one archive', async () => {
   for (const name of ['b.txt', '../b.txt', 'b.txt']) {
     const { body } = await sally.send('POST Notes/temp/file/filename', {
       body: form('filename', name, name),

@@ -10,7 +10,7 @@ import { zip } from '../http/zip.ts';
 import { type Call, scopeOf } from './call.ts';
 import { findRecord } from './records.ts';
 
-/** What the file fields of a record hold. */
+/** The files in the file fields of a record. */
 export function listFiles(call: Call) {
   const { crm, user, names, request } = call;
   const record = findRecord(call);
@@ -28,7 +28,7 @@ export function downloadFile(call: Call) {
   return answerFile(call.crm.files.get(record, field), toFlag(call.request.query.force_download));
 }
 
-/** Packs the file of a record and those of its attachments, which lie behind a link. */
+/** Packs the file of a record and the files of its attachments, which are linked records. */
 function downloadAll(call: Call): ContentAnswer {
   const { crm, user, request } = call;
   const { record, field } = findFileField(call, 'read');
@@ -41,19 +41,22 @@ function downloadAll(call: Call): ContentAnswer {
   return answerFile({ name, type: 'application/zip', content: zip(files) }, true);
 }
 
-/** Sends a file to be shown or, as an attachment, to be saved. */
+/** Sends a file for display or, as an attachment, for saving. */
 export function answerFile(file: StoredFile | undefined, isAttachment = false): ContentAnswer {
   if (!file) throw new ApiError('not_found', 'There is no such file');
   const way = isAttachment ? 'attachment' : 'inline';
   return new ContentAnswer(file.content, {
     'content-type': file.type,
     'content-disposition': `${way}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
-    // Whatever somebody uploaded must not run as a page of this site.
+    // An uploaded file must not run as a page of this site.
     'content-security-policy': 'sandbox',
   });
 }
 
-/** Puts an uploaded file into a record. A client that has just made the record may want it gone when this fails. */
+/**
+ * Stores an uploaded file in a record. If the client has just created the record, it can ask to delete it when this
+ * fails.
+ */
 export async function uploadFile(call: Call) {
   const { crm, request } = call;
   const { record, field, type } = findFileField(call, 'write');
@@ -68,7 +71,7 @@ export async function uploadFile(call: Call) {
   }
 }
 
-/** Keeps a file until a record is saved that names it by its `guid`. */
+/** Stores a file until a record is saved that references it by its `guid`. */
 export async function uploadAhead(call: Call) {
   const file = await readUpload(call);
   const guid = randomUUID();
@@ -87,7 +90,7 @@ export function deleteFile(call: Call) {
   return { record: presenterOf(scopeOf(call))(record) };
 }
 
-/** The record and field in the path, when the user may do this with them. */
+/** The record and field from the path. Throws if the user has no right to this action. */
 function findFileField(call: Call, action: FieldAction) {
   const { crm, user, names } = call;
   const record = findRecord(call);

@@ -10,10 +10,10 @@ import { forecastsConfig } from '../modules/forecasts.ts';
 import { closedStages } from '../modules/sales.ts';
 import type { Call } from './call.ts';
 
-/** What everybody who sells should bring in a quarter, in the currency of the company. */
+/** The quarterly sales target of each person, in the company's currency. */
 const QUOTA = 250_000;
 
-/** Head of sales count on a tenth less than their people do. */
+/** Managers expect a tenth less than their team does. */
 const ADJUSTMENT = 0.9;
 
 const CASES = { likely: 'likely_case', best: 'best_case', worst: 'worst_case' };
@@ -34,7 +34,7 @@ export function findTimePeriod({ names }: Call) {
   return { id, name };
 }
 
-/** The line items of one person by the month in which they close. */
+/** The line items of one person, by the month in which they close. */
 export function chartWorksheet(call: Call) {
   const period = readPeriod(call);
   const language = languageOf({ ...call, module: 'Forecasts' });
@@ -68,7 +68,7 @@ export function chartWorksheet(call: Call) {
   };
 }
 
-/** What each member of somebody's team counts on, and what the head makes of it. */
+/** The forecast of each team member, and the manager's adjusted one. */
 export function chartManagerWorksheet(call: Call) {
   const period = readPeriod(call);
   const language = languageOf({ ...call, module: 'Forecasts' });
@@ -95,7 +95,7 @@ export function chartManagerWorksheet(call: Call) {
   };
 }
 
-/** How much money lies in each stage, of the user's own deals or those of the whole team. */
+/** The total amount in each stage, for the user's own deals or those of the whole team. */
 export function chartPipeline(call: Call) {
   const { user, names } = call;
   const period = readPeriod(call);
@@ -141,7 +141,7 @@ export function readSellerProgress(call: Call) {
   };
 }
 
-/** The deals of a customer by how they ended. */
+/** The deals of a customer, by outcome. */
 export function readDealStatistics({ crm, user, names }: Call) {
   const record = crm.records.get(names.module, names.id);
   demand(user, 'view', names.module, record);
@@ -160,7 +160,7 @@ export function readDealStatistics({ crm, user, names }: Call) {
   return Object.fromEntries(outcomes);
 }
 
-/** The period in the path: by its id, or by the second in which a deal closes. */
+/** The period from the path: its id, or the Unix time at which a deal closes. */
 function readPeriod({ names }: Call): TimePeriod {
   const period = /^\d{9,}$/.test(names.id)
     ? periodOf(new Date(Number(names.id) * 1000).toISOString())
@@ -169,7 +169,7 @@ function readPeriod({ names }: Call): TimePeriod {
   return period;
 }
 
-/** The line items that some people want to close in a period. Only heads see those of others. */
+/** The line items of these people that should close in a period. Only managers may see those of others. */
 function findItems(call: Call, { start, end }: TimePeriod, people: string[]): StoredRecord[] {
   const { crm, user } = call;
   const module = forecastsConfig.forecast_by ?? 'Opportunities';
@@ -186,7 +186,7 @@ function findItems(call: Call, { start, end }: TimePeriod, people: string[]): St
   return selectRecords({ crm, user, module }, crm.records.all(module), { filter });
 }
 
-/** The people who report to somebody, after that person. */
+/** A manager, followed by the people who report to them. */
 function teamOf({ crm }: Call, id: string): StoredRecord[] {
   const head = crm.records.get('Users', id);
   return [head, ...[...crm.records.all('Users')].filter(({ reports_to_id }) => reports_to_id === id)];
@@ -217,7 +217,7 @@ function withSuffix(amounts: Amounts, suffix: string, factor = ADJUSTMENT): Reco
   );
 }
 
-/** A sum in the currency of the company. */
+/** A sum in the company's currency. */
 function sumAmounts(records: StoredRecord[], name: string): number {
   return Math.round(
     sumBy(records, (record) => (Number(record[name]) || 0) / (Number(record.base_rate) || 1)),

@@ -8,17 +8,17 @@ import { activityModules } from '../modules/activities.ts';
 import type { Call } from './call.ts';
 import { findRecord } from './records.ts';
 
-/** What a lead can become, in the order in which it has to be made: each names those before it. */
+/** The records that a lead can become, in the order of creation: each refers to earlier ones. */
 const TARGETS = ['Accounts', 'Contacts', 'Opportunities'];
 
-/** The links of a lead to what became of it. */
+/** The links from a lead to the records that it became. */
 const RESULT_LINKS = {
   Accounts: 'account_link',
   Contacts: 'contact_link',
   Opportunities: 'opportunity_link',
 };
 
-/** Makes a customer of a lead: of each module a new record, or one that exists already. */
+/** Converts a lead to a customer. For each module, it creates a new record or uses an existing one. */
 export function convertLead(call: Call) {
   const { crm, user } = call;
   const lead = findRecord({ ...call, names: { ...call.names, module: 'Leads' } });
@@ -53,7 +53,7 @@ export function convertLead(call: Call) {
   return Object.fromEntries(made.map(([module, { id }]) => [module, { id }]));
 }
 
-/** The line items of a new deal are for the same customer. */
+/** The line items of a new deal belong to the same customer. */
 function describeLineItems({ revenuelineitems }: Record<string, unknown>, account: object): object {
   const { create } = isObject(revenuelineitems) ? revenuelineitems : {};
   if (!Array.isArray(create)) return {};

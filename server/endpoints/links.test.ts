@@ -41,7 +41,7 @@ describe('linked records', () => {
     expect((await sally.send(`GET ${record}/link/${link}/count`)).body).toEqual({ record_count: '1' });
   });
 
-  it('come and go in both directions', async () => {
+  it('are linked and unlinked in both directions', async () => {
     const { body } = await sally.send('POST Accounts/bakery/link/contacts/jon', { body: { id: 'jon' } });
     expect(body).toMatchObject({
       record: { id: 'bakery' },
@@ -54,13 +54,13 @@ describe('linked records', () => {
     expect((await sally.send('GET Contacts/jon')).body.account_name).toBe('');
   });
 
-  it('follow a contact that moves to another account', async () => {
+  it('change when a contact moves to another account', async () => {
     await sally.send('PUT Contacts/ines', { body: { account_id: 'sails' } });
     expect(await sally.ids('GET Accounts/bakery/link/contacts')).toEqual([]);
     expect(await sally.ids('GET Accounts/sails/link/contacts')).toEqual(['ines']);
   });
 
-  it('are made and changed through the link', async () => {
+  it('are created and changed through the link', async () => {
     const body = { name: 'Ring back', date_start: meeting.date_start, date_end: meeting.date_end };
     const made = await sally.send('POST Accounts/bakery/link/calls', { body });
     expect(made.body.related_record).toMatchObject({
@@ -73,7 +73,7 @@ describe('linked records', () => {
   });
 });
 
-it('links kept by a record need the right to edit it, from either side', async () => {
+it('need the right to edit the record that stores the link, from either side', async () => {
   const kwame = await server.signIn('kwame');
   for (const path of ['Accounts/sails/link/opportunities/ovens', 'Opportunities/ovens/link/accounts/sails']) {
     expect((await kwame.send(`POST ${path}`)).status).toBe(403);
@@ -84,7 +84,7 @@ it('links kept by a record need the right to edit it, from either side', async (
 });
 
 describe('a save with changes of links', () => {
-  it('makes, adds and takes away related records', async () => {
+  it('creates, links and unlinks related records', async () => {
     const contacts = { create: [{ last_name: 'New' }], add: [{ id: 'jon' }], delete: ['ines'] };
     await sally.send('PUT Accounts/bakery', { body: { contacts } });
     const { body } = await sally.send('GET Accounts/bakery/link/contacts', {
@@ -93,7 +93,7 @@ describe('a save with changes of links', () => {
     expect(body.records.map(({ name }: { name: string }) => name)).toEqual(['Jon Bell', 'New']);
   });
 
-  it('changes nothing when one part is refused', async () => {
+  it('changes nothing if one part is refused', async () => {
     const contacts = { create: [{ last_name: 'New' }, { last_name: '' }] };
     const { status } = await sally.send('POST Accounts', { body: { name: 'Half made', contacts } });
     expect(status).toBe(422);
@@ -102,7 +102,7 @@ describe('a save with changes of links', () => {
   });
 });
 
-it('a collection joins several links and pages through each of them', async () => {
+it('a collection combines several links, with pages for each of them', async () => {
   await sally.send('PUT Meetings/tasting', {
     body: { users: { add: [{ id: 'user-max' }, { id: 'user-sally' }] } },
   });

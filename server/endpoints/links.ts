@@ -49,7 +49,7 @@ export function updateRelated(call: Call) {
   return answerPair(call, record, related);
 }
 
-/** Unlinking what is not linked is fine: the answer to the first request may have been lost. */
+/** Unlinking a record that isn't linked succeeds, because the client may have lost the answer to its first request. */
 export function disconnectRelated(call: Call) {
   const { record, link } = findLinkable(call);
   const related = findRelated(scopeOf(call), link, call.names.relatedId);
@@ -64,7 +64,7 @@ export function listCollection(call: Call) {
 interface Owner {
   record: StoredRecord;
   link: Link;
-  /** The related records, as the user sees them. */
+  /** The related records, as the user may see them. */
   scope: Scope;
 }
 
@@ -74,7 +74,7 @@ function findOwner(call: Call): Owner {
   return { record, link, scope: { ...scopeOf(call), module: link.relatedModule } };
 }
 
-/** The first record in the path, for changing its links. It may be the one that keeps them. */
+/** The first record in the path, for changing its links. It may be the one that stores them. */
 function findLinkable(call: Call): Owner {
   const owner = findOwner(call);
   const { record, link } = owner;
@@ -82,7 +82,7 @@ function findLinkable(call: Call): Owner {
   return owner;
 }
 
-/** The related record in the path, which has to be linked to the first one. */
+/** The related record in the path. Throws if it isn't linked to the first one. */
 function findPair(call: Call): Owner & { related: StoredRecord } {
   const owner = findOwner(call);
   const linked = call.crm.relations.related(owner.record, owner.link);

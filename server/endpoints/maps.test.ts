@@ -60,7 +60,7 @@ it.each<[name: string, distance: object, ids: string]>([
   expect((await sally.ids('GET Accounts', { filter: [{ $distance }] })).join(' ')).toBe(ids);
 });
 
-it('records around another one come with their distance, the nearest first', async () => {
+it('records near another one are listed with their distance, nearest first', async () => {
   const $distance = { $in_radius_from_record: { recordId: 'porto', radius: 300, unitType: 'km' } };
   const query = { fields: 'maps_distance,name', order_by: 'maps_distance:asc', filter: [{ $distance }] };
   const { body } = await sally.send('GET Accounts/maps', { query });

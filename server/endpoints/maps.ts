@@ -7,12 +7,12 @@ import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
 
-/** The key by which clients load maps from the outside service. */
+/** The key with which clients load maps from the outside service. */
 export function readMapsKey({ crm }: Call) {
   return crm.mapsKey;
 }
 
-/** The records around a place with their distance from it, the nearest first. */
+/** The records around a place with their distance from it, nearest first. */
 export function listNearby(call: Call) {
   const { crm, user, request } = call;
   const { query } = request;

@@ -5,7 +5,7 @@ import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
 
-/** Gives the same values to many records. */
+/** Sets the same values on many records. */
 export function updateMany(call: Call) {
   return changeMany(call, (record, values) => planSave(scopeOf(call), record, values));
 }
@@ -20,7 +20,10 @@ export function deleteMany(call: Call) {
 
 type Plan = (record: StoredRecord, values: Record<string, unknown>) => () => void;
 
-/** Changes what the user may change and counts the rest. Values that no record can take are refused before. */
+/**
+ * Changes the records that the user may change, and counts the others. Throws before the first change if a value is
+ * invalid.
+ */
 function changeMany({ crm, user, names, request }: Call, plan: Plan) {
   const { uid, ...values } = bodyMembers(bodyMembers(request.body).massupdate_params);
   if (!Array.isArray(uid)) throw new ApiError('missing_parameter', 'The records are not named');

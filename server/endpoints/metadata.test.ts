@@ -10,7 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-it('metadata holds what was asked for', async () => {
+it('metadata only contains the requested parts', async () => {
   const { body } = await sally.send('GET metadata', {
     query: { type_filter: 'server_info,modules,ordered_labels' },
   });
@@ -24,7 +24,7 @@ it('metadata holds what was asked for', async () => {
   });
 });
 
-it('every label that the metadata names has a text in each language', async () => {
+it('every label in the metadata has a text in each language', async () => {
   const { ordered_labels, modules } = (await sally.send('GET metadata')).body;
   for (const language of ['en_us', 'de_DE']) {
     const answer = await fetch(`${server.url}/${ordered_labels[language]}`, {
@@ -40,7 +40,7 @@ it('every label that the metadata names has a text in each language', async () =
   }
 });
 
-it('another version is another hash', async () => {
+it('a new version changes the hash', async () => {
   const other = await startServer({ serverVersion: '12.3.0' });
   const { body } = await (await other.signIn('sally')).send('GET metadata');
   expect(body.server_info.version).toBe('12.3.0');
@@ -50,7 +50,7 @@ it('another version is another hash', async () => {
 
 describe('a client with old metadata or preferences', () => {
   it.each(['X-Metadata-Hash', 'X-Userpref-Hash'])(
-    'is told so by its %s, and can catch up',
+    'is refused because of its %s, and can update',
     async (header) => {
       const headers = { [header]: 'old' };
       const list = await sally.send('GET Accounts', { headers });
@@ -60,7 +60,7 @@ describe('a client with old metadata or preferences', () => {
     },
   );
 
-  it('goes on with the new hash after its user changed a preference', async () => {
+  it('continues with the new hash after its user has changed a preference', async () => {
     const max = await server.signIn('max');
     const before = (await max.send('GET me')).body.current_user._hash;
     const { body } = await max.send('PUT me/preferences', { body: { timepref: 'h:ia' } });
@@ -72,7 +72,7 @@ describe('a client with old metadata or preferences', () => {
   });
 });
 
-it('the signed-in user comes with modules, rights and preferences, and without a password', async () => {
+it('the profile has modules, rights and preferences, but no password', async () => {
   const { current_user } = (await sally.send('GET me')).body;
   expect(current_user).toMatchObject({
     user_name: 'sally',
@@ -85,7 +85,7 @@ it('the signed-in user comes with modules, rights and preferences, and without a
   expect(lin).toMatchObject({ language: 'de_DE', decimal_separator: ',', datepref: 'd.m.Y' });
 });
 
-it('what a client keeps between visits is found again', async () => {
+it('data that a client stores is there on its next visit', async () => {
   const values = { 'Home:list': { open: true } };
   await sally.send('PUT me/last_states', { body: { values } });
   expect((await sally.send('PUT me/last_states', { body: { values: null } })).body).toMatchObject(values);

@@ -9,7 +9,7 @@ export function readMetadata({ metadata, request }: OpenCall) {
   return metadata.select(namesIn(request.query, 'type_filter'), namesIn(request.query, 'module_filter'));
 }
 
-/** What a client may know before anybody has signed in. */
+/** The metadata that clients may read before the user signs in. */
 export function readPublicMetadata({ crm, metadata, request }: OpenCall) {
   const stsUrl = `http://${request.headers.host}/_identity`;
   const config = crm.signIn === 'identity' ? { idmModeEnabled: true, tenant: TENANT, stsUrl } : {};
@@ -22,12 +22,12 @@ export function readLabels({ metadata, names }: OpenCall) {
   return labels;
 }
 
-/** Servers can extend the functions of calculated fields by a script; this one has nothing to add. */
+/** Real servers can add functions for calculated fields with a script. This one adds none. */
 export function readExpressionFunctions() {
   return new ContentAnswer('', { 'content-type': 'text/javascript' });
 }
 
-/** Outside services that the server is set up to call: none. */
+/** The outside services that the server is configured to call: none. */
 export function listConnectors() {
   const connectors = {
     ext_rest_twitter: {

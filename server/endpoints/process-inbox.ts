@@ -10,7 +10,7 @@ import { listRecords } from './records.ts';
 
 const SELF_SERVICE = 'selfservice';
 
-/** What the user can do with a task, by what it waits for. */
+/** The actions for a task, by the kind of step. */
 const BUTTONS: Record<string, { event: string; label: string }[]> = {
   claim: [{ event: 'case:claim', label: 'Claim' }],
   approve: [
@@ -20,7 +20,7 @@ const BUTTONS: Record<string, { event: string; label: string }[]> = {
   route: [{ event: 'case:route', label: 'Route' }],
 };
 
-/** What a client sends with an action beside the values of the record. */
+/** The members of an action request that aren't values of the record. */
 const ENGINE_KEYS = [
   'frm_action',
   'idFlow',
@@ -33,7 +33,7 @@ const ENGINE_KEYS = [
   'taskContinue',
 ];
 
-/** The tasks that wait for the user, and those that anybody may take. */
+/** The tasks that are assigned to the user, and those that any user may take over. */
 export function listTasks(call: Call) {
   const { query } = call.request;
   const own: QueryValue = {
@@ -44,7 +44,7 @@ export function listTasks(call: Call) {
   return listRecords({ ...call, names, request: { ...call.request, query: { ...query, filter } } });
 }
 
-/** Everything about one task: the process, the record that it is about, and what can be done. */
+/** All data of one task: the process, its record, and the possible actions. */
 export function readTask(call: Call) {
   const task = findTask(call, call.names.id);
   const isOpen = task.cas_assignment_method === SELF_SERVICE;
@@ -84,7 +84,7 @@ export function claimTask(call: Call) {
   return { success: true };
 }
 
-/** Finishes a task, with the values that the record has got meanwhile. */
+/** Finishes a task, with the changed values of the record. */
 export function finishTask(call: Call) {
   const { crm, user, request } = call;
   const task = findOpenTask(call);

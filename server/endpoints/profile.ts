@@ -5,7 +5,7 @@ import { planSave } from '../crm/record-save.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
 import type { Call } from './call.ts';
 
-/** The signed-in user: their record, what they may do, and how they like dates and numbers written. */
+/** The signed-in user: their record, rights, and formats for dates and numbers. */
 export function readProfile({ crm, user }: Call) {
   const record = crm.records.get('Users', user.id);
   const modules = [...crm.schema.modules.values()];
@@ -14,7 +14,7 @@ export function readProfile({ crm, user }: Call) {
     current_user: {
       ...presenterOf({ crm, user, module: 'Users' })(record),
       type: user.isAdministrator ? 'admin' : 'user',
-      // Heads see the forecasts of their people.
+      // Managers can see the forecasts of their team.
       is_manager: [...crm.records.all('Users')].some(({ reports_to_id }) => reports_to_id === user.id),
       is_top_level_manager: !record.reports_to_id,
       reports_to_id: record.reports_to_id,
@@ -41,14 +41,14 @@ export function changeProfile(call: Call) {
   return readProfile(call);
 }
 
-/** Stores the preferences that are sent and answers them with the new hash of all. */
+/** Stores the preferences from the request, and returns them with the new hash of all preferences. */
 export function changePreferences({ user, request }: Call) {
   const changes = bodyMembers(request.body);
   user.preferences = { ...user.preferences, ...changes };
   return { ...changes, _hash: hashOf(user.preferences) };
 }
 
-/** Keeps what a client wants to find again on its next visit, and answers all that is kept for the user. */
+/** Stores data that a client needs on its next visit, and returns all stored data of the user. */
 export function exchangeLastStates({ user, request }: Call) {
   const { values } = bodyMembers(request.body);
   if (isObject(values)) user.lastStates = { ...user.lastStates, ...values };

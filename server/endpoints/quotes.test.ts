@@ -37,7 +37,7 @@ const quote = {
   },
 };
 
-it('a quote is made with its groups and line items, adds them up, and becomes an opportunity', async () => {
+it('a quote is created with groups and line items, adds them up, and becomes an opportunity', async () => {
   const { body } = await sally.send('POST Quotes', { body: quote });
   const [group] = body.bundles.records;
   expect(body).toMatchObject({
@@ -68,7 +68,7 @@ it('a quote is made with its groups and line items, adds them up, and becomes an
   expect((await create()).id).toBe(opportunity.id);
 });
 
-it('a quote adds up line items of several currencies in its own, and hands them on as they are', async () => {
+it('a quote converts its total to its currency, and copies line items in their own currencies', async () => {
   const prices = { gbp: 86, usd: 108, '-99': 100 };
   const create = Object.entries(prices).map(([currency_id, discount_price]) => ({
     name: 'Oven',
@@ -89,7 +89,7 @@ it('a quote adds up line items of several currencies in its own, and hands them 
   expect(record.amount).toBe(258);
 });
 
-it('a quote is printed by a layout', async () => {
+it('a quote is printed with a layout', async () => {
   const { body } = await sally.send('POST Quotes', { body: quote });
   const query = { module: 'Quotes', record: body.id, pdf_template_id: 'plain' };
   const answer = await sally.send('GET PdfManager/generate', { query });

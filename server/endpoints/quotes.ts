@@ -9,7 +9,7 @@ import type { Call } from './call.ts';
 import { answerFile } from './files.ts';
 import { findRecord } from './records.ts';
 
-/** Makes an opportunity of a quote, with its line items. A quote that has one keeps it. */
+/** Creates an opportunity from a quote, with its line items. If the quote already has one, it keeps it. */
 export function createOpportunity(call: Call) {
   const { crm, user } = call;
   const quote = findRecord({ ...call, names: { ...call.names, module: 'Quotes' } });
@@ -45,7 +45,7 @@ export function createOpportunity(call: Call) {
   return { record: presenterOf(scope)(opportunity) };
 }
 
-/** Prints a record by one of the layouts. */
+/** Prints a record with one of the layouts. */
 export function printByLayout(call: Call) {
   const { crm, request } = call;
   const { module, record, pdf_template_id } = request.query;
@@ -54,7 +54,7 @@ export function printByLayout(call: Call) {
   return printRecord({ ...call, names }, String(layout.name));
 }
 
-/** Prints a record as it is. */
+/** Prints a record without a layout. */
 export function printPlain(call: Call) {
   return printRecord(call);
 }

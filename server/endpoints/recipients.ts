@@ -8,7 +8,7 @@ import type { Call } from './call.ts';
 
 const RECIPIENT_FIELDS = ['id', 'name', 'email', 'email1'];
 
-/** Finds people and companies that can be written to, by name or address. */
+/** Finds people and companies with an email address, by name or address. */
 export function findRecipients({ crm, user, request }: Call) {
   const { q = '', module_list: named } = request.query;
   const modules =
@@ -27,7 +27,7 @@ export function findRecipients({ crm, user, request }: Call) {
   };
 }
 
-/** Enters an address that somebody typed. One that is known already is answered as it is. */
+/** Adds an address that a user has typed. If it already exists, returns the existing one. */
 export function enterAddress({ crm, request }: Call) {
   const { email_address } = bodyMembers(request.body);
   return { ...crm.addresses.enter(String(email_address ?? '')), _module: 'EmailAddresses' };

@@ -39,7 +39,7 @@ beforeEach(async () => {
 });
 afterAll(() => server.close());
 
-it('a lead becomes a contact of a known account, with a deal and its activities', async () => {
+it('a lead is converted to a contact of an existing account, with a deal and its activities', async () => {
   const body = {
     modules: {
       Contacts: { last_name: 'Duarte' },
@@ -60,7 +60,7 @@ it('a lead becomes a contact of a known account, with a deal and its activities'
   expect((await sally.send(`GET Opportunities/${lead.opportunity_id}`)).body.account_id).toBe('bakery');
 });
 
-it('a document is made of a template, and its merge tells where it is', async () => {
+it('a document is created from a template, and its merge links to it', async () => {
   const body = { mergeType: 'convert', templateId: 'letter', recordId: 'bakery', recordModule: 'Accounts' };
   await sally.send('POST DocumentMerge/merge', { body });
   const [merge] = (await sally.send('GET DocumentMerges')).body.records;
@@ -69,7 +69,7 @@ it('a document is made of a template, and its merge tells where it is', async ()
   expect(filename['content-type']).toBe('application/pdf');
 });
 
-it('buttons have their formulas and templates worked out for a record', async () => {
+it('the formulas and templates of buttons are evaluated for a record', async () => {
   const fields = { isNew: { formula: 'equal($status, "New")' }, title: { formula: 'concat("Re: ", $name)' } };
   const expression = { targetFields: fields, targetModule: 'Cases', targetRecordId: 'door' };
   const values = (await sally.send('POST actionButton/evaluateExpression', { body: expression })).body;
@@ -89,7 +89,7 @@ it('buttons have their formulas and templates worked out for a record', async ()
   });
 });
 
-it('a step of a process is taken, then approved with changes, once', async () => {
+it('a process step is taken over and then approved with changes, only once', async () => {
   const read = async () => (await sally.send('GET zulo_Inbox/case/entry/open')).body.case;
   expect(await sally.ids('GET zulo_Inbox')).toEqual(['open']);
   expect((await read()).buttons).toMatchObject([{ event: 'case:claim' }]);
@@ -116,7 +116,7 @@ it('a record is escalated until its escalation is solved', async () => {
   expect(await isEscalated()).toBe(false);
 });
 
-it('colleagues come with whether they may see a record', async () => {
+it('the answer says which colleagues may see a record', async () => {
   const query = { has_access_module: 'Leads', has_access_record: 'lead' };
   const { records } = (await sally.send('GET Users', { query })).body;
   const access = Object.fromEntries(

@@ -37,7 +37,7 @@ beforeEach(async () => {
 afterEach(() => server.close());
 
 describe('lists', () => {
-  it('come in pages, sorted as people sort', async () => {
+  it('have pages, in alphabetical order', async () => {
     const query = { order_by: 'last_name:asc', max_num: 3 };
     const first = await sally.send('GET Contacts', { query });
     expect(first.body.records.map(({ last_name }: { last_name: string }) => last_name)).toEqual([
@@ -50,7 +50,7 @@ describe('lists', () => {
     expect(last.body).toMatchObject({ next_offset: -1, records: [{ id: 'c4' }, { id: 'c1' }] });
   });
 
-  it('write the names of people as the user does', async () => {
+  it('use the name format of the user', async () => {
     const lin = await server.signIn('lin');
     const names = [await sally.send('GET Contacts/c3'), await lin.send('GET Contacts/c3')];
     expect(names.map(({ body }) => body.name)).toEqual(['Jon Bell', 'Bell, Jon']);
@@ -64,7 +64,7 @@ describe('lists', () => {
     expect((await sally.ids('GET Contacts', query)).join(' ')).toBe(ids);
   });
 
-  it('hold the fields that were asked for and what these are shown with', async () => {
+  it('contain the requested fields and the data needed to show them', async () => {
     const { body } = await sally.send('GET Contacts/c2', { query: { fields: 'account_name' } });
     expect(body).toMatchObject({ _module: 'Contacts', name: 'Jon Ähtäri', account_name: 'Harbour Bakery' });
     expect(body).toMatchObject({ account_id: 'bakery', accounts: { id: 'bakery', name: 'Harbour Bakery' } });
@@ -84,7 +84,7 @@ describe('lists', () => {
 });
 
 describe('a record', () => {
-  it('is made, changed and deleted, and every read shows it', async () => {
+  it('is created, changed and deleted, and every read shows the change', async () => {
     const body = { id: 'given-id', name: 'Upland Print', email1: 'hello@print.example', shoe_size: 42 };
     const made = await sally.send('POST Accounts', { body });
     expect(made.body).toMatchObject({
@@ -114,13 +114,13 @@ describe('a record', () => {
     ]);
   });
 
-  it('made twice, since the first answer was lost, is answered with the one that is there', async () => {
+  it('is only created once when the client repeats the request after a lost answer', async () => {
     const body = { id: 'bakery', name: 'Harbour Bakery' };
     const { status, body: answer } = await sally.send('POST Accounts', { body });
     expect([status, answer.record.id]).toEqual([409, 'bakery']);
   });
 
-  it('that changed meanwhile is answered in place of being overwritten', async () => {
+  it('is returned instead of overwritten if it has changed in the meantime', async () => {
     const save = (name: string, known: string) =>
       sally.send('PUT Accounts/bakery', { body: { name }, headers: { 'X-TIMESTAMP': known } });
     const mine = await save('Mine', '2024-05-01T08:00:00Z');
@@ -143,7 +143,7 @@ describe('a record', () => {
     expect((await sally.send('GET Accounts/bakery')).body).toEqual(before);
   });
 
-  it('is marked as favourite and followed by one user only', async () => {
+  it('is a favourite of one user, and followed by them, but not by others', async () => {
     const marked = await sally.send('PUT Accounts/bakery/favorite', {
       query: { fields: 'my_favorite,following' },
     });
@@ -173,26 +173,26 @@ describe('access rights', () => {
     expect(answer).toMatchObject({ status: 403, body: { error: 'not_authorized' } });
   });
 
-  it('hide fields, and the record says what else is closed', async () => {
+  it('hide fields, and the record lists its other restrictions', async () => {
     expect((await sally.send('GET Contacts/c4')).body).not.toHaveProperty('birthdate');
     const { body } = await sally.send('GET Accounts/sails');
     expect(body._acl).toMatchObject({ edit: 'no' });
     expect(body).not.toHaveProperty('website');
   });
 
-  it('leave everybody their own profile', async () => {
+  it('let all users see and edit their own profile', async () => {
     const { body } = await sally.send('PUT Users/user-sally', { body: { title: 'Head of sales' } });
     expect(body).toMatchObject({ title: 'Head of sales', _acl: { edit: 'yes' } });
   });
 });
 
 describe('many records', () => {
-  it('of a series go together when the client wishes so', async () => {
+  it('of a series are deleted together if the client asks for it', async () => {
     await sally.send('DELETE Meetings/second', { query: { all_recurrences: true } });
     expect(await sally.ids('GET Meetings')).toEqual(['other']);
   });
 
-  it('are changed at once, and those that refuse are counted', async () => {
+  it('are changed at once, and the refused ones are counted', async () => {
     const change = { massupdate_params: { uid: ['bakery', 'sails', 'gone'], industry: 'Food' } };
     expect((await sally.send('PUT Accounts/MassUpdate', { body: change })).body).toEqual({
       status: 'done',
@@ -215,14 +215,14 @@ describe('many records', () => {
   });
 });
 
-it('options of a field come in the language of the user', async () => {
+it("the options of a field are in the user's language", async () => {
   const lin = await server.signIn('lin');
   expect((await sally.send('GET Accounts/enum/account_type')).body.Customer).toBe('Customer');
   expect((await lin.send('GET Accounts/enum/account_type')).body.Customer).toBe('Kunde');
   expect((await lin.send('GET Accounts/enum/name')).status).toBe(404);
 });
 
-it('likely duplicates are found by name and by address', async () => {
+it('possible duplicates are found by name and by address', async () => {
   const find = async (module: string, body: unknown) =>
     (await sally.send(`POST ${module}/duplicateCheck`, { body })).body.records.map(
       ({ id }: { id: string }) => id,

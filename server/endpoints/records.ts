@@ -24,7 +24,7 @@ export function listRecords(call: Call) {
   return { next_offset, records: items.map((record) => ({ ...present(record), ...accessOf(call, record) })) };
 }
 
-/** Whether a colleague may see the record that a client wants to show them. */
+/** Whether a colleague may see the record that a client wants to share with them. */
 function accessOf({ crm, request }: Call, { id, _module }: StoredRecord): { has_access?: boolean } {
   const { has_access_module: module, has_access_record: record } = request.query;
   const colleague = _module === 'Users' && module ? crm.users.find(id) : undefined;
@@ -69,10 +69,13 @@ export function deleteRecord(call: Call) {
   return { id: record.id };
 }
 
-/** What decides when the appointments of a series take place. */
+/** The fields that determine when the appointments of a series take place. */
 const TIMING = /^(date_start|date_end|duration_|repeat_)/;
 
-/** Changes every appointment of a series. New times or rules make all but the first one anew. */
+/**
+ * Changes every appointment of a series. If its times or rules change, all appointments except the first are created
+ * again.
+ */
 function planSeriesSave(call: Call, record: StoredRecord, body: Record<string, unknown>): () => void {
   const { crm, user } = call;
   const scope = scopeOf(call);
@@ -97,14 +100,14 @@ function planSeriesSave(call: Call, record: StoredRecord, body: Record<string, u
   };
 }
 
-/** The record that the path names, when the user may see it. */
+/** The record from the path. Throws if the user may not see it. */
 export function findRecord({ crm, user, names }: Call): StoredRecord {
   const record = crm.records.get(names.module, names.id);
   demand(user, 'view', names.module, record);
   return record;
 }
 
-/** Refuses a change by someone who has not seen the latest one; they get the record as it is now. */
+/** Refuses a change if the client hasn't seen the latest version, and returns the current record instead. */
 export function demandKnownVersion(call: Call, record: StoredRecord): void {
   const known = toMoment(call.request.headers['x-timestamp']);
   if (known === undefined || known >= record.date_modified) return;
@@ -112,7 +115,7 @@ export function demandKnownVersion(call: Call, record: StoredRecord): void {
   throw new ApiError('edit_conflict', 'The record was changed in the meantime', { record: present(record) });
 }
 
-/** Makes an endpoint that sets or takes away one of the user's marks on a record. */
+/** Creates an endpoint that sets or removes one of the user's marks on a record. */
 export function setMark(mark: Mark, isOn: boolean) {
   return (call: Call): AnswerRecord => {
     const record = findRecord(call);

@@ -5,7 +5,7 @@ import { fieldLabelKey } from '../metadata/module-metadata.ts';
 import type { Call } from './call.ts';
 import { openReport, selectReportRecords } from './reports.ts';
 
-/** What a report's chart is drawn from. The body can bring other conditions, and turn the order round. */
+/** The data for a report's chart. The request can change the conditions and reverse the order. */
 export function readReportChart(call: Call) {
   const { report, scope } = openReport(call, call.names.id);
   const { filtersDef, orderBy } = bodyMembers(call.request.body);
@@ -23,7 +23,7 @@ export function readReportChart(call: Call) {
       : [summarize(summary, members)];
     return { label, values, valuelabels: values.map((value) => writeFigure(scope, value, summary.name)) };
   });
-  // The pointer of a gauge stands where its first band ends.
+  // The pointer of a gauge is at the end of its first band.
   const pointer = { label: '', values: [0], gvalue: rows[0]?.values[0] ?? 0 };
   const { chart = '', module, name } = report;
   const { plural } = scope.crm.schema.module(module).definition;
@@ -59,7 +59,7 @@ export function readReportChart(call: Call) {
   };
 }
 
-/** A number as the user reads it; amounts are in the currency of the company. */
+/** A number in the user's format. Amounts are in the company's currency. */
 export function writeFigure({ user }: Scope, value: number, fieldName = ''): string {
   const { number_grouping_separator: separator } = user.preferences;
   const text = String(Math.round(value)).replace(/\B(?=(\d{3})+$)/g, String(separator ?? ','));

@@ -19,7 +19,7 @@ interface Cell {
   id?: string;
 }
 
-/** The rows of a report: its records page by page, its groups with their figures, or the records of each group. */
+/** The rows of a report: pages of records, groups with their figures, or the records of each group. */
 export function readReportTable(call: Call) {
   const body = bodyMembers(call.request.body);
   const { report, scope } = openReport(call, body.record);
@@ -77,7 +77,7 @@ function sortReport(
   return sortRecords(scope, records, order.join(','));
 }
 
-/** Groups keep their own order, or stand the other way round. */
+/** Groups keep their own order, or the reverse. */
 function turn<Row>(rows: Row[], [order]: Record<string, unknown>[]): Row[] {
   return order?.sort_dir === 'd' ? rows.reverse() : rows;
 }
@@ -95,7 +95,7 @@ function summaryHeader(scope: Scope, { module, groups, summaries }: Report) {
   ];
 }
 
-/** One row for each group, and for each group inside it. */
+/** One row for each group, and for each of its subgroups. */
 function summaryRows(
   scope: Scope,
   records: StoredRecord[],
@@ -138,7 +138,7 @@ function describeGroups(
   return Object.fromEntries(groupRecords(scope, records, grouping).map(describe));
 }
 
-/** Writes the cells of a record as the user reads them; names lead to their records. */
+/** Formats the cells of a record for the user. Names link to their records. */
 function rowWriter(scope: Scope, columns: string[]): (record: StoredRecord) => Cell[] {
   const { crm, user, module } = scope;
   const { fields } = crm.schema.module(module);

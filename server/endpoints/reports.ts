@@ -11,7 +11,7 @@ import { isObject } from '../http/api-request.ts';
 import { filterOperators } from '../modules/index.ts';
 import type { Call } from './call.ts';
 
-/** A saved report, and its records as the user sees them. */
+/** A saved report, and its records as the user may see them. */
 export function openReport({ crm, user }: Call, id: unknown): { report: Report; scope: Scope } {
   const report = reports.get(String(id));
   if (!report) throw new ApiError('not_found', 'There is no such report');
@@ -19,7 +19,7 @@ export function openReport({ crm, user }: Call, id: unknown): { report: Report; 
   return { report, scope: { crm, user, module: report.module } };
 }
 
-/** The records that fit the conditions of a report, or others that somebody has put in their place. */
+/** The records that match the conditions of a report, or conditions that the user has set instead. */
 export function selectReportRecords(
   scope: Scope,
   report: Report,
@@ -32,7 +32,7 @@ export function selectReportRecords(
   return selectRecords(scope, scope.crm.lists.get(scope, orderBy), { filter });
 }
 
-/** The records behind a part of a report's chart: those of the report that belong to the given groups. */
+/** The records behind a part of a report's chart: those that belong to the given groups. */
 export function listReportRecords(call: Call) {
   const { query } = call.request;
   const { report, scope } = openReport(call, call.names.id);
@@ -43,7 +43,7 @@ export function listReportRecords(call: Call) {
   return { next_offset, records: items.map(presenterOf(scope, requestedFields(scope, query))) };
 }
 
-/** What a report asks for, and what people may change about it when they look at it. */
+/** The definition of a report, and the conditions that users may change when they view it. */
 export function readReportFilter(call: Call) {
   const { report, scope } = openReport(call, call.names.id);
   const { module, filters_def, columns } = report;
@@ -60,7 +60,7 @@ export function readReportFilter(call: Call) {
   };
 }
 
-/** Conditions that are joined by a word, or a single one. */
+/** Conditions that are joined by an operator, or a single condition. */
 function toClause(part: unknown): object {
   const { operator, ...members } = membersOf(part);
   if (operator) return { [operator === 'OR' ? '$or' : '$and']: Object.values(members).map(toClause) };
@@ -70,7 +70,7 @@ function toClause(part: unknown): object {
   return { [toFieldPath(`${table_key}:${name}`)]: condition };
 }
 
-/** A group by its field and value. A period has its first and last day, and says what it is: a month or a year. */
+/** A group with its field and value. A period has its first and last day, and its type: a month or a year. */
 function toGroupClause(group: unknown): object {
   const clauses = Object.entries(membersOf(group)).map(([field, values]) => {
     const [first, last, period] = [values].flat();

@@ -52,20 +52,20 @@ it.each<[name: string, query: object, facets: object, ids: string[]]>([
   expect(found(await search(sally, query, facets))).toEqual(ids);
 });
 
-it('found words stand out, and what people typed stays text', async () => {
+it('found words are highlighted, and the entered text is escaped', async () => {
   const { records, total, next_offset } = await search(sally, { q: 'bold' });
   expect([total, next_offset]).toEqual([1, -1]);
   expect(records[0]._highlights.name).toEqual(['Studio &lt;b&gt;<strong>Bold</strong>&lt;/b&gt;']);
 });
 
-it('a search leaves out what the user may not see', async () => {
+it('a search leaves out records that the user may not see', async () => {
   expect(found(await search(await server.signIn('lin'), { q: 'bake' }))).toEqual(['bakery', 'ines']);
   const query = { q: '99 777', search_fields: 'name,phone_office' };
   expect(found(await search(sally, query))).toEqual([]);
   expect(found(await search(await server.signIn('max'), query))).toEqual(['quiet']);
 });
 
-it('the records seen last come first', async () => {
+it('recently viewed records come first', async () => {
   for (const record of ['Accounts/bold', 'Contacts/ines', 'Accounts/bold']) {
     await sally.send(`GET ${record}`, { query: { viewed: 1 } });
   }
@@ -78,7 +78,7 @@ it('the records seen last come first', async () => {
   ]);
 });
 
-it('people are found by name or address to write to them, and new addresses are entered once', async () => {
+it('recipients are found by name or address, and a new address is only added once', async () => {
   const { body } = await sally.send('GET Mail/recipients/find', { query: { q: 'ines@', max_num: 5 } });
   expect(body.records).toMatchObject([{ id: 'ines', email: [{ email_address: 'ines@b.example' }] }]);
   const enter = async (email_address: string) =>

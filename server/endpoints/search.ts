@@ -7,7 +7,7 @@ import { bodyMembers, isObject } from '../http/api-request.ts';
 import type { Query } from '../http/query-string.ts';
 import type { Call } from './call.ts';
 
-/** Searches all modules, or those that the client names, for records that hold every word of `q`. */
+/** Searches all modules, or those that the client names, for records that contain every word of `q`. */
 export function searchEverywhere(call: Call) {
   const { crm, user, request } = call;
   const words = wordsOf(String(request.query.q ?? ''));
@@ -37,7 +37,7 @@ export function searchEverywhere(call: Call) {
   };
 }
 
-/** What the user looked at last, newest first. */
+/** The records that the user has viewed recently, newest first. */
 export function listRecent({ crm, user, request }: Call) {
   const wanted = namesIn(request.query.module_list);
   const viewed = [...crm.marks.viewed(user.id)].reverse().filter(([record]) => {
@@ -55,7 +55,7 @@ export function listRecent({ crm, user, request }: Call) {
   };
 }
 
-/** The conditions and modules to which the boxes that the user ticked narrow a search. */
+/** The conditions and modules for the filter boxes that the user has ticked. */
 function readFacets({ user, request }: Call) {
   const { agg_filters, tag_filters } = bodyMembers(request.body);
   const facets = isObject(agg_filters) ? agg_filters : {};

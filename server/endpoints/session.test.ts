@@ -22,11 +22,11 @@ it.each([
   });
 });
 
-it('requests without a token are told to sign in', async () => {
+it('requests without a token are refused', async () => {
   expect(await server.anyone.send('GET ping')).toMatchObject({ status: 401, body: { error: 'need_login' } });
 });
 
-it('a token is taken from the header and from the address', async () => {
+it('a token is accepted in the header and in the address', async () => {
   const { tokens } = await server.signIn('sally');
   expect((await client(tokens.access_token ?? '').send('GET ping')).status).toBe(200);
   const inQuery = (line: string, query: object) =>
@@ -37,7 +37,7 @@ it('a token is taken from the header and from the address', async () => {
   expect((await inQuery('GET me', { oauth_token: tokens.refresh_token })).status).toBe(401);
 });
 
-it('an expired token is renewed by the refresh token, until that one has expired too', async () => {
+it('a refresh token renews an expired access token until it expires itself', async () => {
   const hasty = await startServer({ accessTokenLife: 0, refreshTokenLife: 60 });
   const { tokens } = await hasty.signIn('sally');
   const expired = new TestClient(`${hasty.url}/rest/v10`, tokens);
@@ -52,7 +52,7 @@ it('an expired token is renewed by the refresh token, until that one has expired
   await hasty.close();
 });
 
-it('signing out ends all tokens of the session and no others', async () => {
+it('signing out ends all tokens of the session, but no others', async () => {
   const [phone, tablet] = [await server.signIn('sally'), await server.signIn('sally')];
   const { access_token: token, refresh_token } = phone.tokens;
   expect((await phone.send('POST oauth2/logout', { body: { token, refresh_token } })).status).toBe(200);

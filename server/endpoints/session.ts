@@ -3,7 +3,7 @@ import { bodyMembers } from '../http/api-request.ts';
 import type { Call, OpenCall } from './call.ts';
 import { describeSignOff } from './sign-on.ts';
 
-/** Gives out tokens for a password or for a refresh token. */
+/** Issues tokens for a password or for a refresh token. */
 export function grantTokens({ crm, request }: OpenCall) {
   const { grant_type, username, password, refresh_token } = bodyMembers(request.body);
   if (grant_type === 'refresh_token') return crm.sessions.refresh(String(refresh_token));
@@ -14,7 +14,7 @@ export function grantTokens({ crm, request }: OpenCall) {
   return crm.sessions.open(user.id);
 }
 
-/** Ends the session of every token that the client hands back; an expired one is no reason to complain. */
+/** Ends the sessions of all tokens that the client sends. Expired tokens are no error. */
 export function signOut({ crm, request }: OpenCall) {
   const { token, refresh_token } = bodyMembers(request.body);
   for (const text of [request.headers['oauth-token'], token, refresh_token]) crm.sessions.close(String(text));

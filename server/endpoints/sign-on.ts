@@ -4,12 +4,12 @@ import type { ApiRequest } from '../http/api-request.ts';
 import { drawPage, drawSignInPage } from '../http/sign-in-page.ts';
 import type { OpenCall } from './call.ts';
 
-/** What a client that is not signed in is told when the server has a page of its own for that. */
+/** The error for a client that isn't signed in, if the server has its own sign-in page. */
 export function describeSignOn(crm: Crm, { headers }: ApiRequest): Record<string, string> {
   return crm.signIn === 'page' ? { url: `${baseOf(headers.host)}/sign-on`, platform: 'mobile' } : {};
 }
 
-/** Where a client signs out there as well. */
+/** The address at which a client also has to sign out. */
 export function describeSignOff(crm: Crm, { headers }: ApiRequest): Record<string, string> {
   return crm.signIn === 'page' ? { url: `${baseOf(headers.host)}/sign-on/off` } : {};
 }
@@ -18,10 +18,7 @@ function baseOf(host: unknown): string {
   return `http://${host}/rest/v10`;
 }
 
-/**
- * The server's own page for signing in. It ends at an address that carries the tokens behind "#", where the browser of
- * the app waits for them.
- */
+/** The server's own sign-in page. It ends at an address with the tokens behind "#", which the in-app browser reads. */
 export function showSignOnPage({ crm, request }: OpenCall): ContentAnswer {
   const form = request.body instanceof FormData ? request.body : undefined;
   const user = form && crm.users.identify(form.get('name'), form.get('password'));
@@ -32,7 +29,7 @@ export function showSignOnPage({ crm, request }: OpenCall): ContentAnswer {
   return answerPage(drawSignInPage('Sign in', Boolean(form)));
 }
 
-/** A page that runs in a browser gets the tokens as a message, from the window that it has opened. */
+/** If the app runs in a normal browser, the sign-in window sends the tokens to it as a message. */
 function handOver(tokens: Record<string, string>): string {
   return `<script>
 if (opener) opener.postMessage('${JSON.stringify(tokens)}', location.origin);

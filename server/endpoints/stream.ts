@@ -3,7 +3,7 @@ import type { Query } from '../http/query-string.ts';
 import type { Call } from './call.ts';
 import { findRecord, listRecords } from './records.ts';
 
-/** What was written about a record and done with it. */
+/** The posts about a record, and its changes. */
 export function listActivitiesOf(call: Call) {
   const { _module, id } = findRecord(call);
   const about: Query = { parent_type: _module, parent_id: id };
@@ -29,7 +29,7 @@ export function readFeed({ names, request }: Call) {
   const user = { name: account, screen_name: account, profile_image_url_https: '' };
   return posts.slice(0, Number(request.query.count) || posts.length).map((text, index) => {
     const date = new Date(Date.now() - (index * 30 + 1) * 3_600_000).toUTCString();
-    // "Fri, 05 Jun 2026 09:30:00 GMT" is written as "Fri Jun 05 09:30:00 +0000 2026" there.
+    // The social network writes "Fri, 05 Jun 2026 09:30:00 GMT" as "Fri Jun 05 09:30:00 +0000 2026".
     const [weekday, day, month, year, time] = date.replace(',', '').split(' ');
     return {
       id_str: String(9000 + index),
@@ -41,7 +41,7 @@ export function readFeed({ names, request }: Call) {
   });
 }
 
-/** A page of the company's own web site, for the dashlet that shows one. */
+/** A page of the company's own website, for the dashlet that shows a web page. */
 export function showCanteenMenu(): ContentAnswer {
   const dishes = [
     'Monday: soup and fresh bread',

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { ApiError } from './api-error.ts';
 
-/** An answer that is not JSON: a file, a script. Endpoints return anything else as plain values. */
+/** An answer that isn't JSON, such as a file or a script. Endpoints return JSON answers as plain values. */
 export class ContentAnswer {
   readonly content: string | Uint8Array;
   readonly headers: Record<string, string>;
@@ -12,7 +12,7 @@ export class ContentAnswer {
   }
 }
 
-/** An answer that somebody wants to see in place of the endpoint's own. */
+/** An answer that a test or developer has set to replace the endpoint's own. */
 export class ForcedAnswer extends Error {
   readonly status: number;
   readonly body: Record<string, unknown>;
@@ -24,19 +24,19 @@ export class ForcedAnswer extends Error {
   }
 }
 
-/** Writes what an endpoint returned. */
+/** Sends the return value of an endpoint. */
 export function sendAnswer(response: ServerResponse, answer: unknown): void {
   if (answer instanceof ContentAnswer) send(response, 200, answer.headers, answer.content);
   else sendJson(response, 200, answer);
 }
 
-/** Tells the client what went wrong; faults of the server itself keep their details here. */
+/** Sends an error to the client. The details of internal errors are only logged here. */
 export function sendError(response: ServerResponse, error: unknown): void {
   const { status, body } = describeError(error);
   sendJson(response, status, body);
 }
 
-/** The status and the JSON by which a client learns of an error. */
+/** The status and JSON body for an error. */
 export function describeError(error: unknown): { status: number; body: Record<string, unknown> } {
   if (error instanceof ForcedAnswer) return { status: error.status, body: error.body };
   if (error instanceof ApiError) {
@@ -46,12 +46,12 @@ export function describeError(error: unknown): { status: number; body: Record<st
   return { status: 500, body: { error: 'fatal_error', error_message: 'The server failed to answer' } };
 }
 
-/** Writes a value as JSON. */
+/** Sends a value as JSON. */
 export function sendJson(response: ServerResponse, status: number, value: unknown): void {
   send(response, status, { 'content-type': 'application/json' }, JSON.stringify(value ?? null));
 }
 
-/** Writes a page, as something between the client and the CRM would. */
+/** Sends an HTML page, like a proxy between the client and the CRM would. */
 export function sendPage(response: ServerResponse, status: number, content: string): void {
   send(response, status, { 'content-type': 'text/html' }, content);
 }

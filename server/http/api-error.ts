@@ -13,7 +13,7 @@ const STATUS_OF_CODE = {
 
 export type ErrorCode = keyof typeof STATUS_OF_CODE;
 
-/** A refusal that the client is told: the code decides the status, `more` is sent beside code and text. */
+/** An error for the client. The code determines the status; `more` is sent in addition to the code and text. */
 export class ApiError extends Error {
   readonly status: number;
   readonly code: ErrorCode;

@@ -2,21 +2,21 @@ import type { IncomingMessage } from 'node:http';
 import { ApiError } from './api-error.ts';
 import { parseQuery, type Query } from './query-string.ts';
 
-/** A request as the endpoints see it, whether it came by itself or as a part of a bulk request. */
+/** A request for the endpoints, either a single one or a part of a bulk request. */
 export interface ApiRequest {
   method: string;
-  /** Path without the query, as it came. */
+  /** The original path, without the query. */
   path: string;
   query: Query;
   /** Header names are in lower case. */
   headers: Record<string, string | string[] | undefined>;
-  /** Parsed JSON, the fields of a form, or nothing. */
+  /** Parsed JSON, the fields of a form, or undefined. */
   body: unknown;
 }
 
 const LARGEST_BODY = 64 * 1024 * 1024;
 
-/** Everything about a request but its body, which `readBody` fetches. */
+/** Reads everything except the body, which `readBody` reads. */
 export function readHead(request: IncomingMessage): ApiRequest {
   const [path = '/', ...query] = (request.url ?? '/').split('?');
   return {
@@ -28,12 +28,12 @@ export function readHead(request: IncomingMessage): ApiRequest {
   };
 }
 
-/** Reads a body that is no form and no JSON. */
+/** Reads a body that is neither a form nor JSON. */
 export async function readText(request: IncomingMessage): Promise<string> {
   return (await readBytes(request)).toString('utf8');
 }
 
-/** Reads the body by its type: a form for `multipart/form-data`, JSON for anything else. */
+/** Reads the body by its type: a form for `multipart/form-data`, and JSON for everything else. */
 export async function readBody(request: IncomingMessage): Promise<unknown> {
   const bytes = await readBytes(request);
   if (bytes.length === 0) return undefined;
@@ -59,7 +59,7 @@ async function readBytes(request: IncomingMessage): Promise<Buffer<ArrayBuffer>>
   return Buffer.concat(chunks);
 }
 
-/** Reads JSON from outside. */
+/** Parses JSON from outside. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -72,12 +72,12 @@ function unreadable(): ApiError {
   return new ApiError('invalid_request', 'The body of the request cannot be read');
 }
 
-/** Narrows outside input to an object with members. */
+/** Checks whether an outside value is an object with members. */
 export function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** The members of a JSON body; none when there is no body. */
+/** The members of a JSON body; an empty object if there is no body. */
 export function bodyMembers(body: unknown): Record<string, unknown> {
   if (body === undefined || body === null) return {};
   if (!isObject(body) || body instanceof FormData) {

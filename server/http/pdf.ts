@@ -1,7 +1,7 @@
 const PAGE = { width: 595, height: 842, margin: 56 };
 const LINE_HEIGHT = 18;
 
-/** A document of one page with a heading and lines of text. Letters beyond Latin-1 become question marks. */
+/** Creates a one-page document with a heading and lines of text. Letters outside of Latin-1 become question marks. */
 export function writePdf(title: string, lines: string[]): Uint8Array {
   const top = PAGE.height - PAGE.margin;
   const text = [`/F1 20 Tf ${PAGE.margin} ${top} Td (${escapeText(title)}) Tj /F1 11 Tf 0 -32 Td`]

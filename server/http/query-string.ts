@@ -1,6 +1,6 @@
 import { ApiError } from './api-error.ts';
 
-/** A value of the query: every text stays a text. */
+/** A value of the query. All texts stay texts. */
 export type QueryValue = string | QueryValue[] | { [name: string]: QueryValue };
 export type Query = Record<string, QueryValue>;
 
@@ -8,7 +8,7 @@ type Branch = Map<string, Branch | string>;
 
 const DEEPEST_NESTING = 32;
 
-/** Reads a query whose lists and objects are written in brackets: `filter[0][name][$in][]=a`. */
+/** Parses a query that writes lists and objects with brackets: `filter[0][name][$in][]=a`. */
 export function parseQuery(text: string): Query {
   const root: Branch = new Map();
   for (const [name, value] of new URLSearchParams(text)) {
@@ -43,7 +43,7 @@ function toValue(branch: Branch | string): QueryValue {
   return isList ? [...branch.values()].map(toValue) : toObject(branch);
 }
 
-/** `fromEntries` makes own members only, so a member called `__proto__` is one like any other. */
+/** `fromEntries` only creates own members, so a member called `__proto__` is harmless. */
 function toObject(branch: Branch): Query {
   return Object.fromEntries([...branch].map(([name, value]) => [name, toValue(value)]));
 }

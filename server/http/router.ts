@@ -1,6 +1,6 @@
 import { ApiError } from './api-error.ts';
 
-/** What a path can name; a name that the pattern lacks is the empty text. */
+/** The names that a path can contain. A name that isn't in the pattern is an empty text. */
 export interface PathNames {
   module: string;
   id: string;
@@ -11,7 +11,7 @@ export interface PathNames {
   language: string;
 }
 
-/** One endpoint: `:id` in the path stands for one segment, whose text the handler finds under that name. */
+/** One endpoint. `:id` in the path matches one segment, and the handler gets its text under that name. */
 export type Route<Handler> = [method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, handler: Handler];
 
 export interface Match<Handler> {
@@ -19,7 +19,7 @@ export interface Match<Handler> {
   names: PathNames;
 }
 
-/** The first row whose method and path fit. */
+/** The first row that matches the method and path. */
 export function findRoute<Handler>(
   routes: Route<Handler>[],
   method: string,

@@ -8,13 +8,13 @@ const STYLE = `
   button { background: #0679c8; border: 0; color: #fff; font-weight: 700; margin-top: 8px }
   [role=alert] { color: light-dark(#b3261e, #ff9a92); margin: 0 }`;
 
-/** A page for people who sign in or out outside of the app. */
+/** A page for signing in or out outside of the app. */
 export function drawPage(title: string, content: string): string {
   return `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${title}</title><style>${STYLE}</style><h1>${title}</h1>${content}`;
 }
 
-/** The page that asks for name and password. `hasFailed` says that the last ones were wrong. */
+/** The page that asks for name and password. `hasFailed` means that the last ones were wrong. */
 export function drawSignInPage(title: string, hasFailed: boolean): string {
   const message = hasFailed ? '<p role="alert">The name or the password is wrong.</p>' : '';
   return drawPage(

@@ -5,15 +5,15 @@ export interface ZipFile {
   content: Uint8Array;
 }
 
-/** The first day that the format knows: files here have no date of their own. */
+/** The earliest date in this format, because the files here have no date. */
 const FIRST_DAY = 0x21;
 
-/** Packs files into one archive, each under a name of its own. */
+/** Packs files into one archive, with safe and unique names. */
 export function zip(files: ZipFile[]): Buffer {
   return pack(withSafeNames(files));
 }
 
-/** Packs files under the very names that they have, without compressing them. A name can lead into folders. */
+/** Packs files with exactly the given names, without compression. Names can contain folders. */
 export function pack(files: ZipFile[]): Buffer {
   const contents: Buffer[] = [];
   const directory: Buffer[] = [];
@@ -37,7 +37,7 @@ export function pack(files: ZipFile[]): Buffer {
   return Buffer.concat([...contents, list, end]);
 }
 
-/** What stands both before a file and in the directory at the end: version, flags, date, checksum and sizes. */
+/** The part that is both before a file and in the directory at the end: version, flags, date, checksum and sizes. */
 function describe(name: Buffer, content: Uint8Array): Buffer {
   const description = Buffer.alloc(26);
   description.writeUInt16LE(20, 0);
@@ -50,7 +50,10 @@ function describe(name: Buffer, content: Uint8Array): Buffer {
   return description;
 }
 
-/** Names that stay inside the folder where somebody unpacks them, each one once. */
+/**
+ * Makes names unique, and removes anything that could place a file outside of the folder in which the archive is
+ * unpacked.
+ */
 function withSafeNames(files: ZipFile[]): ZipFile[] {
   const taken = new Set<string>();
   return files.map(({ name, content }) => {

@@ -6,27 +6,27 @@ import { drawSignInPage } from '../http/sign-in-page.ts';
 import { TENANT_NAME } from './tenant.ts';
 
 const { clientId, scope, redirectUri } = loginSettings.idm;
-/** The rights in the CRM that clients ask for; the other ones are about the person. */
+/** The rights in the CRM that clients ask for. The other ones are about the user's identity. */
 const CRM_SCOPE = scope.at(-1) ?? '';
 const RESOURCE = 'urn:sample:crm';
 
-/** What the identity service asks of the CRM server beside it. */
+/** The functions of the CRM server that the identity service needs. */
 export interface Accounts {
   /** The id of the user with this name and password. */
   identify(name: string, password: string): string | undefined;
-  /** Lets a user in with a token that the service has given out. */
+  /** Signs a user in with a token that the service has issued. */
   accept(token: string, userId: string, seconds: number): void;
 }
 
 type Handler = (request: IncomingMessage, response: ServerResponse) => void;
 
 /**
- * An identity service at which the users of the sample server sign in, with the passwords that they have there. Its
- * tokens live for some seconds.
+ * An identity service for the users of the sample server, who sign in with their usual passwords. `tokenLife` is in
+ * seconds.
  */
 export function createIdentityService(issuer: string, accounts: Accounts, tokenLife: number): Handler {
   const provider = new Provider(issuer, describeService(tokenLife));
-  // A public client has no secret to tell by; what counts is that the answer stays on this machine.
+  // A public client has no secret to identify it. Instead, the service only sends its answer to this machine.
   provider.Client.prototype.redirectUriAllowed = (uri: string) =>
     ['localhost', '127.0.0.1'].includes(new URL(uri).hostname);
   provider.on('access_token.saved', ({ jti, accountId }) =>
@@ -60,7 +60,7 @@ function describeService(tokenLife: number): Configuration {
       },
     ],
     scopes: ['offline', 'profile', 'email', 'address', 'phone'],
-    // The stand-in phone shows the pages in a frame, and has to be able to forget who is signed in there.
+    // The stand-in phone shows these pages in a frame, and has to be able to delete their sign-in cookie.
     cookies: { long: { httpOnly: false, sameSite: 'lax', overwrite: true } },
     pkce: { required: () => false, methods: ['S256'] },
     features: {
@@ -79,7 +79,7 @@ function describeService(tokenLife: number): Configuration {
     interactions: { url: (_context, { uid }) => `${new URL(_context.oidc.issuer).pathname}/sign-in/${uid}` },
     findAccount: (_context, id) => ({ accountId: id, claims: () => ({ sub: id }) }),
     issueRefreshToken: () => true,
-    // The app belongs to the company: nobody has to agree to what it may do.
+    // The app belongs to the company, so users don't have to give it permission.
     loadExistingGrant: async ({ oidc }) => {
       const grant = new oidc.provider.Grant({
         clientId: oidc.client?.clientId,

@@ -5,7 +5,7 @@ import { startServer, TestClient } from '../test-client.ts';
 const servers = [await startServer({ signIn: 'identity' }), await startServer({ signIn: 'page' })] as const;
 afterAll(() => Promise.all(servers.map((server) => server.close())));
 
-/** A browser that keeps cookies and follows every redirect but the last one, which leads to the app. */
+/** A browser that stores cookies and follows every redirect except the last one, which leads to the app. */
 function openBrowser() {
   const cookies = new Map<string, string>();
   return async function load(url: string, body?: FormData): Promise<{ url: string; text: string }> {
@@ -27,7 +27,7 @@ function openBrowser() {
   };
 }
 
-it('an identity service signs users in, and the server accepts and renews its tokens', async () => {
+it('the identity service signs users in, and the server accepts and renews its tokens', async () => {
   const [server] = servers;
   const { tenant, stsUrl } = (await server.anyone.send('GET metadata/public')).body.config;
   const { idm } = loginSettings;
@@ -68,7 +68,7 @@ it('an identity service signs users in, and the server accepts and renews its to
   }
 });
 
-it('a server can have a page of its own for signing in, and names it to whoever is not signed in', async () => {
+it('a server with its own sign-in page sends its address to clients that are not signed in', async () => {
   const [, server] = servers;
   const { status, body } = await server.anyone.send('GET ping');
   expect([status, body.platform]).toEqual([401, 'mobile']);

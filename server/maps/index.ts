@@ -8,8 +8,8 @@ import { drawTile } from './tiles.ts';
 import type { Position } from './world-map.ts';
 
 /**
- * Stands in for the services that draw maps, find addresses and know the way. They are no part of a CRM server: nobody
- * signs in to them.
+ * Stands in for the services for map tiles, address search and routes. They aren't part of a CRM server, and need no
+ * sign-in.
  */
 export function answerMaps(crm: Crm, url: string): unknown {
   const [path = '', search = ''] = url.split('?');

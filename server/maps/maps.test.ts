@@ -10,7 +10,7 @@ afterAll(() => server.close());
 const get = (path: string) => fetch(`${server.url}/_maps/${path}`);
 const read = async (path: string) => (await get(path)).json();
 
-it('the world is drawn in squares, with towns and streets where they are seen', async () => {
+it('map tiles show the world, with towns and streets at the right zoom levels', async () => {
   // Europe, Porto, and the middle of the Atlantic.
   const [wide, close, sea] = await Promise.all(
     ['4/7/6', '13/3900/3067', '13/3000/3069'].map(async (tile) => (await get(`tiles/${tile}.svg`)).text()),
@@ -21,7 +21,7 @@ it('the world is drawn in squares, with towns and streets where they are seen', 
   expect(sea).toMatch(/<path d="" /);
 });
 
-it('places are found by their words, and by where they are', async () => {
+it('places are found by text and by position', async () => {
   const { features } = await read('api?q=porto%20portugal&limit=3');
   expect(features[0]).toMatchObject({ properties: { name: 'Porto', country: 'Portugal' } });
   const [longitude, latitude] = features[0].geometry.coordinates;
@@ -29,7 +29,7 @@ it('places are found by their words, and by where they are', async () => {
   expect((await get('reverse?lat=x&lon=1')).status).toBe(422);
 });
 
-it('a way leads over land in a few turns, and never across the sea', async () => {
+it('a route stays on land, and never crosses the sea', async () => {
   const [porto, lisbon, london, lyon] = [
     '-8.6132,41.1409',
     '-9.1366,38.7078',

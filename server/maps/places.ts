@@ -17,7 +17,7 @@ interface Place {
 
 const MOST_RESULTS = 15;
 
-/** Finds towns and addresses that hold every word, as GeoJSON. */
+/** Finds towns and addresses that contain every word, as GeoJSON. */
 export function searchPlaces(crm: Crm, text: string, limit: number) {
   const words = fold(text)
     .split(/[\s,]+/)
@@ -40,7 +40,7 @@ export function findNearest(crm: Crm, [longitude, latitude]: Position) {
   return toGeoJson(nearest ? [nearest] : []);
 }
 
-/** The towns, and the addresses of those customers that have a position. */
+/** The towns, and the addresses of all customers that have a position. */
 function listPlaces(crm: Crm): Place[] {
   const towns = allTowns.map(
     ({ name, region, country, longitude, latitude }): Place => ({

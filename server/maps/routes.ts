@@ -2,13 +2,13 @@ import { sumBy } from 'lodash-es';
 import { isLand, type Position } from './world-map.ts';
 
 const EARTH_RADIUS = 6_371_000;
-/** Metres a second, on the whole way. */
+/** Meters per second, for the whole route. */
 const SPEED = 20;
-/** As many points of the way are looked at; this many in a row in the water are a sea. */
+/** The number of points to check on a route. More than `WIDEST_RIVER` points in a row on water count as a sea. */
 const SAMPLES = 60;
 const WIDEST_RIVER = 3;
 
-/** A way past all stops; nothing when a sea lies between two of them. */
+/** A route through all stops; undefined if there is a sea between two of them. */
 export function findRoute(stops: Position[]) {
   const legs = stops.slice(1).map((stop, index) => findLeg(stops[index] ?? stop, stop));
   const found = legs.filter((leg) => leg !== undefined);
@@ -21,7 +21,7 @@ export function findRoute(stops: Position[]) {
   };
 }
 
-/** The way from one position to another along two roads. */
+/** The route between two positions, along two roads. */
 function findLeg(from: Position, to: Position) {
   const turn: Position = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2];
   if (isAcrossSea(from, to)) return undefined;
@@ -69,7 +69,7 @@ function isAcrossSea(from: Position, to: Position): boolean {
   return false;
 }
 
-/** The distance in metres as the crow flies. */
+/** The distance in meters as the crow flies. */
 function measure([x1, y1]: Position, [x2, y2]: Position): number {
   const toAngle = (degrees: number) => (degrees * Math.PI) / 180;
   const width = toAngle(x2 - x1) * Math.cos(toAngle((y1 + y2) / 2));

@@ -3,16 +3,16 @@ import { allTowns } from '../data/words/towns.ts';
 import { isLand, type Position, type Ring, readCountries } from './world-map.ts';
 
 const SIZE = 256;
-/** Lines that are cut off run on a little beyond the edge, so that they aren't seen there. */
+/** Clipped outlines continue a little beyond the edge of the tile, so that the cut isn't visible. */
 const EDGE = 8;
 
-/** From these levels on there are names of towns, and streets. */
+/** The zoom levels at which the names of towns, and streets, appear. */
 const TOWNS_FROM = 5;
 const STREETS_FROM = 12;
 
 type Point = [x: number, y: number];
 
-/** Draws one square of the world map in Mercator's projection. */
+/** Draws a tile of the world map in the Mercator projection. */
 export function drawTile(zoom: number, column: number, row: number): string {
   const scale = SIZE * 2 ** zoom;
   const toPoint = ([longitude, latitude]: Position): Point => {
@@ -44,7 +44,7 @@ function drawRing(ring: Ring, toPoint: (position: Position) => Point): string {
   return `M${points.map((point) => point.map((value) => value.toFixed(1)).join(' ')).join('L')}Z`;
 }
 
-/** Cuts a ring off at the four sides of the tile, one after the other. */
+/** Clips a ring at the four sides of the tile, one after the other. */
 function cutToTile(ring: Point[]): Point[] {
   let points = ring;
   for (const axis of [0, 1] as const) {
@@ -73,7 +73,7 @@ function drawTown(name: string, x: number, y: number): string {
   return `<circle cx="${left}" cy="${top}" r="3" fill="#5b5346"/><text x="${left}" y="${Number(top) - 7}" text-anchor="middle" fill="#3b352b" stroke="#fff" stroke-width="3" paint-order="stroke">${escapeMarkup(name)}</text>`;
 }
 
-/** A plain grid: enough to see how far a map was moved. */
+/** A plain grid, so that users can see how far they have moved the map. */
 function drawStreets(zoom: number, column: number, row: number): string {
   const middle = (part: number) => (part + 0.5) / 2 ** zoom;
   const latitude = (Math.atan(Math.sinh(Math.PI * (1 - 2 * middle(row)))) * 180) / Math.PI;

@@ -7,7 +7,7 @@ export type Position = [longitude: number, latitude: number];
 export type Ring = Position[];
 
 interface Shape {
-  /** The outer ring, then its holes. */
+  /** The outer ring, followed by its holes. */
   rings: Ring[];
   west: number;
   east: number;
@@ -15,12 +15,12 @@ interface Shape {
   north: number;
 }
 
-/** All around the earth, in degrees. */
+/** A full turn around the earth, in degrees. */
 const TURN = 360;
 
 let shapes: Shape[] | undefined;
 
-/** The outlines of all countries. They are read when somebody first looks at a map. */
+/** The outlines of all countries. They are loaded when a map is first requested. */
 export function readCountries(): Shape[] {
   shapes ??= loadShapes();
   return shapes;
@@ -37,7 +37,7 @@ function loadShapes(): Shape[] {
   });
 }
 
-/** Land across the date line lies at both ends of the map. */
+/** Land that crosses the date line is at both ends of the map. */
 function describeShapes(rings: Ring[]): Shape[] {
   const shape = describeShape(rings);
   const shift = shape.east > 180 ? -TURN : shape.west < -180 ? TURN : 0;
@@ -45,7 +45,10 @@ function describeShapes(rings: Ring[]): Shape[] {
   return shift ? [shape, describeShape(rings.map(move))] : [shape];
 }
 
-/** A coast goes on beyond the date line, where longitudes begin anew. Only the one around the pole does not. */
+/**
+ * Longitudes jump at the date line. Removes the jump, so that a coast continues across it. Only the coast around the
+ * pole stays as it is.
+ */
 function toRing(positions: number[][]): Ring {
   const ring = positions.map(([longitude = 0, latitude = 0]): Position => [longitude, latitude]);
   let turns = 0;
@@ -76,12 +79,12 @@ export function isLand([longitude, latitude]: Position): boolean {
       longitude <= east &&
       latitude >= south &&
       latitude <= north &&
-      // Inside the outline, and inside none of the lakes.
+      // Inside the outline, but not in a lake.
       rings.filter((ring) => isInside(ring, longitude, latitude)).length === 1,
   );
 }
 
-/** Counts how often a line from the point to the east meets the ring. */
+/** Counts how often a line from the point to the east crosses the ring. */
 function isInside(ring: Ring, longitude: number, latitude: number): boolean {
   let isOdd = false;
   for (const [index, [x, y]] of ring.entries()) {

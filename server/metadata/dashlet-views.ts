@@ -1,6 +1,8 @@
 import type { ViewMetadata } from '../../src/framework/metadata/metadata-types.ts';
 
-/** A list of a dashlet with tabs: the records of a module that fit, narrowed by a date that the user chooses. */
+/**
+ * A list in a dashlet with tabs: the records of a module that match a filter, and a date range that the user chooses.
+ */
 interface Tab {
   module: string;
   label: string;
@@ -31,7 +33,7 @@ const choice = (name: string, label: string, options?: string) => ({ name, label
 
 export const timePeriod = [choice('selectedTimePeriod', 'LBL_TIME_PERIOD')];
 
-/** What dashlets show and let their users choose, by type. */
+/** The content and settings of dashlets, by type. */
 const dashletViews: Record<string, ViewMetadata> = {
   'planned-activities': { tabs: appointments('Planned', 'asc') },
   history: {

@@ -1,10 +1,10 @@
 import { ExpressionParser } from '../../src/expressions/index.ts';
 import type { SampleField } from '../module-definition.ts';
 
-/** A rule that a form follows: when a field changes, others are set, shown, locked and so on. */
+/** A rule for forms: when a field changes, it sets, shows or locks other fields. */
 export interface Dependency {
   name: string;
-  /** The screens that follow the rule: those on which records are changed, and those that show them. */
+  /** The screens that apply the rule: those for editing records, those for viewing them, or both. */
   hooks: ('edit' | 'view' | 'all')[];
   trigger: string;
   triggerFields?: string[];
@@ -20,7 +20,7 @@ interface DependencyAction {
 
 const parser = new ExpressionParser();
 
-/** The rules that follow from the fields themselves: values to work out, and choices that depend on another field. */
+/** The rules that result from the fields themselves: calculated values, and choices that depend on another field. */
 export function describeFieldDependencies(fields: Record<string, SampleField>): Dependency[] {
   return Object.entries(fields).flatMap(([name, { formula, calculated, default: errorValue, ...field }]) => [
     ...(calculated && typeof formula === 'string' ? [calculatedValue(name, formula, errorValue)] : []),
@@ -28,7 +28,7 @@ export function describeFieldDependencies(fields: Record<string, SampleField>): 
   ]);
 }
 
-/** What can't be worked out is what a new record starts with. */
+/** If a value can't be calculated, the field gets its default value. */
 function calculatedValue(target: string, formula: string, errorValue: unknown): Dependency {
   return {
     name: `${target}_value`,
@@ -40,7 +40,7 @@ function calculatedValue(target: string, formula: string, errorValue: unknown): 
   };
 }
 
-/** Another field, with the choices that each of its values leaves. */
+/** The field that the choices depend on, with the remaining choices for each of its values. */
 interface VisibilityGrid {
   trigger: string;
   values: Record<string, string[]>;

@@ -18,11 +18,11 @@ export interface ServerIdentity {
   serverVersion: string;
   edition: string;
   withoutForecasts?: boolean;
-  /** Clients may keep records on their devices. */
+  /** Whether clients may store records on their devices. */
   offline?: boolean;
 }
 
-/** A field that a module gets while the server runs. */
+/** A field that a module gets while the server is running. */
 export interface NewField {
   name: string;
   type: string;
@@ -37,12 +37,12 @@ const relationships = allRelationships.filter(({ lhs_module, rhs_module }) =>
 
 const LANGUAGES: Language[] = ['en_us', 'de_DE'];
 
-/** What the server says about itself: modules, relationships, settings, and their texts in each language. */
+/** The server's metadata: modules, relationships, settings, and their texts in each language. */
 export class MetadataSource {
   readonly #identity: ServerIdentity;
   #document: Metadata = {};
   #labels = new Map<string, Labels & { _hash?: string }>();
-  /** Clients whose own is another one have to catch up. */
+  /** Clients with a different hash have to update their metadata. */
   hash = '';
 
   constructor(identity: ServerIdentity) {
@@ -50,14 +50,14 @@ export class MetadataSource {
     this.reset();
   }
 
-  /** Describes the server as it was at first. */
+  /** Restores the initial metadata. */
   reset(): void {
     this.#document = structuredClone(describeServer(this.#identity));
     this.#labels = new Map(LANGUAGES.map((language) => [language, describeLabels(language)]));
     this.#update();
   }
 
-  /** Gives a module one more field, shown in its screens, as an administrator does. */
+  /** Adds a field to a module and to its screens, like an administrator. */
   addField(module: string, { name, label, ...field }: NewField): void {
     const { fields = {}, views = {} } = this.#document.modules?.[module] ?? {};
     fields[name] = { ...field, name, vname: fieldLabelKey(name) };
@@ -68,13 +68,13 @@ export class MetadataSource {
     this.#update();
   }
 
-  /** Changes what the server tells clients of its settings, as an administrator does. */
+  /** Changes settings that clients get, like an administrator. */
   changeConfig(changes: Record<string, unknown>): void {
     Object.assign(this.#document.config ?? {}, changes);
     this.#update();
   }
 
-  /** The parts of the metadata that a client asks for; all when it names none. */
+  /** The parts of the metadata that a client asks for; all by default. */
   select(types: string[], moduleNames: string[] = []): Metadata {
     const parts = Object.entries(this.#document).filter(
       ([name]) => types.length === 0 || types.includes(name),

@@ -3,20 +3,20 @@ import type { ModuleDefinition, SampleField } from '../module-definition.ts';
 import { moduleNames } from '../modules/module-names.ts';
 import { describeFieldDependencies } from './field-dependencies.ts';
 
-/** The key under which the name of a field stands among its module's labels. */
+/** The key for a field's name in the labels of its module. */
 export function fieldLabelKey(name: string): string {
   return `LBL_${name.toUpperCase()}`;
 }
 
-/** Leads to what was written about a record, and done with it. */
+/** Links to the posts about a record, and its changes. */
 const stream: SampleField = { type: 'link', module: 'Activities', label: moduleNames.Activities.plural };
 
-/** The fields that clients hear of. */
+/** The fields that clients get. */
 export function fieldsOf({ fields, settings }: ModuleDefinition): ModuleDefinition['fields'] {
   return settings?.activityStreamEnabled ? { ...fields, activities: stream } : fields;
 }
 
-/** A module as clients get to know it. */
+/** The metadata of a module, as clients get it. */
 export function describeModule(module: ModuleDefinition): ModuleMetadata {
   const fields = fieldsOf(module);
   const { views, subpanels, layouts = {}, filters = {}, settings = {}, dependencies = [] } = module;

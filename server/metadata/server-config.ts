@@ -1,4 +1,4 @@
-/** The settings of the server that its clients follow. */
+/** The server settings that clients get. */
 export const serverConfig: Record<string, unknown> = {
   activityStreamsEnabled: true,
   leadConvActivityOpt: 'move',
@@ -8,7 +8,7 @@ export const serverConfig: Record<string, unknown> = {
     unitType: 'km',
     modulesData: {
       Accounts: { mappingType: 'moduleFields' },
-      // A contact is where the account is.
+      // A contact has the position of its account.
       Contacts: { mappingType: 'relateRecord', mappingRecord: { mapped_accounts: 'Accounts' } },
     },
   },

@@ -12,7 +12,7 @@ export const activityModules = {
   notes: 'Notes',
 } as const satisfies Record<Activity, ModuleName>;
 
-/** The modules whose records have calls, meetings, tasks and notes. `prefix` begins the relationships' names. */
+/** The modules whose records have calls, meetings, tasks and notes. The relationships' names begin with `prefix`. */
 export const subjects = [
   { module: 'Accounts', prefix: 'account', link: 'accounts' },
   { module: 'Contacts', prefix: 'contact', link: 'contacts' },
@@ -23,14 +23,14 @@ export const subjects = [
 
 export type SubjectPrefix = (typeof subjects)[number]['prefix'];
 
-/** From a record to what was done and is planned for it. */
+/** Links from a record to its past and planned activities. */
 export function activityLinks(prefix: SubjectPrefix): Fields {
   return Object.fromEntries(
     Object.entries(activityModules).map(([link, module]) => [link, linkField(module, `${prefix}_${link}`)]),
   );
 }
 
-/** From an activity to the records that it is for. */
+/** Links from an activity to its records. */
 export function subjectLinks(activity: Activity): Fields {
   return Object.fromEntries(
     subjects.map(({ module, prefix, link }) => [link, linkField(module, `${prefix}_${activity}`)]),
@@ -39,7 +39,7 @@ export function subjectLinks(activity: Activity): Fields {
 
 const about = texts('About', 'Bezug');
 
-/** The record that an activity is about, of one of the modules in the list `options`. */
+/** The record that an activity is about. The list `options` has the possible modules. */
 export function parentFields(options = 'parent_type_display'): Fields {
   return {
     parent_name: { type: 'parent', label: about, options, type_name: 'parent_type', id_name: 'parent_id' },
@@ -54,7 +54,7 @@ const whole = (label: SampleField['label'], more: Partial<SampleField> = {}): Sa
   ...more,
 });
 
-/** When a call or meeting takes place, how it repeats, who is invited and when they are reminded. */
+/** When a call or meeting takes place, how it repeats, who is invited, and when they are reminded. */
 export const appointmentFields: Fields = {
   date_start: {
     type: 'datetimecombo',

@@ -6,7 +6,7 @@ import { texts } from './texts.ts';
 
 const data = { type: 'json', label: texts('Content', 'Inhalt') };
 
-/** What colleagues write, and what they do with records. */
+/** Posts by colleagues, and their changes to records. */
 export const activityStream: ModuleDefinition = {
   name: 'Activities',
   ...moduleNames.Activities,

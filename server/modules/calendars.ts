@@ -5,7 +5,7 @@ import { nameField, ownershipFields, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { listView } from './views.ts';
 
-/** Calendars show the records of a module as events: each says which fields hold the start and the end. */
+/** Calendars show the records of a module as events. Each names the fields with the start and end. */
 export const calendars: ModuleDefinition = {
   name: 'Calendar',
   ...moduleNames.Calendar,

@@ -1,4 +1,4 @@
-/** Writes a value's texts in Base64, as buttons are sent to clients. */
+/** Encodes the texts in a value as Base64, the format for buttons that clients expect. */
 function encode(value: unknown): unknown {
   if (typeof value === 'string') return btoa(value);
   if (typeof value !== 'object' || value === null) return value;
@@ -9,9 +9,9 @@ type Properties = Record<string, unknown>;
 
 interface Button {
   label: string;
-  /** What the button does, in order. */
+  /** The steps of the button, in order. */
   actions: [actionType: string, properties: Properties][];
-  /** The button is there only while this is true. */
+  /** The button is only visible while this formula is true. */
   formula?: string;
 }
 
@@ -49,13 +49,13 @@ const setStatus = (status: string): Button['actions'][number] => [
   { autoSave: true, fieldsToBeUpdated: given('status', status) },
 ];
 
-/** Buttons that move a case on: one for new cases only, one for every case. */
+/** Buttons for handling a case: one only for new cases, one for all cases. */
 export const caseButtons = describe('buttonGroup', {
   start: { label: 'Start work', actions: [setStatus('Assigned')], formula: 'equal($status, "New")' },
   solved: { label: 'Solved', actions: [setStatus('Closed')] },
 });
 
-/** Everything that buttons can do, and something that no phone knows. */
+/** Every type of step, and one that clients don't know. */
 export const moreCaseButtons = describe('dropdown', {
   handOver: {
     label: 'Hand over to Kwame',

@@ -34,7 +34,7 @@ const profile = [
   'team_name',
 ];
 
-/** Solved cases say first how they were solved. */
+/** Solved cases show their solution first. */
 const solvedFirst = ['name', 'status', 'resolution'];
 const solved = recordView(...solvedFirst, ...profile.filter((name) => !solvedFirst.includes(name)));
 

@@ -5,7 +5,7 @@ import { serviceSettings } from './settings.ts';
 import { linkField, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
-/** Comments under records of other modules. */
+/** Comments on records of other modules. */
 export const commentLog: ModuleDefinition = {
   name: 'CommentLog',
   ...moduleNames.CommentLog,

@@ -41,7 +41,7 @@ const profile = [
   'team_name',
 ];
 
-/** What is made for a contact is for the contact's company. */
+/** A record that is created for a contact gets the contact's company. */
 const companyOfContact = { populate_list: ['account_id', 'account_name'] };
 
 export const contacts: ModuleDefinition = {

@@ -3,7 +3,7 @@ import { moduleNames } from './module-names.ts';
 import { nameField, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
-/** Screens full of figures and lists: those of the start page, and those of the records of a module. */
+/** Screens with figures and lists, for the start page and for records of a module. */
 export const dashboards: ModuleDefinition = {
   name: 'Dashboards',
   ...moduleNames.Dashboards,

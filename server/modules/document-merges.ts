@@ -8,7 +8,7 @@ import { history, listView, recordView } from './views.ts';
 
 const template = moduleNames.DocumentTemplates.singular;
 
-/** Documents with gaps, which a merge fills with what a record says. */
+/** Templates for documents. A merge fills their gaps with the values of a record. */
 export const documentTemplates: ModuleDefinition = {
   name: 'DocumentTemplates',
   ...moduleNames.DocumentTemplates,
@@ -36,7 +36,7 @@ export const documentTemplates: ModuleDefinition = {
   visible: true,
 };
 
-/** Each making of a document from a template, and what has become of it. */
+/** The merges: each creates a document from a template, and has its result. */
 export const documentMerges: ModuleDefinition = {
   name: 'DocumentMerges',
   ...moduleNames.DocumentMerges,

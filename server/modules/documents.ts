@@ -22,7 +22,7 @@ const revision = (): SampleField => ({
 
 const profile = ['name', 'filename', 'description', 'assigned_user_name', 'tag', 'team_name'];
 
-/** Files that are kept for the whole company, such as letters and contracts. */
+/** Files for the whole company, such as letters and contracts. */
 export const documents: ModuleDefinition = {
   name: 'Documents',
   ...moduleNames.Documents,

@@ -17,7 +17,7 @@ const roles = {
 const attachments = texts('Attachments', 'Anhänge');
 const address = texts('Email address', 'E-Mail-Adresse');
 
-/** Whoever takes part in an email, by role: the link to them, and the collection that the screens show. */
+/** The participants of an email, by role: the link to them, and the collection that the screens show. */
 const peopleFields = Object.fromEntries(
   Object.entries(roles).flatMap(([role, label]): [string, SampleField][] => [
     [role, linkField('EmailParticipants', `emails_${role}`, { label })],
@@ -42,7 +42,7 @@ export const emails: ModuleDefinition = {
   ...moduleNames.Emails,
   fields: {
     ...recordFields,
-    // A draft may do without a subject.
+    // A draft doesn't need a subject.
     name: {
       ...nameField(texts('Subject', 'Betreff'), 255).name,
       type: 'name',
@@ -93,7 +93,7 @@ export const emails: ModuleDefinition = {
   settings: recordSettings('teal', 'qicon-email-lg'),
 };
 
-/** The people in an email, each with the address that was used. */
+/** The participants of an email, each with the address that was used. */
 export const emailParticipants: ModuleDefinition = {
   name: 'EmailParticipants',
   ...moduleNames.EmailParticipants,
@@ -115,7 +115,7 @@ export const emailParticipants: ModuleDefinition = {
   tab: false,
 };
 
-/** The people of an email in their roles, and its files. */
+/** The participants of an email by role, and its files. */
 export const emailRelationships: SampleRelationship[] = [
   ...Object.keys(roles).map((role) => ({
     ...ofEmail(`emails_${role}`, 'EmailParticipants'),
@@ -138,7 +138,7 @@ function ofEmail(name: string, module: 'EmailParticipants' | 'Notes'): SampleRel
   };
 }
 
-/** Texts to begin an email with. */
+/** Templates for emails. */
 export const emailTemplates: ModuleDefinition = {
   name: 'EmailTemplates',
   ...moduleNames.EmailTemplates,
@@ -158,7 +158,7 @@ export const emailTemplates: ModuleDefinition = {
   isBuiltIn: true,
 };
 
-/** What users end their emails with. */
+/** The email signatures of users. */
 export const userSignatures: ModuleDefinition = {
   name: 'UserSignatures',
   ...moduleNames.UserSignatures,

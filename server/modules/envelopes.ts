@@ -11,7 +11,7 @@ const document = texts('Signed document', 'Unterschriebenes Dokument');
 
 const rows = ['name', 'status', 'date_entered', 'created_by_name'];
 
-/** Documents that were sent to be signed. */
+/** Documents that were sent for signing. */
 export const envelopes: ModuleDefinition = {
   name: 'DocuSignEnvelopes',
   ...moduleNames.DocuSignEnvelopes,

@@ -8,7 +8,7 @@ import { listView, recordView } from './views.ts';
 
 const profile = ['name', 'parent_name', 'source', 'status', 'description', 'assigned_user_name'];
 
-/** Calls for help: a record that needs the attention of somebody higher up. */
+/** An escalation: a record needs the attention of a manager. */
 export const escalations: ModuleDefinition = {
   name: 'Escalations',
   ...moduleNames.Escalations,

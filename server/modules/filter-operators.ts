@@ -2,7 +2,7 @@ import type { FilterOperators } from '../../src/framework/metadata/metadata-type
 import type { Texts } from '../module-definition.ts';
 import { texts } from './texts.ts';
 
-/** What each operator is called in the filter editor. */
+/** The names of the operators in the filter editor. */
 const operatorTexts = {
   $equals: texts('is', 'ist'),
   $not_equals: texts('is not', 'ist nicht'),

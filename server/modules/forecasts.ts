@@ -6,7 +6,7 @@ import { serviceSettings } from './settings.ts';
 import { partFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
-/** Which deals are counted on, by their stage and their probability. */
+/** The settings for forecasts: which deals to include, by stage and probability. */
 export const forecastsConfig: ForecastsConfig & Record<string, unknown> = {
   is_setup: 1,
   buckets_dom: 'commit_stage_dom',

@@ -6,7 +6,7 @@ import { texts } from './texts.ts';
 
 const degrees = (label: ReturnType<typeof texts>) => ({ type: 'float', label, precision: 6 });
 
-/** Where the records of other modules lie on the map. */
+/** The positions of other modules' records on the map. */
 export const geocode: ModuleDefinition = {
   name: 'Geocode',
   ...moduleNames.Geocode,

@@ -3,7 +3,7 @@ import { moduleNames } from './module-names.ts';
 import { recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
-/** The phones to which the server can send notifications. */
+/** The phones that the server can send notifications to. */
 export const mobileDevices: ModuleDefinition = {
   name: 'MobileDevices',
   ...moduleNames.MobileDevices,
@@ -23,7 +23,7 @@ export const mobileDevices: ModuleDefinition = {
   isPrivate: true,
 };
 
-/** Pictures inside formatted texts, which name them by their address. */
+/** Pictures in formatted texts, which refer to them by address. */
 export const embeddedFiles: ModuleDefinition = {
   name: 'EmbeddedFiles',
   ...moduleNames.EmbeddedFiles,

@@ -2,19 +2,19 @@ import type { FilterMetadata } from '../../src/framework/metadata/metadata-types
 
 interface ReadyFilter {
   id: string;
-  /** Label key; `{{{module}}}` in its text becomes the module's name. */
+  /** A label key. `{{{module}}}` in its text is replaced with the module's name. */
   name: string;
   filter_definition: Record<string, unknown>[];
 }
 
 interface FilterOptions {
-  /** Fields that the search box looks in; a pair is a name in two parts, typed in either order. */
+  /** The fields for the search box. A pair is a name in two parts, which users can type in either order. */
   search: (string | [string, string])[];
-  /** Fields that users can build filters with, beside those that every module offers. */
+  /** Fields for the filter editor, in addition to those that every module offers. */
   fields: string[];
-  /** Filter fields that are no fields of the module, or differ from them. */
+  /** Filter fields that aren't fields of the module, or differ from them. */
   special?: Record<string, Record<string, unknown>>;
-  /** Ready-made filters beside those that every module has. */
+  /** Ready-made filters, in addition to those that every module has. */
   ready?: ReadyFilter[];
 }
 
@@ -39,7 +39,7 @@ const fieldsForAll = {
   date_modified: {},
 };
 
-/** What a module says about searching and filtering its records. */
+/** The search and filter settings of a module. */
 export function moduleFilters({ search, fields, special, ready = [] }: FilterOptions): FilterMetadata {
   return {
     basic: {
@@ -58,7 +58,7 @@ export function moduleFilters({ search, fields, special, ready = [] }: FilterOpt
   };
 }
 
-/** For modules whose records nobody owns or marks: they can be searched, and that is all. */
+/** For modules whose records have no owner and no marks: users can only search them. */
 export function searchOnly(search: FilterOptions['search']): FilterMetadata {
   return {
     basic: {

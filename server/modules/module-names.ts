@@ -1,6 +1,6 @@
 import { texts } from './texts.ts';
 
-/** What the modules are called, and the two letters that stand for them in lists and menus. */
+/** The names of the modules, and their two-letter abbreviations for lists and menus. */
 export const moduleNames = {
   Accounts: { singular: texts('Account', 'Firma'), plural: texts('Accounts', 'Firmen'), icon: 'Ac' },
   Contacts: { singular: texts('Contact', 'Kontakt'), plural: texts('Contacts', 'Kontakte'), icon: 'Co' },

@@ -16,7 +16,7 @@ const namesOf = (fields: (string | ViewField)[]): unknown[] =>
     return field.fields ? namesOf(field.fields) : field.name;
   });
 
-/** Every name that a module uses as that of one of its own fields. */
+/** All names that a module uses for its own fields. */
 function fieldNamesInUse(module: ModuleDefinition): unknown[] {
   const { basic, default: initial } = module.filters ?? {};
   const referred = Object.values(module.fields).flatMap(({ type, ...field }) => [
@@ -36,7 +36,7 @@ function fieldNamesInUse(module: ModuleDefinition): unknown[] {
 const linksOf = (module: ModuleDefinition) =>
   Object.values(module.fields).filter(({ type }) => type === 'link');
 
-it('views, subpanels, filters and fields name only fields that their module has', () => {
+it('views, subpanels, filters and fields only refer to existing fields of their module', () => {
   const unknown = modules.flatMap((module) =>
     fieldNamesInUse(module)
       .filter((name) => !Object.hasOwn(module.fields, String(name)))
@@ -45,7 +45,7 @@ it('views, subpanels, filters and fields name only fields that their module has'
   expect(unknown).toEqual([]);
 });
 
-it('every label that a view names has a text', () => {
+it('every label in a view has a text', () => {
   const labels = modules.flatMap((module) =>
     panelFields(module).flatMap((field) => {
       const label = typeof field === 'string' ? undefined : field.label;
@@ -55,7 +55,7 @@ it('every label that a view names has a text', () => {
   expect(labels).toEqual([]);
 });
 
-it('every list that a field names exists, with the same keys in both languages', () => {
+it('every list of a field exists, with the same keys in both languages', () => {
   const named = modules.flatMap(({ fields }) =>
     Object.values(fields).flatMap(({ type, options }) => (type === 'actionbutton' ? [] : (options ?? []))),
   );
@@ -63,7 +63,7 @@ it('every list that a field names exists, with the same keys in both languages',
   for (const list of Object.values(lists)) expect(Object.keys(list.de_DE)).toEqual(Object.keys(list.en_us));
 });
 
-it('every relationship is kept in a field and can be followed from both sides', () => {
+it('every relationship is stored in a field, and has links on both sides', () => {
   const broken = relationships.filter(({ name, lhs_module, rhs_module, rhs_key = '' }) => {
     const sides = [...new Set([lhs_module, rhs_module])].flatMap((side) => moduleNamed(side) ?? []);
     const targets = sides.flatMap(linksOf).flatMap((link) => (link.relationship === name ? link.module : []));

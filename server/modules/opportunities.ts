@@ -17,7 +17,7 @@ import {
 import { texts } from './texts.ts';
 import { comments, history, listView, recordView } from './views.ts';
 
-/** A value that follows from the line items; nobody types it. */
+/** A value that is calculated from the line items, and can't be edited. */
 const fromLineItems = (formula: string): Partial<SampleField> => ({
   formula,
   calculated: true,
@@ -25,7 +25,7 @@ const fromLineItems = (formula: string): Partial<SampleField> => ({
   readonly: true,
 });
 
-/** What a user sets here is passed on to the line items that are still open. */
+/** A value that is also set on the open line items when a user changes it. */
 const passedOn = (type: string, label: SampleField['label'], options?: string): SampleField => ({
   type,
   label,
@@ -65,7 +65,7 @@ export const opportunities: ModuleDefinition = {
       link: 'accounts',
       required: true,
     }),
-    // Typed for as long as there are no line items.
+    // Users can enter the amount while there are no line items.
     amount: currencyField(texts('Amount', 'Betrag'), {
       formula: 'rollupCurrencySum($revenuelineitems, "likely_case")',
       calculated: true,

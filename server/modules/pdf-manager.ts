@@ -4,7 +4,7 @@ import { serviceSettings } from './settings.ts';
 import { recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
-/** Layouts by which records of other modules are printed. */
+/** Layouts for printing records of other modules. */
 export const pdfManager: ModuleDefinition = {
   name: 'PdfManager',
   ...moduleNames.PdfManager,

@@ -34,5 +34,5 @@ export const personFields: Fields = {
   ...emailFields,
 };
 
-/** Which letter of a user's name format stands for which field. */
+/** The field for each letter in a user's name format. */
 export const personNameFormat = { s: 'salutation', f: 'first_name', l: 'last_name', t: 'title' };

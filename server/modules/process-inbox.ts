@@ -7,7 +7,7 @@ import { recordView } from './views.ts';
 
 const field = (type: string, label: SampleField['label']): SampleField => ({ type, label, readonly: true });
 
-/** The tasks that were given out in one way. */
+/** A tab with the tasks that were assigned by the same method. */
 const inboxTab = (label: string, method: string) => ({
   module: 'zulo_Inbox',
   label,
@@ -16,7 +16,7 @@ const inboxTab = (label: string, method: string) => ({
   order_by: 'cas_due_date:asc',
 });
 
-/** What business processes wait for: each record is a task for a person. */
+/** The open steps of business processes: each record is a task for a user. */
 export const processInbox: ModuleDefinition = {
   name: 'zulo_Inbox',
   ...moduleNames.zulo_Inbox,
@@ -77,7 +77,7 @@ export const processInbox: ModuleDefinition = {
   visible: true,
 };
 
-/** What is asked before an action on a task, and said after it. */
+/** The question before an action on a task, and the message after it. */
 function question(key: string, doneKey: string, verb: string, done: string, verbDe: string, doneDe: string) {
   return {
     [`LBL_PA_PROCESS_${key}_QUESTION`]: texts(

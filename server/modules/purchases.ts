@@ -32,7 +32,7 @@ const purchaseProfile = [
   'description',
 ];
 
-/** What a customer has bought of one product, over the years. */
+/** All purchases of one product by a customer, over the years. */
 export const purchases: ModuleDefinition = {
   name: 'Purchases',
   ...moduleNames.Purchases,
@@ -98,7 +98,7 @@ const itemProfile = [
   'description',
 ];
 
-/** One order of a product. */
+/** A single order of a product. */
 export const purchasedLineItems: ModuleDefinition = {
   name: 'PurchasedLineItems',
   ...moduleNames.PurchasedLineItems,

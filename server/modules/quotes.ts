@@ -20,7 +20,7 @@ import {
 import { texts } from './texts.ts';
 import { history, listView, recordView } from './views.ts';
 
-/** An amount that follows from others; nobody types it. */
+/** An amount that is calculated from others, and can't be edited. */
 const computed = (label: SampleField['label'], formula: string) =>
   currencyField(label, { formula, calculated: true, enforced: true, readonly: true, default: 0 });
 
@@ -69,7 +69,7 @@ const profile = [
   'team_name',
 ];
 
-/** What a customer is offered. The line items lie in groups; the first group has no title of its own. */
+/** An offer to a customer. Its line items are in groups; the first group has no title. */
 export const quotes: ModuleDefinition = {
   name: 'Quotes',
   ...moduleNames.Quotes,
@@ -258,7 +258,7 @@ export const products: ModuleDefinition = {
   tab: false,
 };
 
-/** Remarks between the line items of a quote. */
+/** Comments between the line items of a quote. */
 export const productBundleNotes: ModuleDefinition = {
   name: 'ProductBundleNotes',
   ...moduleNames.ProductBundleNotes,
@@ -275,7 +275,7 @@ export const productBundleNotes: ModuleDefinition = {
   tab: false,
 };
 
-/** What the company sells, with its prices. */
+/** The products that the company sells, with their prices. */
 export const productTemplates: ModuleDefinition = {
   name: 'ProductTemplates',
   ...moduleNames.ProductTemplates,

@@ -5,10 +5,10 @@ import type { ModuleName } from './module-names.ts';
 
 const tableOf = (module: ModuleName) => module.toLowerCase();
 
-/** What a record's id is called in other tables: `opportunity_id`. */
+/** The name for a record's id in other tables: `opportunity_id`. */
 const idColumnOf = (module: ModuleName) => `${tableOf(module).replace(/ies$/, 'y').replace(/s$/, '')}_id`;
 
-/** Each record on the right has one on the left, whose id it keeps in the field `key`. */
+/** Each record on the right belongs to one on the left, and stores its id in the field `key`. */
 function oneToMany(name: string, left: ModuleName, right: ModuleName, key: string): SampleRelationship {
   return {
     name,
@@ -22,7 +22,7 @@ function oneToMany(name: string, left: ModuleName, right: ModuleName, key: strin
   };
 }
 
-/** As one-to-many, for records that may belong to one of several modules. */
+/** Like one-to-many, for records that can belong to one of several modules. */
 function ofParent(name: string, left: ModuleName, right: ModuleName): SampleRelationship {
   return {
     ...oneToMany(name, left, right, 'parent_id'),
@@ -32,7 +32,7 @@ function ofParent(name: string, left: ModuleName, right: ModuleName): SampleRela
   };
 }
 
-/** The pairs lie in a table of their own. */
+/** The pairs are in a separate table. */
 function manyToMany(name: string, left: ModuleName, right: ModuleName): SampleRelationship {
   return {
     ...oneToMany(name, left, right, 'id'),
@@ -43,7 +43,7 @@ function manyToMany(name: string, left: ModuleName, right: ModuleName): SampleRe
   };
 }
 
-/** People are invited to calls and meetings; tasks and notes name one contact; the rest is about a parent. */
+/** Calls and meetings invite people, tasks and notes have one contact, and everything else has a parent record. */
 function activityRelationship(activity: Activity, subject: (typeof subjects)[number]): SampleRelationship {
   const { module, prefix } = subject;
   const name = `${prefix}_${activity}`;
@@ -59,7 +59,7 @@ const activities = Object.keys(activityModules) as Activity[];
 export const relationships: SampleRelationship[] = [
   {
     ...manyToMany('accounts_contacts', 'Accounts', 'Contacts'),
-    // One of a contact's accounts is the one that the contact shows.
+    // A contact shows one of its accounts.
     primary_flag_column: 'primary_account',
     primary_flag_side: 'rhs',
   },

@@ -5,7 +5,7 @@ import { serviceSettings } from './settings.ts';
 import { nameField, partFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
-/** The saved reports; what they tell is worked out when somebody looks. */
+/** The saved reports. Their results are calculated when a user opens them. */
 export const reports: ModuleDefinition = {
   name: 'Reports',
   ...moduleNames.Reports,

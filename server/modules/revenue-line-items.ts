@@ -58,7 +58,7 @@ export const revenueLineItems: ModuleDefinition = {
       required: true,
     }),
     ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, { link: 'account_link' }),
-    // Can be typed for as long as there is no price.
+    // Users can enter the amount while there is no price.
     likely_case: currencyField(texts('Total', 'Gesamt'), {
       required: true,
       calculated: true,

@@ -1,7 +1,7 @@
 import { currencyField, currencyFields, type Fields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 
-/** How far a deal has come and what it may bring: shared by opportunities and their line items. */
+/** The stage and expected amount of a deal, shared by opportunities and their line items. */
 export const salesFields: Fields = {
   sales_stage: {
     type: 'enum',
@@ -44,7 +44,7 @@ export const salesFields: Fields = {
   next_step: { type: 'varchar', label: texts('Next step', 'Nächster Schritt'), len: 100 },
 };
 
-/** What a line item comes to. The discount is a percentage or an amount. */
+/** The total of a line item. The discount is a percentage or an amount. */
 export const lineTotal = `round(ifElse($discount_select,
   multiply($quantity, $discount_price, subtract(1, divide($discount_amount, 100))),
   subtract(multiply($quantity, $discount_price), $discount_amount)

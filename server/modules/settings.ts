@@ -4,7 +4,7 @@ type Color =
 /** One of the app's icon classes. */
 type IconClass = `qicon-${string}`;
 
-/** How a module of everyday records looks, and what its users can do: mark, follow, search. */
+/** The look and features of a normal module: users can mark, follow and search its records. */
 export function recordSettings(
   color: Color,
   icon: IconClass,
@@ -20,7 +20,7 @@ export function recordSettings(
   };
 }
 
-/** How a module that serves the others looks; its records are neither marked nor searched for. */
+/** The look of an auxiliary module, whose records users can't mark or search. */
 export function serviceSettings(
   color: Color,
   icon: IconClass,

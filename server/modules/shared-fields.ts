@@ -5,7 +5,7 @@ import { texts } from './texts.ts';
 
 export type Fields = Record<string, SampleField>;
 
-/** Shows a field of another record, whose id is kept in the field `idName`. */
+/** Shows a field of another record, whose id is in the field `idName`. */
 export function relateField(
   idName: string,
   module: ModuleName,
@@ -29,7 +29,7 @@ export function relatedRecord(
   };
 }
 
-/** Leads to the related records on the other side of a relationship. */
+/** Links to the records on the other side of a relationship. */
 export function linkField(
   module: ModuleName,
   relationship: string,
@@ -42,12 +42,14 @@ const createdBy = texts('Created by', 'Erstellt von');
 const changedBy = texts('Changed by', 'Geändert von');
 const assignedTo = texts('Assigned to', 'Zuständig');
 
-/** What a record is called: shown first, and found by the search. */
+/** The name of a record, which is shown first and can be searched. */
 export function nameField(label: Texts, len = 150): Fields {
   return { name: { type: 'name', label, len, required: true, unified_search: true } };
 }
 
-/** What every record has: its id, who touched it when, and whether the user keeps an eye on it. */
+/**
+ * The fields of every record: its id, who created and changed it when, and whether the user follows it or marked it.
+ */
 export const recordFields: Fields = {
   id: { type: 'id', label: texts('ID'), readonly: true },
   date_entered: { type: 'datetime', label: texts('Created', 'Erstellt'), readonly: true },
@@ -63,10 +65,10 @@ export const recordFields: Fields = {
   following: { type: 'bool', label: texts('Following', 'Folge ich'), source: 'non-db' },
 };
 
-/** What is left of these for records that only exist as parts of others, or are picked from a list. */
+/** The subset of these fields for records that are only parts of others, or are only selected from a list. */
 export const partFields: Fields = pick(recordFields, ['id', 'date_entered', 'date_modified']);
 
-/** Who looks after a record, the teams that may see it, and the tags it carries. */
+/** The assigned user, the teams that may see the record, and its tags. */
 export const ownershipFields: Fields = {
   ...relatedRecord('assigned_user', 'Users', assignedTo, { rname: 'full_name' }),
   team_name: { type: 'teamset', label: moduleNames.Teams.plural, module: 'Teams' },
@@ -77,7 +79,7 @@ export const descriptionField: Fields = {
   description: { type: 'text', label: texts('Description', 'Beschreibung') },
 };
 
-/** A file, and what the server says about it. */
+/** A file, and the fields that describe it. */
 export const fileFields: Fields = {
   filename: { type: 'file', label: texts('File', 'Datei') },
   file_mime_type: { type: 'varchar', label: texts('File type', 'Dateityp'), len: 100, readonly: true },
@@ -92,7 +94,7 @@ export const emailFields: Fields = {
   email1: { type: 'varchar', label: emailLabel, source: 'non-db', len: 255 },
 };
 
-/** One postal address, which the client shows and edits as a whole. */
+/** A postal address, which clients show and edit as a whole. */
 export function addressFields(group: string): Fields {
   const line = (label: Texts, len: number): SampleField => ({ type: 'varchar', label, len, group });
   return {
@@ -104,12 +106,12 @@ export function addressFields(group: string): Fields {
   };
 }
 
-/** The names of the fields of one address, in the order in which people write it. */
+/** The field names of an address, in the usual order for writing it. */
 export function addressFieldNames(group: string): string[] {
   return Object.keys(addressFields(group));
 }
 
-/** The currency that the amounts of a record are in, and its rate at the time. */
+/** The currency of a record's amounts, and its exchange rate at the time. */
 export const currencyFields: Fields = {
   currency_id: { type: 'currency_id', label: texts('Currency', 'Währung'), default: '-99' },
   base_rate: { type: 'decimal', label: texts('Exchange rate', 'Wechselkurs'), readonly: true, precision: 6 },
@@ -119,7 +121,7 @@ export function currencyField(label: Texts, more: Partial<SampleField> = {}): Sa
   return { type: 'currency', label, related_fields: ['currency_id', 'base_rate'], ...more };
 }
 
-/** What colleagues say about a record, oldest first. `prefix` begins the relationship's name. */
+/** Comments by colleagues on a record, oldest first. The relationship's name begins with `prefix`. */
 export function commentFields(prefix: string): Fields {
   const label = texts('Comments', 'Kommentare');
   return {

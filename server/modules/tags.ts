@@ -6,7 +6,7 @@ import { recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { listView, recordView } from './views.ts';
 
-/** The words that records can be marked with. */
+/** The tags for records. */
 export const tags: ModuleDefinition = {
   name: 'Tags',
   ...moduleNames.Tags,

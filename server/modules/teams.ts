@@ -6,7 +6,7 @@ import { descriptionField, linkField, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { listView, recordView } from './views.ts';
 
-/** Groups of users; a record can be seen by the teams that it belongs to. */
+/** Groups of users. A record is visible to the teams that it belongs to. */
 export const teams: ModuleDefinition = {
   name: 'Teams',
   ...moduleNames.Teams,

@@ -19,7 +19,7 @@ const profile = [
   'status',
 ];
 
-/** The people who can sign in. */
+/** The users who can sign in. */
 export const users: ModuleDefinition = {
   name: 'Users',
   ...moduleNames.Users,

@@ -1,8 +1,8 @@
 import type { ViewField, ViewMetadata } from '../../src/framework/metadata/metadata-types.ts';
 
 /**
- * The fields of a list. The shown ones fill an item in this order: title, top right, two below the title,
- * lower right. The others can be added by the user, and sorted by.
+ * The fields of a list. The visible ones fill a row in this order: title, top right, two below the title, lower right.
+ * Users can add the other ones, and sort by them.
  */
 export function listView(shown: string[], others: string[], orderBy: string): ViewMetadata {
   const [field = 'name', direction] = orderBy.split(':');
@@ -24,8 +24,8 @@ export function recordView(...fields: (string | ViewField)[]): ViewMetadata {
   return { panels: [{ fields }] };
 }
 
-/** What colleagues have said about a record, for detail screens. */
+/** Comments by colleagues on a record, for detail screens. */
 export const comments: ViewField = { name: 'commentlog', type: 'commentlog' };
 
-/** Who touched a record and when, for the end of detail screens. */
+/** Who created and changed a record and when, for the end of detail screens. */
 export const history = ['date_modified', 'modified_by_name', 'date_entered', 'created_by_name'];

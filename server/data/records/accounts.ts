@@ -4,7 +4,7 @@ import { allTowns, type Town, towns } from '../words/towns.ts';
 import { address, emailAddress } from './addresses.ts';
 import type { World } from './world.ts';
 
-/** A customer, as far as contacts, deals and the rest depend on it. */
+/** A customer, with the data that contacts, deals and other records need. */
 export interface Company {
   id: string;
   name: string;
@@ -12,7 +12,7 @@ export interface Company {
   town: Town;
   domain: string;
   owner: string;
-  /** How many days ago it became known. */
+  /** The age of the account in days. */
   age: number;
   contactIds: string[];
   serviceLevel: unknown;
@@ -23,7 +23,7 @@ type Start = Pick<Company, 'name' | 'industry' | 'town'> & {
   fields?: Record<string, unknown>;
 };
 
-/** The first accounts. Some have names that screens have to take with care. */
+/** The first accounts. Some have names that are difficult to display. */
 const knownCompanies: Start[] = [
   { name: 'Harbour Bakery', industry: 'Food', town: towns.Lisbon },
   { name: 'North Star Shipping', industry: 'Logistics', town: towns.Rotterdam },
@@ -75,12 +75,12 @@ const interests: Record<string, string[]> = {
   Construction: ['Tracking', 'Energy'],
 };
 
-/** The product groups that companies of an industry buy. */
+/** The product groups that each industry buys. */
 export function interestsOf(industry: string): string[] {
   return interests[industry] ?? ['Energy', 'Maintenance', 'Training'];
 }
 
-/** Adds the accounts, with their places on the map. */
+/** Adds the accounts, with their positions on the map. */
 export function addAccounts(world: World, count: number): Company[] {
   const known = new Set(knownCompanies.map(({ name }) => name));
   const others = companyNames().filter(({ name }) => !known.has(name));

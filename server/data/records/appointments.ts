@@ -5,7 +5,7 @@ import type { World } from './world.ts';
 const sellers = ['user-sally', 'user-lin', 'user-anouk', 'user-teresa'];
 const hours = [9, 11, 14, 16];
 
-/** Fills the diaries of the sales people: calls and meetings for weeks before and after today. */
+/** Fills the calendars of the sales team with calls and meetings, for weeks before and after today. */
 export function addAppointments(world: World, deals: Deal[]): void {
   const { random, clock } = world;
   const openDeals = deals.filter(({ isOpen }) => isOpen);
@@ -55,7 +55,7 @@ function addAppointment(world: World, owner: string, { id, company }: Deal, slot
   }
 }
 
-/** When an appointment takes place, and whether it has. */
+/** The time of an appointment, and whether it is already over. */
 export function times({ random, clock }: World, day: number, hour: number, minutes: number) {
   const end = clock.moment(day, hour, minutes);
   const outcome = random.chance(0.1) ? 'Not Held' : 'Held';
@@ -70,7 +70,7 @@ export function times({ random, clock }: World, day: number, hour: number, minut
   };
 }
 
-/** The one appointment that repeats: every Monday, for all who sell. */
+/** The only repeating appointment: every Monday, for the whole sales team. */
 function addWeeklyRound(world: World): void {
   const lastMonday = -((world.clock.weekday(0) + 6) % 7);
   const weeks = 12;

@@ -1,7 +1,7 @@
 import { times } from './appointments.ts';
 import type { World } from './world.ts';
 
-/** Adds a calendar for each kind of appointment, and one for tasks, which stand on the day when they are due. */
+/** Adds a calendar for each kind of appointment, and one for tasks, which it shows on their due date. */
 export function addCalendars(world: World): void {
   const kinds = [
     { name: 'Meetings', color: '#c2185b', event_start: 'date_start', event_end: 'date_end' },
@@ -13,7 +13,9 @@ export function addCalendars(world: World): void {
   }
 }
 
-/** What a calendar has to make room for: three at a time, a night shift, and a fair that takes whole days. */
+/**
+ * Cases that are difficult to display: three appointments at a time, a night shift, and a fair that lasts whole days.
+ */
 const rushDays: [name: string, day: number, hour: number, minutes: number, guests: string[]][] = [
   ['Plan the new showroom', 1, 9, 90, ['user-teresa']],
   ['Choose the ovens', 1, 10, 60, ['user-anouk', 'user-lin']],
@@ -22,7 +24,7 @@ const rushDays: [name: string, day: number, hour: number, minutes: number, guest
   ['Bakery fair in Porto', 3, 0, 2 * 24 * 60, ['user-teresa', 'user-lin']],
 ];
 
-/** Fills some of Sally's next days to the brim. */
+/** Fills some of Sally's next days completely. */
 export function addRushDays(world: World): void {
   const owner = 'user-sally';
   for (const [name, day, hour, minutes, guests] of rushDays) {

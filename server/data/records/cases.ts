@@ -5,7 +5,7 @@ import type { World } from './world.ts';
 const statuses = ['New', 'Assigned', 'Assigned', 'Pending Input', 'Closed', 'Closed', 'Closed', 'Rejected'];
 const priorities = ['P1', 'P2', 'P2', 'P2', 'P3'];
 
-/** Adds what customers asked for and complained about. The latest ones are the likeliest to be open. */
+/** Adds questions and complaints from customers. Newer cases are more likely to be open. */
 export function addCases(world: World, companies: Company[], count: number): void {
   const { random, clock } = world;
   for (let number = 1; number <= count; number++) {

@@ -1,4 +1,4 @@
-/** Dates around the present, as the clocks on the wall show it. Days are counted from today: -1 is yesterday. */
+/** Creates dates relative to now, in local time. Days are counted from today: -1 is yesterday. */
 export class Clock {
   readonly now: Date;
   readonly #today: [year: number, month: number, day: number];
@@ -8,18 +8,18 @@ export class Clock {
     this.#today = [now.getFullYear(), now.getMonth(), now.getDate()];
   }
 
-  /** A day as dates are kept: "2026-05-31". */
+  /** A day in the format of records: "2026-05-31". */
   day(days: number): string {
     return this.#midnight(days).toISOString().slice(0, 10);
   }
 
-  /** A moment of a day as moments are kept: "2026-05-31T09:30:00Z". */
+  /** A time on a day, in the format of records: "2026-05-31T09:30:00Z". */
   moment(days: number, hour: number, minute = 0): string {
     const [year, month, day] = this.#today;
     return `${new Date(year, month, day + days, hour, minute).toISOString().slice(0, 19)}Z`;
   }
 
-  /** A moment in the past: a day's working hours, or just now when they are still to come. */
+  /** A time in the past: in a day's working hours, or just now if these aren't over yet. */
   past(daysAgo: number, hour: number, minute = 0): string {
     const moment = this.moment(-daysAgo, hour, minute);
     const latest = `${this.now.toISOString().slice(0, 19)}Z`;
@@ -35,20 +35,20 @@ export class Clock {
     return this.#midnight(days).getUTCDay();
   }
 
-  /** The same day, or the Monday after when it falls on a weekend. */
+  /** The same day, or the following Monday if it is on a weekend. */
   workday(days: number): number {
     const daysToMonday: Record<number, number> = { 0: 1, 6: 2 };
     return days + (daysToMonday[this.weekday(days)] ?? 0);
   }
 
-  /** The day after so many working days: 5 of them make a week. */
+  /** The day after this number of working days; a week has 5. */
   addWorkdays(count: number): number {
     const start = this.workday(0);
     const weekends = Math.floor((this.weekday(start) - 1 + count) / 5);
     return start + count + 2 * weekends;
   }
 
-  /** Days themselves have no time zone: they are counted in UTC. */
+  /** Days have no time zone, so they are calculated in UTC. */
   #midnight(days: number): Date {
     const [year, month, day] = this.#today;
     return new Date(Date.UTC(year, month, day + days));

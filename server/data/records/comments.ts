@@ -9,7 +9,7 @@ const entries = [
   'Can we lend them a machine until then?',
 ];
 
-/** Adds what colleagues say about open deals. A comment can name records. */
+/** Adds comments by colleagues on open deals. Some comments mention records. */
 export function addComments(world: World, deals: Deal[], count: number): void {
   const { random } = world;
   for (const { id, company } of deals.filter(({ isOpen }) => isOpen).slice(0, count)) {

@@ -3,7 +3,7 @@ import { address, emailAddress } from './addresses.ts';
 import { madeUpPerson, type PersonDetails } from './people.ts';
 import type { World } from './world.ts';
 
-/** A contact, as far as deals, cases and appointments depend on it. */
+/** A contact, with the data that deals, cases and appointments need. */
 export interface Person {
   id: string;
   details: PersonDetails;
@@ -19,7 +19,7 @@ const remarks = [
   'Signs orders up to 10,000 alone.',
 ];
 
-/** What sets the first contact of a company apart, by the company's name. */
+/** Special values for the first contact of a company, by company name. */
 const particulars: Record<string, Record<string, unknown>> = {
   'Harbour Bakery': {
     salutation: 'Ms.',
@@ -49,7 +49,7 @@ const particulars: Record<string, Record<string, unknown>> = {
   },
 };
 
-/** Adds the contacts. Every company gets one before any gets a second; a few people work for two. */
+/** Adds the contacts. Every company gets one before any company gets a second. A few people work for two companies. */
 export function addContacts(world: World, companies: Company[], count: number): Person[] {
   const { random } = world;
   return Array.from({ length: count }, (_, index) => {

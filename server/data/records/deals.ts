@@ -4,7 +4,7 @@ import { type Company, interestsOf } from './accounts.ts';
 import { openStages, type Stage, stages } from './stages.ts';
 import type { World } from './world.ts';
 
-/** An opportunity, as far as appointments and notes depend on it. */
+/** An opportunity, with the data that appointments and notes need. */
 export interface Deal {
   id: string;
   company: Company;
@@ -16,7 +16,7 @@ interface Item {
   quantity: number;
   /** In percent. */
   discount: number;
-  /** When the item has come further than the deal as a whole. */
+  /** The stage of the item, if it is further along than the deal. */
   stage?: Stage;
 }
 
@@ -80,7 +80,7 @@ const remarks = [
 
 const additions = [', phase 2', ', second shop', ', spring order', ' on trial', ' for the new building'];
 
-/** Adds opportunities with their line items and the people to talk to. */
+/** Adds opportunities with their line items and contacts. */
 export function addDeals(world: World, companies: Company[], count: number): Deal[] {
   return Array.from({ length: count }, (_, index) => {
     const next = companies[index];

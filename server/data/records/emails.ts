@@ -25,7 +25,7 @@ const mails: Mail[] = [
   { name: 'Visit next week', text: '<p>Would Tuesday suit you?</p>', state: 'Draft', age: 0 },
 ];
 
-/** Adds what Sally and the first contact have written to each other, with templates and signatures. */
+/** Adds emails between Sally and the first contact, with templates and signatures. */
 export function addEmails(world: World, people: Person[]): void {
   const [person] = people;
   if (!person) return;

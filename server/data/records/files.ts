@@ -22,7 +22,7 @@ const measurements: FileContent = {
   content: 'What,Width in cm,Height in cm\nCounter,260,95\nOven,110,180\nDoor,92,205\n',
 };
 
-/** A picture of somebody, as far as three colours can tell. */
+/** A simple picture of a person, in three colors. */
 function portrait(backdrop: string, hair: string, shirt: string): FileContent {
   return {
     name: 'portrait.svg',
@@ -50,7 +50,7 @@ export function addPortraits(world: World, people: Person[]): void {
   }
 }
 
-/** Adds a note about a company with a drawing and a table attached. */
+/** Adds a note about a company, with a drawing and a table attached. */
 export function addFloorPlan(world: World, company: Company): void {
   const origin = { owner: company.owner, age: 3 };
   const about = { parent_type: 'Accounts', parent_id: company.id };

@@ -16,7 +16,7 @@ const remarks = [
 
 const statuses = ['New', 'New', 'Contacted', 'Contacted', 'Qualified', 'Dead'];
 
-/** Adds people who may become customers. The first is known as a contact already, every tenth has become one. */
+/** Adds leads. The first one already exists as a contact, and every tenth has been converted. */
 export function addLeads(world: World, people: Person[], count: number): void {
   const { random } = world;
   const companies = companyNames().slice(-count);

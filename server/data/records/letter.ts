@@ -15,7 +15,7 @@ const FRAME = {
 </Relationships>`,
 };
 
-/** A text document with these paragraphs. */
+/** Creates a text document with these paragraphs. */
 export function letter(name: string, paragraphs: string[]): FileContent {
   const body = paragraphs.map((text) => `<w:p><w:r><w:t>${escapeMarkup(text)}</w:t></w:r></w:p>`).join('');
   const parts = {

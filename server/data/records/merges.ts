@@ -4,7 +4,7 @@ import type { World } from './world.ts';
 
 const sally = 'user-sally';
 
-/** What the letters say, by the name of their template. */
+/** The text of the letters, by template name. */
 const letters = {
   'Offer letter': 'Thank you for your interest. This is what we can do for you, and what it costs.',
   'Service contract': 'We look after your machines, day and night. Either side can end this after a year.',
@@ -52,14 +52,14 @@ const merges: Merge[] = [
   },
 ];
 
-/** Templates of other kinds, which only tell what they would make. */
+/** Templates of other kinds. Their text only says which document they would create. */
 const otherTemplates = [
   { name: 'Company presentation', file_ext: 'pptx' },
   { name: 'Price calculation', file_ext: 'xlsx' },
   { name: 'Address labels', file_ext: 'docx', label_merging: true },
 ];
 
-/** Adds templates for letters to companies, and what Sally has made of them. */
+/** Adds templates for letters to companies, and the documents that Sally has created with them. */
 export function addMerges(world: World, companies: Company[]): void {
   const templateIds = new Map(
     Object.entries(letters).map(([name, text]) => {

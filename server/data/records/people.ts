@@ -19,7 +19,7 @@ const jobs: [title: string, department: string][] = [
 
 export type PersonDetails = ReturnType<typeof madeUpPerson>;
 
-/** Makes up someone from a town: a name, a job, phone numbers and an email address. */
+/** Invents a person from a town, with a name, a job, phone numbers and an email address. */
 export function madeUpPerson(random: Random, { country, phone }: Town, domain: string) {
   const isWoman = random.chance(0.5);
   const firstName = random.pick(isWoman ? country.women : country.men);

@@ -3,7 +3,7 @@ import type { World } from './world.ts';
 
 const sally = 'user-sally';
 
-/** Adds envelopes in every status; one draft was voided at the service meanwhile. */
+/** Adds envelopes in every status. One draft has since been voided at the service. */
 export function addEnvelopes(world: World, companies: Company[]): void {
   const names = [
     'Offer',
@@ -40,7 +40,7 @@ const posts = [
   ['user-kwame', 'New spare parts for the deck ovens have arrived.'],
 ] as const;
 
-/** Adds what colleagues have written: to everybody, and about the first companies. */
+/** Adds posts by colleagues: to everybody, and about the first companies. */
 export function addPosts(world: World, companies: Company[]): void {
   for (const [index, [owner, value]] of posts.entries()) {
     addPost(world, owner, index + 1, { value, tags: [] }, {});

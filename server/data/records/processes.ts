@@ -9,12 +9,12 @@ interface Step {
   module: 'Contacts' | 'Opportunities' | 'Quotes' | 'Cases';
   id: string;
   waitsFor: 'approve' | 'route';
-  /** Hours from now until the step should be done. */
+  /** Hours from now until the step is due. */
   due?: number;
   more?: Record<string, unknown>;
 }
 
-/** Adds steps of business processes that wait for Sally: to take, approve and pass on. */
+/** Adds steps of business processes that wait for Sally to take over, approve or pass on. */
 export function addProcesses(world: World, deals: Deal[], people: Person[]): void {
   const [deal, other] = deals.map(({ id }) => id);
   const isIncomplete = (record: Record<string, unknown>) =>
@@ -97,7 +97,7 @@ export function addProcesses(world: World, deals: Deal[], people: Person[]): voi
   }
 }
 
-/** Adds what the first companies have bought: machines once, services year after year. */
+/** Adds purchases of the first companies: machines once, services every year. */
 export function addPurchases(world: World, companies: Company[]): void {
   const { random, clock } = world;
   const catalog = world.data.records.ProductTemplates ?? [];

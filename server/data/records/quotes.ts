@@ -9,7 +9,7 @@ const sally = 'user-sally';
 interface Group {
   /** The first group of a quote has no title. */
   name: string;
-  /** The name of a product with how many of it and the discount in percent, or a comment. */
+  /** A product with its quantity and its discount in percent, or a comment. */
   items: ([product: string, quantity: number, discount?: number] | string)[];
 }
 
@@ -73,7 +73,7 @@ const plans: Plan[] = [
   },
 ];
 
-/** Adds the price list, tax rates, layouts for printing, and a few quotes. */
+/** Adds the price list, tax rates, print layouts, and a few quotes. */
 export function addQuotes(world: World, companies: Company[], deals: Deal[]): void {
   const catalog = addCatalog(world);
   for (const plan of plans) {
@@ -96,7 +96,7 @@ export function addQuotes(world: World, companies: Company[], deals: Deal[]): vo
   }
 }
 
-/** Returns the ids of the products by their names. */
+/** Adds the products, and returns their ids by name. */
 function addCatalog(world: World): Map<string, string> {
   const origin = { owner: 'user-max', age: 900 };
   const rates = [

@@ -1,4 +1,4 @@
-/** Draws the same numbers for the same seed, so that the sample data is the same each time. */
+/** Returns the same numbers for the same seed, so that the sample data is always the same. */
 export class Random {
   #state: number;
 
@@ -6,7 +6,7 @@ export class Random {
     this.#state = seed;
   }
 
-  /** A number from 0 up to 1, by the generator "mulberry32". */
+  /** A number from 0 up to 1, from the generator "mulberry32". */
   next(): number {
     this.#state = (this.#state + 0x6d2b79f5) | 0;
     let bits = this.#state;
@@ -15,7 +15,7 @@ export class Random {
     return ((bits ^ (bits >>> 14)) >>> 0) / 2 ** 32;
   }
 
-  /** A whole number between two others, both included. */
+  /** A whole number in this range, including both ends. */
   whole(from: number, to: number): number {
     return from + Math.floor(this.next() * (to - from + 1));
   }
@@ -30,14 +30,14 @@ export class Random {
     return item;
   }
 
-  /** Some of the items, each at most once, in their own order. */
+  /** A random selection of the items, without repetition and in their original order. */
   some<Item>(items: readonly Item[], count: number): Item[] {
     const chosen = new Set<Item>();
     while (chosen.size < Math.min(count, items.length)) chosen.add(this.pick(items));
     return items.filter((item) => chosen.has(item));
   }
 
-  /** Puts a digit in place of every "#". */
+  /** Replaces every "#" with a random digit. */
   fill(pattern: string): string {
     return pattern.replace(/#/g, () => String(this.whole(0, 9)));
   }

@@ -30,7 +30,7 @@ function readPicture(): Uint8Array {
   return readFileSync(new URL(`../files/${PICTURE}`, import.meta.url));
 }
 
-/** Sees to it that addresses differ: one account has two, one has none, and one lies nowhere on the map. */
+/** Adds special cases of addresses: an account with two, one without any, and one without a position on the map. */
 export function varyAddresses({ data: { records } }: World): void {
   const find = (name: string) => records.Accounts?.find((account) => account.name === name);
   const [two, none, lost] = [find('Möller & Söhne'), find("L'Atelier d'Éloïse"), find('Studio <b>Bold</b>')];

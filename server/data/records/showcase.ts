@@ -2,7 +2,10 @@ import type { Company } from './accounts.ts';
 import { times } from './appointments.ts';
 import type { World } from './world.ts';
 
-/** Whatever chance has given them: Sally has something to do today, and the first customer something of everything. */
+/**
+ * Adds records that must not depend on chance: Sally has something to do today, and the first customer has records of
+ * every kind.
+ */
 export function addShowcase(world: World, [company]: Company[]): void {
   if (!company) return;
   addMeeting(world, company);
@@ -10,7 +13,7 @@ export function addShowcase(world: World, [company]: Company[]): void {
   addService(world, company);
 }
 
-/** However late it is, the meeting is still to come. */
+/** The meeting is always in the future, even late in the evening. */
 function addMeeting(world: World, company: Company): void {
   const { clock } = world;
   const hour = Math.min(23, clock.now.getHours() + 1);

@@ -1,11 +1,11 @@
-/** How far a deal has come. */
+/** A stage of a deal. */
 export interface Stage {
-  /** A key of the list of sales stages. */
+  /** A key from the list of sales stages. */
   key: string;
   isOpen: boolean;
   probability: number;
   forecast: 'include' | 'upside' | 'exclude';
-  /** What is there to do now. */
+  /** The next step in this stage. */
   nextSteps: string[];
 }
 

@@ -2,7 +2,7 @@ import { tasks } from '../words/work.ts';
 import type { Deal } from './deals.ts';
 import type { World } from './world.ts';
 
-/** Adds what there is to do: some of it is late, most is due in the next days. */
+/** Adds tasks: some are overdue, and most are due in the next days. */
 export function addTasks(world: World, deals: Deal[], count: number): void {
   const { random, clock } = world;
   for (let number = 0; number < count; number++) {

@@ -3,7 +3,7 @@ import { type ModuleName, moduleNames } from '../../modules/module-names.ts';
 import { Clock } from './clock.ts';
 import { Random } from './random.ts';
 
-/** What most records have in common: who looks after them, and how many days ago they were made. */
+/** The values that most records share: the assigned user, and the age in days. */
 export interface Origin {
   owner: string;
   age: number;
@@ -21,7 +21,7 @@ const tagNames = [
   'Green energy',
 ];
 
-/** The sample data while it is being made: records and pairs are added to it one by one. */
+/** Collects the sample data: records and pairs are added one by one. */
 export class World {
   readonly random = new Random(20260531);
   readonly clock: Clock;
@@ -36,7 +36,7 @@ export class World {
     });
   }
 
-  /** Adds a record. Its id tells the module and counts up: the third account is "account-3". */
+  /** Adds a record. Its id consists of the module and a number: the third account is "account-3". */
   add(module: ModuleName, { owner, age }: Origin, fields: Record<string, unknown>): SampleRecord {
     const { random, clock } = this;
     const records = this.data.records[module] ?? [];
@@ -68,7 +68,7 @@ export class World {
     this.data.files.push({ module, id, field, ...content });
   }
 
-  /** Now and then a tag or two, mostly none. */
+  /** Usually no tags, sometimes one or two. */
   tags(): unknown[] {
     const { random } = this;
     return random.chance(0.25) ? random.some(this.#tags, random.whole(1, 2)).map((tag) => ({ ...tag })) : [];

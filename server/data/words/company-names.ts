@@ -35,7 +35,7 @@ export interface CompanyName {
   industry: string;
 }
 
-/** Makes up companies, each with another name; neighbours in the list differ in both words. */
+/** Invents companies with unique names. Neighbors in the list differ in both words. */
 export function companyNames(): CompanyName[] {
   return endings.flatMap((_, row) =>
     marks.flatMap((mark, column) => {
@@ -45,7 +45,7 @@ export function companyNames(): CompanyName[] {
   );
 }
 
-/** A name as part of an address in the web: "Möller & Söhne" becomes "moller-sohne". */
+/** Converts a name for use in a web address: "Möller & Söhne" becomes "moller-sohne". */
 export function toAddressPart(name: string): string {
   const plain = name.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
   return plain.replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');

@@ -4,13 +4,13 @@ export interface Product {
   group: string;
   /** In euros. */
   price: number;
-  /** How many are usually sold at once. */
+  /** The usual quantity in an order. */
   quantities: [from: number, to: number];
-  /** Paid by the year, and renewed. */
+  /** Paid every year, and renewed. */
   isService?: boolean;
 }
 
-/** What the company sells. */
+/** The products that the company sells. */
 export const products: Product[] = [
   { name: 'Deck oven with three trays', group: 'Ovens', price: 14900, quantities: [1, 3] },
   { name: 'Proofing cabinet', group: 'Ovens', price: 3200, quantities: [1, 4] },
@@ -37,7 +37,7 @@ export const products: Product[] = [
   { name: 'Training day for staff', group: 'Training', price: 950, quantities: [1, 5] },
 ];
 
-/** What a deal about products of a group is called. */
+/** The names of deals, by product group. */
 export const dealNames: Record<string, string[]> = {
   Ovens: ['Oven line', 'New ovens', 'Test kitchen', 'Bakehouse for the second shop'],
   Refrigeration: ['Cold room', 'Display fridges', 'Cooling for the summer'],

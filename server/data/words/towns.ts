@@ -1,14 +1,14 @@
 import type { CurrencyId } from '../currencies.ts';
 import { splitWords } from './split-words.ts';
 
-/** A country as far as people and addresses differ by it. "#" stands for any digit. */
+/** A country, with the formats of its addresses and phone numbers. "#" stands for any digit. */
 interface Country {
   name: string;
   language: string;
   currency: CurrencyId;
-  /** The user who sells there. */
+  /** The user who sells in this country. */
   seller: string;
-  /** Mobile numbers, where possible from the ranges that are kept for made-up numbers. */
+  /** Mobile numbers, if possible from the ranges that are reserved for fictional use. */
   mobile: string;
   streets: string[];
   women: string[];

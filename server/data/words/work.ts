@@ -1,4 +1,4 @@
-/** What people write down about their work: a subject, and a few words more. */
+/** Typical notes about work: a subject, and a few more words. */
 export type Subject = [name: string, description: string];
 
 export const calls: Subject[] = [
@@ -65,7 +65,7 @@ export const notes: Subject[] = [
   ['What matters to them', 'Quiet machines: people live above the shop.'],
 ];
 
-/** What customers ask for, by type of case, and how it was solved. */
+/** Typical requests from customers, by type of case, and their solutions. */
 export const cases: [type: string, name: string, description: string, solution: string][] = [
   [
     'Fault',
