@@ -12,28 +12,25 @@ async function startWith(page: Page, files: string, answer: (route: Route) => un
   await enter(page);
 }
 
-journey(
-  "a screen that can't load its code says so, and opens when the user tries again",
-  async ({ page }) => {
-    const scripts = '**/assets/*.js';
-    // The first sign-in of a new user loads code that isn't in the start-up script.
-    await enter(page);
-    await getTitle(page, 'Global Search').waitFor();
-    await page.route(scripts, (route) => {
-      // The app checks that the server responds before it requests a script.
-      return route.request().method() === 'HEAD' ? route.abort() : route.continue();
-    });
-    await reload(page);
-    await getTitle(page, 'Global Search').waitFor();
-    await page.goto('/#About');
-    await page.getByText('This screen could not be loaded.').waitFor();
-    await page.unroute(scripts);
-    await page.getByRole('button', { name: 'Try again' }).click();
-    await page.getByText('App Version').waitFor();
-    await page.goBack();
-    await getTitle(page, 'Global Search').waitFor();
-  },
-);
+journey('a screen that fails to load says so, and opens on the next try', async ({ page }) => {
+  const scripts = '**/assets/*.js';
+  // The first sign-in of a new user loads code that isn't in the start-up script.
+  await enter(page);
+  await getTitle(page, 'Global Search').waitFor();
+  await page.route(scripts, (route) => {
+    // The app checks that the server responds before it requests a script.
+    return route.request().method() === 'HEAD' ? route.abort() : route.continue();
+  });
+  await reload(page);
+  await getTitle(page, 'Global Search').waitFor();
+  await page.goto('/#About');
+  await page.getByText('This screen could not be loaded.').waitFor();
+  await page.unroute(scripts);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByText('App Version').waitFor();
+  await page.goBack();
+  await getTitle(page, 'Global Search').waitFor();
+});
 
 journey('a screen opens offline even if the user has never opened it before', async ({ page }) => {
   await enter(page);

@@ -106,24 +106,21 @@ describe.each([
     },
   );
 
-  journey(
-    'weeks start on Monday after the user saves that setting, but not after Cancel',
-    async ({ page }) => {
-      await openCalendar(page);
-      await showDay(page);
-      const getWeekdays = () => page.locator('.calendar-date-picker__weekdays').textContent();
-      for (const [button, weekdays] of [
-        ['Cancel', 'SunMonTueWedThuFriSat'],
-        ['Save', 'MonTueWedThuFriSatSun'],
-      ] as const) {
-        await page.getByRole('button', { name: 'Calendar Settings' }).click();
-        await page.getByLabel('Week start day').selectOption('Monday');
-        await page.getByRole('button', { name: button }).click();
-        await getTitle(page, 'Calendar').waitFor();
-        expect(await getWeekdays()).toBe(weekdays);
-      }
-    },
-  );
+  journey('weeks start on Monday after Save, but not after Cancel', async ({ page }) => {
+    await openCalendar(page);
+    await showDay(page);
+    const getWeekdays = () => page.locator('.calendar-date-picker__weekdays').textContent();
+    for (const [button, weekdays] of [
+      ['Cancel', 'SunMonTueWedThuFriSat'],
+      ['Save', 'MonTueWedThuFriSatSun'],
+    ] as const) {
+      await page.getByRole('button', { name: 'Calendar Settings' }).click();
+      await page.getByLabel('Week start day').selectOption('Monday');
+      await page.getByRole('button', { name: button }).click();
+      await getTitle(page, 'Calendar').waitFor();
+      expect(await getWeekdays()).toBe(weekdays);
+    }
+  });
 });
 
 journey("a colleague's calendar is shown beside the one of the user", async ({ app, page }) => {

@@ -55,46 +55,41 @@ onEachDevice(() => {
   });
 });
 
-journey(
-  "without a network every part of the app shows its stored data, or says why it can't",
-  async ({ page }) => {
-    await enter(page, 'sally');
-    const isSeen = async (address: string, text: string) => {
-      await page.goto(`/#${address}`);
-      await page.getByText(text).filter({ visible: true }).first().waitFor();
-    };
-    await waitForAreas(page);
-    await page.context().setOffline(true);
-    await isSeen('Calendar', 'The calendar needs a connection.');
-    await page.context().setOffline(false);
-    await page.getByText('Plan the new showroom').waitFor();
-    await isSeen('Accounts/account-1', 'Harbour Bakery');
-    await isSeen('Emails', 'Width of the oven');
-    await isSeen('Leads/lead-1', 'Inês Duarte');
-    await isSeen('Dashboards/dashboard-1', 'Pipeline');
-    await tap(page, 'Pipeline');
-    await page.locator('.fv-funnel').waitFor();
+journey('without a network every screen shows stored data or a reason', async ({ page }) => {
+  await enter(page, 'sally');
+  const isSeen = async (address: string, text: string) => {
+    await page.goto(`/#${address}`);
+    await page.getByText(text).filter({ visible: true }).first().waitFor();
+  };
+  await waitForAreas(page);
+  await page.context().setOffline(true);
+  await isSeen('Calendar', 'The calendar needs a connection.');
+  await page.context().setOffline(false);
+  await page.getByText('Plan the new showroom').waitFor();
+  await isSeen('Accounts/account-1', 'Harbour Bakery');
+  await isSeen('Emails', 'Width of the oven');
+  await isSeen('Leads/lead-1', 'Inês Duarte');
+  await isSeen('Dashboards/dashboard-1', 'Pipeline');
+  await tap(page, 'Pipeline');
+  await page.locator('.fv-funnel').waitFor();
 
-    await page.context().setOffline(true);
-    await isSeen('Emails', 'Width of the oven');
-    await isSeen('Settings', 'Offline Mode');
-    await isSeen('Leads/lead-1', 'Inês Duarte');
-    await tap(page, 'Convert');
-    await page.getByText('This action is only available when device is online').waitFor();
-    await isSeen('Calendar', 'No connection: activities may have changed.');
-    await isSeen('Accounts/account-2', 'This record is not on this device.');
-    await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
-    await isSeen('Accounts/account-1', 'Harbour Bakery');
-    await page.getByRole('button', { name: 'Map', exact: true }).click();
-    await page.getByText('Cannot load Map').waitFor();
-    await isSeen('Dashboards/dashboard-1', 'Pipeline');
-    await tap(page, 'Pipeline');
-    await page.locator('.fv-funnel').waitFor();
-    await tap(page, 'All dashlets');
-    await tap(page, 'Google Drive');
-    await page.locator('.dashlet__b:not([inert])').getByText('Internet connection unavailable.').waitFor();
-    await expect
-      .poll(() => page.locator('.overlay-spinner:visible, [aria-busy=true]:visible').count())
-      .toBe(0);
-  },
-);
+  await page.context().setOffline(true);
+  await isSeen('Emails', 'Width of the oven');
+  await isSeen('Settings', 'Offline Mode');
+  await isSeen('Leads/lead-1', 'Inês Duarte');
+  await tap(page, 'Convert');
+  await page.getByText('This action is only available when device is online').waitFor();
+  await isSeen('Calendar', 'No connection: activities may have changed.');
+  await isSeen('Accounts/account-2', 'This record is not on this device.');
+  await isSeen('Accounts/account-1/related-maps', 'Internet connection unavailable.');
+  await isSeen('Accounts/account-1', 'Harbour Bakery');
+  await page.getByRole('button', { name: 'Map', exact: true }).click();
+  await page.getByText('Cannot load Map').waitFor();
+  await isSeen('Dashboards/dashboard-1', 'Pipeline');
+  await tap(page, 'Pipeline');
+  await page.locator('.fv-funnel').waitFor();
+  await tap(page, 'All dashlets');
+  await tap(page, 'Google Drive');
+  await page.locator('.dashlet__b:not([inert])').getByText('Internet connection unavailable.').waitFor();
+  await expect.poll(() => page.locator('.overlay-spinner:visible, [aria-busy=true]:visible').count()).toBe(0);
+});

@@ -35,31 +35,28 @@ onEachDevice(() => {
     },
   );
 
-  journey(
-    'a user posts about a customer, mentions a colleague and a deal, and gets an answer',
-    async ({ page }) => {
-      await enter(page, 'sally');
-      await page.goto('/#Accounts/account-1');
-      await page.getByRole('tab', { name: 'Activity Stream' }).click();
-      await tap(page, 'Share something with your colleagues');
-      // The screen for writing opens when its code has loaded.
-      const text = page.getByRole('textbox', { name: 'Comment' });
-      await text.pressSequentially('Ask @anouk');
-      await tap(page, 'Anouk de Wit');
-      await text.pressSequentially(' about #ticket off');
-      await tap(page, 'Ticket office in the harbour');
-      await tap(page, 'Comment');
-      const post = page
-        .getByRole('article')
-        .filter({ hasText: 'Ask Anouk de Wit about Ticket office in the harbour' });
-      await post.getByRole('button', { name: 'Comment' }).click();
-      await text.pressSequentially('Done.');
-      await tap(page, 'Comment');
-      await post.getByText('Done.').waitFor();
-      await post.getByRole('link', { name: 'Ticket office' }).click();
-      await getTitle(page, 'Opportunity').waitFor();
-    },
-  );
+  journey('a post mentions a colleague and a deal, and gets an answer', async ({ page }) => {
+    await enter(page, 'sally');
+    await page.goto('/#Accounts/account-1');
+    await page.getByRole('tab', { name: 'Activity Stream' }).click();
+    await tap(page, 'Share something with your colleagues');
+    // The screen for writing opens when its code has loaded.
+    const text = page.getByRole('textbox', { name: 'Comment' });
+    await text.pressSequentially('Ask @anouk');
+    await tap(page, 'Anouk de Wit');
+    await text.pressSequentially(' about #ticket off');
+    await tap(page, 'Ticket office in the harbour');
+    await tap(page, 'Comment');
+    const post = page
+      .getByRole('article')
+      .filter({ hasText: 'Ask Anouk de Wit about Ticket office in the harbour' });
+    await post.getByRole('button', { name: 'Comment' }).click();
+    await text.pressSequentially('Done.');
+    await tap(page, 'Comment');
+    await post.getByText('Done.').waitFor();
+    await post.getByRole('link', { name: 'Ticket office' }).click();
+    await getTitle(page, 'Opportunity').waitFor();
+  });
 });
 
 describe('without offline mode, which would answer instead of the server', () => {

@@ -44,28 +44,25 @@ for (const [user, labels, price, total] of [
   ['sally', english, '12.50', '37.50'],
   ['lin', german, '12,50', '37,50'],
 ] as const) {
-  journey(
-    `the total of a line item follows its price, in the number format of ${user}`,
-    async ({ app, page }) => {
-      const [name = '', quantity = '', unitPrice = '', sum = '', isService = '', start = ''] = labels;
-      await page.goto('/#Opportunities/shop/link/revenuelineitems/create');
-      await enter(page, user);
-      await page.getByLabel(name).fill('Signs');
-      await page.getByLabel(quantity).fill('3');
-      await page.getByLabel(unitPrice).fill(price);
-      await page.getByLabel(name).focus();
-      await expect.poll(() => page.getByLabel(sum, { exact: true }).inputValue()).toBe(total);
-      expect(await page.getByLabel(start).isVisible()).toBe(false);
-      await page.getByText(isService).click();
-      await page.getByLabel(start).waitFor();
-      await save(page);
-      await getTitle(page, 'Signs').waitFor();
-      const { body } = await (await signInAt(app.address, 'max')).send('GET RevenueLineItems');
-      expect(body.records).toContainEqual(
-        expect.objectContaining({ name: 'Signs', likely_case: '37.5', service: true }),
-      );
-    },
-  );
+  journey(`the total of a line item follows its price, as ${user} enters it`, async ({ app, page }) => {
+    const [name = '', quantity = '', unitPrice = '', sum = '', isService = '', start = ''] = labels;
+    await page.goto('/#Opportunities/shop/link/revenuelineitems/create');
+    await enter(page, user);
+    await page.getByLabel(name).fill('Signs');
+    await page.getByLabel(quantity).fill('3');
+    await page.getByLabel(unitPrice).fill(price);
+    await page.getByLabel(name).focus();
+    await expect.poll(() => page.getByLabel(sum, { exact: true }).inputValue()).toBe(total);
+    expect(await page.getByLabel(start).isVisible()).toBe(false);
+    await page.getByText(isService).click();
+    await page.getByLabel(start).waitFor();
+    await save(page);
+    await getTitle(page, 'Signs').waitFor();
+    const { body } = await (await signInAt(app.address, 'max')).send('GET RevenueLineItems');
+    expect(body.records).toContainEqual(
+      expect.objectContaining({ name: 'Signs', likely_case: '37.5', service: true }),
+    );
+  });
 }
 
 journey('a field that a rule hides stays hidden on every screen, also after a redraw', async ({ page }) => {

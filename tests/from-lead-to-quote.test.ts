@@ -12,48 +12,45 @@ async function addLineItem(page: Page, name: string, price: string): Promise<voi
   await item.getByLabel('Total').fill(price);
 }
 
-journey(
-  'a user converts a lead into a customer with a deal, and quotes a part of it',
-  async ({ app, page }) => {
-    await page.goto('/#Leads/lead-3');
-    await enter(page, 'sally');
-    await press(page, 'Convert');
-    await page.getByText('Creating New Contact').waitFor();
-    await press(page, 'Account');
-    await page.getByText('Creating New Account').waitFor();
-    await press(page, 'Opportunity');
-    await press(page, 'New Opportunity');
-    await page.getByLabel('Name').first().fill('Two ovens');
-    await page.getByRole('tab', { name: 'Line items' }).click();
-    await addLineItem(page, 'Deck oven', '1000');
-    await addLineItem(page, 'Training', '200');
-    await press(page, 'Save');
-    await press(page, 'Convert');
-    await press(page, 'Yes');
-    await page.getByText('You successfully converted the lead').waitFor();
+journey('a user converts a lead, and quotes a part of its deal', async ({ app, page }) => {
+  await page.goto('/#Leads/lead-3');
+  await enter(page, 'sally');
+  await press(page, 'Convert');
+  await page.getByText('Creating New Contact').waitFor();
+  await press(page, 'Account');
+  await page.getByText('Creating New Account').waitFor();
+  await press(page, 'Opportunity');
+  await press(page, 'New Opportunity');
+  await page.getByLabel('Name').first().fill('Two ovens');
+  await page.getByRole('tab', { name: 'Line items' }).click();
+  await addLineItem(page, 'Deck oven', '1000');
+  await addLineItem(page, 'Training', '200');
+  await press(page, 'Save');
+  await press(page, 'Convert');
+  await press(page, 'Yes');
+  await page.getByText('You successfully converted the lead').waitFor();
 
-    const sally = await signInAt(app.address, 'sally');
-    const [oven] = await sally.ids('GET RevenueLineItems', { filter: [{ name: 'Deck oven' }] });
-    await page.goto(`/#RevenueLineItems/${oven}`);
-    await getTitle(page, 'Deck oven').waitFor();
-    await press(page, 'Actions');
-    await page.getByText('Create quote').click();
-    await page.getByRole('tab', { name: 'Line items' }).click();
-    const first = page.locator('.qli-item').first();
-    await expect.poll(() => first.locator('output').textContent()).toContain('1,000.00');
-    await first.getByRole('spinbutton', { name: 'Discount' }).fill('10');
-    await first.getByLabel('Quantity').fill('2');
-    await press(page, 'New Group of line items');
-    const group = page.locator('.qli-group').last();
-    await group.getByLabel('Group').fill('Extras');
-    await group.getByRole('button', { name: 'New Quoted item' }).click();
-    await group.getByRole('button', { name: 'Product' }).click();
-    await page.getByRole('button', { name: 'Shelving, per metre' }).click();
-    await expect.poll(() => page.locator('.qli-totals__total').textContent()).toContain('2,435.40');
-    await press(page, 'Save');
-    await getTitle(page, 'Deck oven').waitFor();
+  const sally = await signInAt(app.address, 'sally');
+  const [oven] = await sally.ids('GET RevenueLineItems', { filter: [{ name: 'Deck oven' }] });
+  await page.goto(`/#RevenueLineItems/${oven}`);
+  await getTitle(page, 'Deck oven').waitFor();
+  await press(page, 'Actions');
+  await page.getByText('Create quote').click();
+  await page.getByRole('tab', { name: 'Line items' }).click();
+  const first = page.locator('.qli-item').first();
+  await expect.poll(() => first.locator('output').textContent()).toContain('1,000.00');
+  await first.getByRole('spinbutton', { name: 'Discount' }).fill('10');
+  await first.getByLabel('Quantity').fill('2');
+  await press(page, 'New Group of line items');
+  const group = page.locator('.qli-group').last();
+  await group.getByLabel('Group').fill('Extras');
+  await group.getByRole('button', { name: 'New Quoted item' }).click();
+  await group.getByRole('button', { name: 'Product' }).click();
+  await page.getByRole('button', { name: 'Shelving, per metre' }).click();
+  await expect.poll(() => page.locator('.qli-totals__total').textContent()).toContain('2,435.40');
+  await press(page, 'Save');
+  await getTitle(page, 'Deck oven').waitFor();
 
-    const { body } = await sally.send('GET Quotes', { query: { filter: [{ name: 'Deck oven' }] } });
-    expect(body.records).toMatchObject([{ total: 2435.4, opportunity_name: 'Two ovens' }]);
-  },
-);
+  const { body } = await sally.send('GET Quotes', { query: { filter: [{ name: 'Deck oven' }] } });
+  expect(body.records).toMatchObject([{ total: 2435.4, opportunity_name: 'Two ovens' }]);
+});

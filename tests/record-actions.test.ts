@@ -62,22 +62,19 @@ journey('an escalated case is marked as escalated', async ({ page }) => {
   await page.locator('.badge-escalated').waitFor();
 });
 
-journey(
-  'a user emails the PDF of a quote to the customer once the server has created it',
-  async ({ app, page }) => {
-    await enter(page, 'sally');
-    await getTitle(page, 'Global Search').waitFor();
-    // The record is still loading when the user asks for its PDF.
-    await app.fail({ method: 'GET', path: 'Quotes/quote-1', delay: 15_000, times: 1 });
-    await page.goto('/#Quotes/quote-1');
-    await app.fail({ path: 'PdfManager/generate', status: 500, times: 1 });
-    await act(page, 'Email Standard PDF');
-    await page.getByText('Unable to download the file.').waitFor();
-    await act(page, 'Email Standard PDF');
-    await page.getByText('Oven line, phase 2.pdf').waitFor();
-    await page.getByRole('button', { name: 'To' }).getByText('Harbour Bakery').waitFor();
-  },
-);
+journey('a user emails the PDF of a quote once the server has it', async ({ app, page }) => {
+  await enter(page, 'sally');
+  await getTitle(page, 'Global Search').waitFor();
+  // The record is still loading when the user asks for its PDF.
+  await app.fail({ method: 'GET', path: 'Quotes/quote-1', delay: 15_000, times: 1 });
+  await page.goto('/#Quotes/quote-1');
+  await app.fail({ path: 'PdfManager/generate', status: 500, times: 1 });
+  await act(page, 'Email Standard PDF');
+  await page.getByText('Unable to download the file.').waitFor();
+  await act(page, 'Email Standard PDF');
+  await page.getByText('Oven line, phase 2.pdf').waitFor();
+  await page.getByRole('button', { name: 'To' }).getByText('Harbour Bakery').waitFor();
+});
 
 journey('one button assigns a case to a colleague and adds a task', async ({ page }) => {
   await page.goto('/#Cases/case-2');

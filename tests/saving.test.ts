@@ -14,34 +14,31 @@ async function openForm(page: Page): Promise<void> {
   await page.getByLabel('Job title').waitFor();
 }
 
-journey(
-  'a save keeps the changes of a colleague, or asks the user about conflicts',
-  async ({ app, page }) => {
-    const colleague = await signInAt(app.address, 'max');
-    const change = (values: object) => colleague.send('PUT Contacts/ann', { body: values });
-    const read = async () => (await colleague.send('GET Contacts/ann')).body;
-    await openForm(page);
-    await page.getByLabel('Job title').fill('Buyer');
-    await change({ department: 'Kitchen' });
-    await save(page);
-    await getTitle(page, 'Ann Lee').waitFor();
-    expect(await read()).toMatchObject({ title: 'Buyer', department: 'Kitchen' });
+journey("a save keeps a colleague's changes, or asks about conflicts", async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  const change = (values: object) => colleague.send('PUT Contacts/ann', { body: values });
+  const read = async () => (await colleague.send('GET Contacts/ann')).body;
+  await openForm(page);
+  await page.getByLabel('Job title').fill('Buyer');
+  await change({ department: 'Kitchen' });
+  await save(page);
+  await getTitle(page, 'Ann Lee').waitFor();
+  expect(await read()).toMatchObject({ title: 'Buyer', department: 'Kitchen' });
 
-    await page.getByRole('button', { name: 'Edit' }).click();
-    await page.getByLabel('Job title').fill('Head of purchasing');
-    // Change the record just before the save arrives, so that the form, which may still be loading it, doesn't notice.
-    await page.route(/Contacts\/ann/, async (route) => {
-      if (route.request().method() === 'PUT') await change({ title: 'Trainee' });
-      await route.continue();
-    });
-    await save(page);
-    await page.getByText('Someone has edited the same record on the server.').waitFor();
-    await page.getByRole('button', { name: 'Discard' }).click();
-    await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Trainee');
-    await page.getByRole('button', { name: 'Cancel' }).click();
-    await page.getByRole('tabpanel').getByText('Trainee').waitFor();
-  },
-);
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabel('Job title').fill('Head of purchasing');
+  // Change the record just before the save arrives, so that the form, which may still be loading it, doesn't notice.
+  await page.route(/Contacts\/ann/, async (route) => {
+    if (route.request().method() === 'PUT') await change({ title: 'Trainee' });
+    await route.continue();
+  });
+  await save(page);
+  await page.getByText('Someone has edited the same record on the server.').waitFor();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await expect.poll(() => page.getByLabel('Job title').inputValue()).toBe('Trainee');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('tabpanel').getByText('Trainee').waitFor();
+});
 
 describe('without offline mode, which would store the change', () => {
   journey.override('server', { data: { records, links: {} }, offline: false });

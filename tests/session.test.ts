@@ -33,22 +33,19 @@ describe('without offline mode, so that a list and a record are requested at the
   });
 });
 
-journey(
-  "the user continues after signing in again when the session can't be renewed",
-  async ({ app, page }) => {
-    await page.goto('/#Contacts');
-    await enter(page);
-    await getTitle(page, 'Contacts').waitFor();
+journey('a user whose session has ended signs in again and continues', async ({ app, page }) => {
+  await page.goto('/#Contacts');
+  await enter(page);
+  await getTitle(page, 'Contacts').waitFor();
 
-    await app.fail({ path: '*', ...EXPIRED });
-    await page.goto('/#Accounts/bakery');
-    await page.getByText('Your session expired.').waitFor();
-    await app.recover();
-    await page.getByLabel('Password').fill('max');
-    await page.getByRole('button', { name: 'Log In' }).click();
-    await getTitle(page, 'Bakery').waitFor();
-  },
-);
+  await app.fail({ path: '*', ...EXPIRED });
+  await page.goto('/#Accounts/bakery');
+  await page.getByText('Your session expired.').waitFor();
+  await app.recover();
+  await page.getByLabel('Password').fill('max');
+  await page.getByRole('button', { name: 'Log In' }).click();
+  await getTitle(page, 'Bakery').waitFor();
+});
 
 onEachDevice(() => {
   journey('the next user finds no data of a user who has signed out', async ({ page }) => {

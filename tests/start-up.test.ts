@@ -44,20 +44,17 @@ journey('the app starts with settings that another version has stored', async ({
   }
 });
 
-journey(
-  'a second tab says that the app is already open, and can take over from the first',
-  async ({ page }) => {
-    const second = await page.context().newPage();
-    await second.setViewportSize({ width: 1024, height: 768 });
-    await second.goto('/');
-    await second.getByText('The app is open in another tab').waitFor();
-    const tryAgain = second.getByRole('button', { name: 'Try again' });
-    expect((await tryAgain.boundingBox())?.y).toBeLessThan(700);
-    await page.close();
-    await tryAgain.click();
-    await second.getByLabel('Username').waitFor();
-  },
-);
+journey('a second tab says that the app is already open, and takes over', async ({ page }) => {
+  const second = await page.context().newPage();
+  await second.setViewportSize({ width: 1024, height: 768 });
+  await second.goto('/');
+  await second.getByText('The app is open in another tab').waitFor();
+  const tryAgain = second.getByRole('button', { name: 'Try again' });
+  expect((await tryAgain.boundingBox())?.y).toBeLessThan(700);
+  await page.close();
+  await tryAgain.click();
+  await second.getByLabel('Username').waitFor();
+});
 
 journey('over plain http the app works without storage, and tells the user once', async ({ app, page }) => {
   // Unlike "localhost", the browser doesn't treat this address of the same machine as secure.
