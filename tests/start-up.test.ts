@@ -63,8 +63,9 @@ journey('over plain http the app works without storage, and tells the user once'
   await hint.getByRole('button', { name: 'OK' }).click();
   await enter(page);
   await getFirstEntry(page).waitFor();
+  // Without its settings, the app takes the stored sign-in for that of an earlier installation.
   await page.reload();
-  await page.getByRole('button', { name: 'Later in the settings' }).click();
+  await enter(page);
   await getFirstEntry(page).waitFor();
   expect(await hint.count()).toBe(0);
 });
