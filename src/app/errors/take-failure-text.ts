@@ -11,9 +11,9 @@ const KEYS = ['network_error', 'system_error', 'not_found_error'];
 export function takeFailureText(): string {
   const alerts = KEYS.flatMap((key) => app.alert.get(key) ?? []);
   for (const { key } of alerts) app.alert.dismiss(key);
-  const text = alerts.flatMap(({ options }) => options.messages ?? []).join(' ');
-  // Only the first request that fails offline has an alert.
-  return text || (isOnline() ? '' : app.lang.get('ERR_MOBILE_INTERNET_UNAVAILABLE'));
+  // While offline, only the first failed request has an alert, and it says that the rest of the app still works.
+  if (!isOnline()) return app.lang.get('ERR_MOBILE_INTERNET_UNAVAILABLE');
+  return alerts.flatMap(({ options }) => options.messages ?? []).join(' ');
 }
 
 /**
