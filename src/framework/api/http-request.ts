@@ -19,6 +19,8 @@ export class HttpRequest implements RequestHandle {
   readonly state: Record<string, unknown> = {};
   /** The request was sent again because the server had refused the access token. */
   isRepeated = false;
+  /** The session in which the request was made. */
+  session = 0;
   /** Called once when the request ends, whether the server or the device answers it. */
   settle: (outcome: HttpOutcome) => void = () => {};
   /** Stops what the request is doing: being sent, or waiting for a new token. */

@@ -100,6 +100,7 @@ export abstract class RequestSender {
     };
     const headers = { ...options.headers, ...this.#getHeaders(params.url, options.skipMetadataHash) };
     const request = new HttpRequest({ ...params, headers }, callbacks);
+    request.session = this.tokens.session;
     request.settle = (outcome) => this.#settle(request, outcome);
     this.#running.set(request.uid, request);
     this.start(request);
@@ -232,6 +233,12 @@ export abstract class RequestSender {
   }
 
   #fail(request: HttpRequest, error: HttpError): void {
+    if (this.#isLeftover(request)) {
+      request.xhr = undefined;
+      this.reportError(new HttpError(request, 'abort', 'abort'), request.callbacks);
+      this.#complete(request);
+      return;
+    }
     if (this.#canSucceedLater(request, error)) {
       this.#renewal.tryLater(request, error);
       return;
@@ -242,6 +249,13 @@ export abstract class RequestSender {
     if (this.#isLoginOffered(request, error)) this.handleExternalLogin(request, error, report);
     else report();
     if (!this.#renewal.isHolding(request)) this.#complete(request);
+  }
+
+  /**
+   * The user has signed out since. The next user must neither send this request again nor be told that it has failed.
+   */
+  #isLeftover({ params, session }: HttpRequest): boolean {
+    return session !== this.tokens.session && !!params.headers['OAuth-Token'] && !isSignInAddress(params.url);
   }
 
   /**

@@ -68,7 +68,7 @@ export class SessionClient extends RequestSender {
       this.reportError(error, callbacks);
     };
     const success = (answer: unknown, request: RequestHandle) => {
-      if (this.tokens.save(answer)) callbacks.success?.(answer, request);
+      if (this.takeTokens(answer)) callbacks.success?.(answer, request);
       else fail(new HttpError(request, 'parsererror', NO_TOKEN));
     };
     return this.call('create', this.buildURL('oauth2', 'token'), grant, {
@@ -113,7 +113,7 @@ export class SessionClient extends RequestSender {
     this.tokens.forget();
   }
 
-  /** Stores the tokens of a sign-in outside of the app. Returns false if there is no access token. */
+  /** Stores the tokens of a new sign-in. Returns false if there is no access token. */
   takeTokens(answer: unknown): boolean {
     this.tokens.forget();
     return this.tokens.save(answer);

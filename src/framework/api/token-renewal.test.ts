@@ -112,6 +112,29 @@ test.each([
   expect([client.getOAuthToken(), client.getRefreshToken()]).toEqual(['of max', 'refresh of max']);
 });
 
+test.each([401, 412, 500])(
+  'a request that fails with status %i after the next user has signed in is neither repeated nor reported',
+  async (status) => {
+    send('a', 'update');
+    client.resetAuth();
+    client.login({ username: 'max', password: 'max' });
+    await network.last('/token').answer({ access_token: 'of max', refresh_token: 'refresh of max' });
+    await network.last('/a').answer(EXPIRED, status);
+    expect(events).toEqual(['a abort', 'a complete']);
+    expect(network.sent).toHaveLength(2);
+  },
+);
+
+test('a server that loads the user too late does not get the requests of the previous user', async () => {
+  client.setIdmSettings({ token_endpoint: 'https://id.example/token' });
+  send('a');
+  await network.last('/a').answer(EXPIRED, 401);
+  await network.last().answer({ access_token: 'new' });
+  client.takeTokens({ access_token: 'of max' });
+  await network.last('/me').answer({});
+  expect(events).toEqual(['a abort', 'a complete']);
+});
+
 test('only requests whose token was refused are sent again', async () => {
   const aborted = send('aborted');
   const abortedInQueue = send('abortedInQueue');

@@ -80,12 +80,14 @@ export class TokenRenewal {
   }
 
   async #renew(refusal: HttpError): Promise<void> {
+    const { session } = this.#tokens;
     this.isRunning = true;
     const failure = await this.#client.renewTokens();
     this.isRunning = false;
     if (!failure) {
       await this.#client.openSession();
-      this.onSuccess(() => this.#repeatWaiting());
+      if (this.#tokens.session === session) this.onSuccess(() => this.#repeatWaiting());
+      else this.#failWaiting(new HttpError({}, 'abort', 'abort'));
     } else if (failure.status >= 400 && failure.status < 500) {
       this.#tokens.forget();
       this.#failWaiting(refusal);
@@ -114,6 +116,7 @@ export class TokenRenewal {
 
   #repeat(request: HttpRequest): void {
     request.params.headers['OAuth-Token'] = this.#tokens.get('access') ?? '';
+    request.session = this.#tokens.session;
     this.#client.send(request);
   }
 

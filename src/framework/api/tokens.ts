@@ -17,6 +17,8 @@ export const TOKEN_KEYS = {
 
 /** The tokens of the current session. */
 export class Tokens {
+  /** Changes with each sign-in and sign-out, but not when the tokens are renewed. */
+  session = 0;
   readonly #store: TokenStore;
 
   constructor(store: TokenStore) {
@@ -47,6 +49,7 @@ export class Tokens {
   }
 
   forget(): void {
+    this.session += 1;
     for (const key of Object.values(TOKEN_KEYS)) this.#store.cut(key);
   }
 }
