@@ -39,12 +39,13 @@ journey('a user whose session has ended signs in again and continues', async ({ 
   await getTitle(page, 'Contacts').waitFor();
 
   await app.fail({ path: '*', ...EXPIRED });
-  await page.goto('/#Accounts/bakery');
+  // The calendar shows failures itself, but only signing in helps here.
+  await page.goto('/#Calendar');
   await page.getByText('Your session expired.').waitFor();
   await app.recover();
   await page.getByLabel('Password').fill('max');
   await page.getByRole('button', { name: 'Log In' }).click();
-  await getTitle(page, 'Bakery').waitFor();
+  await getTitle(page, 'Calendar').waitFor();
 });
 
 onEachDevice(() => {

@@ -7,6 +7,7 @@ import { builtInLabels } from '../../strings/built-in-labels';
 import { TarvoErrorService } from './tarvo-error-service';
 
 const API = 'https://crm.example/rest/v11';
+const SIGN_IN = `${API}/oauth2/token?platform=mobile`;
 const SYSTEM = (code: number) => `Internal error (${code}). Please try again later.`;
 
 const service = new TarvoErrorService();
@@ -71,7 +72,8 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [0, {}, 'network_error', "Can't reach the server.", false],
   [200, { textStatus: 'parsererror' }, 'system_error', SYSTEM(200), false],
   [400, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],
-  [400, { code: 'need_login' }, 'auth_error', 'Invalid username or password.', true],
+  [401, { code: 'need_login', url: SIGN_IN }, 'auth_error', 'Invalid username or password.', true],
+  [400, { code: 'need_login' }, 'auth_error', 'Your session expired.', true],
   [400, { code: 'bad_filter' }, 'system_error', SYSTEM(400), true],
   [401, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],
   [401, {}, 'auth_error', 'Access not authorized.', true],

@@ -72,8 +72,10 @@ export class TarvoErrorService extends ErrorService {
     showTimeout(error, { forceAlert: Boolean(options?.forceAlert) });
   }
 
-  override handleNeedLoginError(): void {
-    endSession('ERR_MOBILE_INVALID_CREDS');
+  /** The server answers like this to a wrong password, and to requests without a session. */
+  override handleNeedLoginError({ request }: HttpError): void {
+    const isSignIn = request.params?.url?.includes('/oauth2/token');
+    endSession(isSignIn ? 'ERR_MOBILE_INVALID_CREDS' : 'ERR_MOBILE_SESSION_EXPIRED');
   }
 
   override handleInvalidGrantError(): void {

@@ -42,7 +42,7 @@ const postInitSteps: StartUpStep[] = [
   { name: 'apply the theme', run: initTheme },
   { name: 'apply the secure mode', run: () => setSecureModeState().catch(logError) },
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
-  { name: 'watch the single sign-on session', run: followSignIn },
+  { name: 'watch the session', run: followSession },
   { name: 'clear the call log', run: () => app.telephony.clearCallLog() },
   { name: 'delete cached documents', run: () => app.deviceServices.removeCachedDoc() },
   { name: 'load the error emulator', run: loadErrorEmulator },
@@ -82,9 +82,13 @@ async function readLabels(): Promise<void> {
   if (app.isNative && app.config.transMap) await loadLocalLabels('strings/tarvo');
 }
 
-/** When a single sign-on session has expired, clears the browser's storage so that the next sign-in starts fresh. */
-function followSignIn(): void {
-  app.api.setRefreshTokenErrorCallback(() => {
+/**
+ * When the session has ended, opens the login screen, even if the refused request ran in the background or its screen
+ * shows failures itself. After single sign-on, also clears the browser's storage so that the next sign-in starts fresh.
+ */
+function followSession(): void {
+  app.api.setRefreshTokenErrorCallback((refusal) => {
     if (app.loginManager.getSetting('isSSO')) callNative('InAppBrowser', 'clearStorage').catch(() => {});
+    app.error.handleInvalidGrantError(refusal);
   });
 }

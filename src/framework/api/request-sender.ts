@@ -184,8 +184,8 @@ export abstract class RequestSender {
     if (isFunction(callback)) this.#renewal.onSuccess = callback;
   }
 
-  /** Sets a callback that runs when the session has ended because the tokens couldn't be renewed. */
-  setRefreshTokenErrorCallback(callback: () => void): void {
+  /** Sets a callback that runs when the session has ended because the server has refused the tokens. */
+  setRefreshTokenErrorCallback(callback: (refusal: HttpError) => void): void {
     if (isFunction(callback)) this.#renewal.onRefusal = callback;
   }
 
@@ -243,12 +243,19 @@ export abstract class RequestSender {
       this.#renewal.tryLater(request, error);
       return;
     }
-    // The server refuses the new token as well, so the session has ended.
-    if (request.isRepeated && error.code === 'invalid_grant') this.tokens.forget();
+    const isLoginOffered = this.#isLoginOffered(request, error);
+    // There is no other token, or the server refuses the new one as well.
+    const isOver =
+      error.code === 'invalid_grant' &&
+      !isSignInAddress(request.params.url) &&
+      (request.isRepeated || !isLoginOffered);
+    if (isOver) this.tokens.forget();
     const report = () => this.reportError(error, request.callbacks);
-    if (this.#isLoginOffered(request, error)) this.handleExternalLogin(request, error, report);
+    if (isLoginOffered) this.handleExternalLogin(request, error, report);
     else report();
-    if (!this.#renewal.isHolding(request)) this.#complete(request);
+    if (this.#renewal.isHolding(request)) return;
+    this.#complete(request);
+    if (isOver) this.#renewal.onRefusal(error);
   }
 
   /**

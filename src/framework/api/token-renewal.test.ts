@@ -154,11 +154,12 @@ test('only requests whose token was refused are sent again', async () => {
 });
 
 test('a new token that is refused as well ends the session instead of being renewed again', async () => {
+  client.setRefreshTokenErrorCallback(() => events.push('sign-in lost'));
   send('a');
   await network.last('/a').answer(EXPIRED, 401);
   await network.last('/token').answer({ access_token: 'new' });
   await network.last('/a').answer(EXPIRED, 401);
-  expect(events).toEqual(['a invalid_grant', 'a complete']);
+  expect(events).toEqual(['a invalid_grant', 'a complete', 'sign-in lost']);
   expect(client.isAuthenticated()).toBe(false);
   expect(network.sent).toHaveLength(3);
 });

@@ -24,8 +24,8 @@ export class TokenRenewal {
   isRunning = false;
   /** Can run something before the waiting requests are sent again. */
   onSuccess = (repeatRequests: () => void): void => repeatRequests();
-  /** Called when the session has ended because the tokens couldn't be renewed. */
-  onRefusal = (): void => {};
+  /** Called when the session has ended because the server has refused the tokens. */
+  onRefusal = (_refusal: HttpError): void => {};
   readonly #tokens: Tokens;
   readonly #client: RenewingClient;
   readonly #waiting = new Set<HttpRequest>();
@@ -91,7 +91,7 @@ export class TokenRenewal {
     } else if (failure.status >= 400 && failure.status < 500) {
       this.#tokens.forget();
       this.#failWaiting(refusal);
-      this.onRefusal();
+      this.onRefusal(refusal);
     } else {
       // A lost connection doesn't end the session: the server hasn't refused the tokens.
       this.#failWaiting(failure);
