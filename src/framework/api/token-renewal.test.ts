@@ -89,6 +89,7 @@ test.each<[what: string, end: () => Promise<void>, heard: string]>([
   ['a lost connection', () => network.last('token').fail('timeout'), 'timeout'],
   ['a page instead of tokens', () => network.last('token').answer('<html>'), 'parsererror'],
   ['a busy server', () => network.last('token').answer('Busy', 503), 'error'],
+  ['a proxy without its server', () => network.last('token').answer('Not here', 404), 'error'],
   ['an answer without a token', () => network.last('token').answer({ expires_in: 3600 }), 'parsererror'],
 ])('%s while the token is renewed fails the requests and keeps the session', async (_what, end, heard) => {
   send('a');

@@ -88,12 +88,12 @@ export class TokenRenewal {
       await this.#client.openSession();
       if (this.#tokens.session === session) this.onSuccess(() => this.#repeatWaiting());
       else this.#failWaiting(new HttpError({}, 'abort', 'abort'));
-    } else if (failure.status >= 400 && failure.status < 500) {
+    } else if (isRefusal(failure)) {
       this.#tokens.forget();
       this.#failWaiting(refusal);
       this.onRefusal(refusal);
     } else {
-      // A lost connection doesn't end the session: the server hasn't refused the tokens.
+      // A lost connection or a server in maintenance doesn't end the session: the tokens may still be valid.
       this.#failWaiting(failure);
     }
     this.#completeSucceeded();
@@ -126,6 +126,11 @@ export class TokenRenewal {
     for (const request of requests) this.#client.reportError(describeFor(request, error), request.callbacks);
     for (const request of requests) this.#client.complete(request);
   }
+}
+
+/** A proxy or the sign-in page of a Wi-Fi can also answer with these, but without the server's error code. */
+function isRefusal({ status, isFromCrm }: HttpError): boolean {
+  return isFromCrm && [400, 401, 403].includes(status);
 }
 
 /** Copies the failure for another request, so that its caller learns which request has failed. */
