@@ -33,6 +33,15 @@ test.each<[what: string, versions: Parameters<typeof mergeLists>[0], merged: unk
     },
     [{ name: 'VIP' }, { id: 't2', name: 'Fair' }],
   ],
+  [
+    'entries are conditions of a filter',
+    {
+      before: [{ city: 'Porto' }, { tag: 'VIP' }],
+      own: [{ city: 'Faro' }, { tag: 'VIP' }],
+      theirs: [{ city: 'Porto' }, { type: 'Bar' }],
+    },
+    [{ city: 'Faro' }, { type: 'Bar' }],
+  ],
   ['entries are texts', { before: ['en'], own: ['en', 'de'], theirs: ['en', 'fr'] }, ['en', 'de', 'fr']],
   ['no list', { before: 'a', own: 'b', theirs: 'c' }, 'b'],
 ])('%s', (_what, versions, merged) => {

@@ -1,4 +1,4 @@
-import { differenceWith, isPlainObject } from 'lodash-es';
+import { differenceWith, isEqual, isPlainObject, isString } from 'lodash-es';
 import { membersOf } from '../utils/members';
 import { isSameValue } from './same-value';
 
@@ -34,7 +34,9 @@ function isSameEntry(one: unknown, other: unknown): boolean {
   const [a, b] = [membersOf(one), membersOf(other)];
   if (a.email_address) return String(a.email_address).toLowerCase() === String(b.email_address).toLowerCase();
   // A new tag has no id until the server has saved it.
-  return a.id && b.id ? a.id === b.id : a.name === b.name;
+  if (a.id && b.id) return a.id === b.id;
+  // The conditions of a filter have neither.
+  return isString(a.name) ? a.name === b.name : isEqual(a, b);
 }
 
 function keepOnePrimary(entries: unknown[]): unknown[] {
