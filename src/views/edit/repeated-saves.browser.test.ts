@@ -13,6 +13,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
 import appointments from '../appointments';
 import emails from '../emails';
+import { FiltersManager } from '../filters/filters-manager';
 import leadConversion from '../lead-conversion';
 import { LeadConversionView } from '../lead-conversion/lead-conversion-view';
 import noteForm from '../note-form';
@@ -195,6 +196,19 @@ const screens: Record<string, () => Promise<Screen>> = {
         const { state, to_collection, attachments_collection } = await read(`Emails/${record.id}`);
         const people = await count('Emails', 'EmailParticipants');
         return [state, getNames(to_collection), getNames(attachments_collection), people];
+      },
+    };
+  },
+
+  async 'a filter that was renamed'() {
+    const filter = app.data.createBean('Filters', await read('Filters/filter-1'));
+    const manager = new FiltersManager(filter, 'Accounts');
+    const filterDef = { id: 'filter-1', name: 'Bakeries' };
+    return {
+      save: () => new Promise((callback) => manager.remoteSave({ filterDef, callback })),
+      async describe() {
+        const { name, filter_definition } = await read('Filters/filter-1');
+        return [name, filter_definition, await count('Filters')];
       },
     };
   },

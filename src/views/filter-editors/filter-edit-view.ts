@@ -6,6 +6,7 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinitions, FilterOperators, ViewField } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { FilterClause } from '../../framework/records/filter-clause';
+import type { SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
@@ -20,6 +21,7 @@ import {
 } from '../filters/filter-rows';
 import type { FilterEditorData } from '../filters/filter-screens';
 import type { FilterToSave } from '../filters/filters-manager';
+import type { SavedFilter } from '../filters/saved-filter';
 import { FilterItemView } from './filter-item-view';
 import { getFieldOperators, getFilterableFields } from './filterable-fields';
 import { loadRelatedNames } from './related-names';
@@ -70,16 +72,15 @@ export class FilterEditView extends StaticView {
     this.fieldsOperators = this.getFieldOperators(module);
     this.filterableFields = this.getFilterableFields(module);
     this.isCreate = !filter.id;
-    const rows = this.readRows(options.data).map((row) => ({ ...row }));
-    this.rows = app.data.createBeanCollection('Filters', rows);
+    this.rows = app.data.createBeanCollection('Filters');
     options.model = app.data.createBean('Filters', describeEdited(filter, module));
     options.meta = app.metadata.getView('Filters', 'edit');
     super.initialize({ ...options, module: 'Filters' });
     this.name = this.action = 'edit';
     this.#saveOrApply = new SaveOrApply(this, this.model, module);
+    this.#openRows(filter);
     if (this.isCreate) this.rows.add({ [filterRowFields.name]: EMPTY_KEY });
-    for (const row of this.rows)
-      loadRelatedNames(row, lookUp(this.filterableFields, readRow(row).field_name));
+    this.listenTo(this.model, 'change', this.#onChange);
     this.listenTo(this.rows, `change:${filterRowFields.name}`, this.#nameAfterDistance);
     this.on('view:after:render', this.renderFilters);
   }
@@ -92,10 +93,20 @@ export class FilterEditView extends StaticView {
     return getFilterableFields(module, this.fieldsOperators);
   }
 
-  /** Also reads the conditions of filters that weren't made in an editor. */
-  readRows({ filter }: FilterEditorData): FilterRow[] {
-    const clauses = filter.filter_template ?? filter.filter_definition ?? [];
-    return readRows(clauses, this.filterableFields, this.fieldsOperators);
+  /** Shows the conditions of the filter, even if it wasn't made in an editor. */
+  #openRows({ filter_template, filter_definition }: Partial<SavedFilter>): void {
+    const clauses = filter_template ?? filter_definition ?? [];
+    const rows = readRows(clauses, this.filterableFields, this.fieldsOperators);
+    this.rows.reset(rows.map((row) => ({ ...row })));
+    for (const row of this.rows)
+      loadRelatedNames(row, lookUp(this.filterableFields, readRow(row).field_name));
+  }
+
+  /** The filter was also changed on another device, and its conditions are now those of the server. */
+  #onChange(filter: TarvoBean, { method }: SetOptions): void {
+    if (method !== 'read') return;
+    this.#openRows(filter.attributes);
+    this.renderFilters();
   }
 
   override isEditView(): boolean {

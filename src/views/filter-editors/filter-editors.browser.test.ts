@@ -44,14 +44,52 @@ test('saves a condition from the web client unchanged, even if the editor can on
   await expect.element(page.getByText('Name: Acme')).toBeVisible();
   await expect.element(page.getByText('Industry is any of Food or following')).toBeVisible();
   await expect.element(page.getByText('Sally Bronsen')).toBeVisible();
-  await page.getByLabelText('Filter name').fill('Office');
+  await press('Add a condition');
+  await page.getByLabelText('Field').last().selectOptions('My favorites');
   await press('Save');
   const request = await network.next('Filters/f1');
+  const filter_template = [...filter_definition, { $favorite: '' }];
   expect(JSON.parse(String(request.body))).toMatchObject({
-    name: 'Office',
-    filter_definition,
-    filter_template: filter_definition,
+    filter_definition: filter_template,
+    filter_template,
   });
+});
+
+test('keeps the changes of another device, and asks if both devices have changed the same', async () => {
+  const refuse = (name: string, company: string, date_modified: string) => {
+    const conditions = [{ name: company }];
+    const record = {
+      id: 'f1',
+      name,
+      date_modified,
+      filter_definition: conditions,
+      filter_template: conditions,
+    };
+    return network.answer('Filters/f1', { error: 'edit_conflict', record }, 409);
+  };
+  const getRequest = async () => {
+    const { headers, body } = await network.next('Filters/f1');
+    return [headers['X-TIMESTAMP'], JSON.parse(String(body))];
+  };
+  const renamed = { id: 'f1', name: 'Office' };
+  const filter = { id: 'f1', name: 'Desk', date_modified: '1', filter_definition: [{ name: 'Acme' }] };
+  await open('filter-edit', filter);
+  await page.getByLabelText('Filter name').fill('Office');
+  await press('Save');
+  expect(await getRequest()).toEqual(['1', { ...renamed, module_name: 'Accounts' }]);
+  await refuse('Desk', 'Mill', '2');
+  expect(await getRequest()).toEqual(['2', { ...renamed, module_name: 'Accounts' }]);
+  await refuse('Table', 'Forge', '3');
+  await press('Merge');
+  await expect.element(page.getByText('Name: Forge')).toBeVisible();
+  await expect.element(page.getByLabelText('Filter name')).toHaveValue('Office');
+  await press('Save');
+  expect(await getRequest()).toEqual(['3', { ...renamed, module_name: 'Accounts' }]);
+  await network.answer('Filters/f1', { ...renamed, date_modified: '4' });
+  const conditions = [{ name: 'Forge' }];
+  await expect
+    .poll(() => getStoredFilters('Accounts'))
+    .toMatchObject([{ ...renamed, date_modified: '4', filter_definition: conditions }]);
 });
 
 test('keeps the editor open until the server has answered, and when it rejects the filter', async () => {

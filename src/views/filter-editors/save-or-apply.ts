@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -29,10 +30,16 @@ export interface FilterForm extends TarvoView {
   onModeShown?(isPermanent: boolean): void;
 }
 
-/** The attributes of the filter itself, without its conditions. */
-export function describeEdited({ id, name, local, custom }: Partial<SavedFilter>, module: string) {
-  const is_filter_permanent = Boolean(id) && !isTemporaryFilterId(id);
-  return { id, name, module, local, custom, is_filter_permanent };
+/** The attributes of the edited filter. The server only gets those that the user changes. */
+export function describeEdited(filter: Partial<SavedFilter>, module: string) {
+  const { id, filter_definition, filter_template = filter_definition } = filter;
+  return {
+    ...pick(filter, ['id', 'name', 'local', 'custom', 'date_modified']),
+    module,
+    filter_definition,
+    filter_template,
+    is_filter_permanent: Boolean(id) && !isTemporaryFilterId(id),
+  };
 }
 
 /**

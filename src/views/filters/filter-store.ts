@@ -39,11 +39,13 @@ export function mergeServerFilters(stored: SavedFilter[], fetched: Attributes[])
   return sortBy([...fetched.map(toStoredFilter), ...own], ({ id }) => !isTemporaryFilterId(id));
 }
 
-function toStoredFilter({ id = '', name, filter_definition, filter_template }: Attributes): SavedFilter {
+function toStoredFilter(record: Attributes): SavedFilter {
+  const { id = '', name, date_modified, filter_definition, filter_template } = record;
   const definition = readClauses(filter_definition);
   return {
     id,
     name: String(name ?? ''),
+    date_modified: date_modified ? String(date_modified) : undefined,
     filter_definition: definition,
     filter_template: readClauses(filter_template),
     custom: true,

@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
-import { Model } from '../../framework/records/model';
 import { lastRequest, requests, setUpApp } from '../../framework/records/test-app';
 import { getStoredFilters, mergeServerFilters, storeFilters } from './filter-store';
 import { FiltersManager, type FilterToSave } from './filters-manager';
@@ -14,7 +13,7 @@ const callback = vi.fn();
 const getIds = () => getStoredFilters('Accounts').map(({ id }) => id);
 
 function manage(filter: object): FiltersManager {
-  return new FiltersManager(new Model({ ...filter }), 'Accounts');
+  return new FiltersManager(app.data.createBean('Filters', { ...filter }), 'Accounts');
 }
 
 function setConnection(type: string): void {
@@ -88,7 +87,13 @@ describe('on the device', () => {
 describe('on the server', () => {
   test.each([
     ['a new filter', {}, { name: 'Big' }, expect.stringMatching('create Filters/.{36}'), { name: 'Big' }],
-    ['an existing filter', {}, { id: 'a', name: 'Big' }, 'update Filters/a', { id: 'a', name: 'Big' }],
+    [
+      'an existing filter',
+      { id: 'a' },
+      { id: 'a', name: 'Big' },
+      'update Filters/a',
+      { id: 'a', name: 'Big' },
+    ],
     [
       'a filter of the device',
       { local: true },
@@ -104,6 +109,16 @@ describe('on the server', () => {
     await expect.poll(() => callback.mock.calls).toEqual([[{ filterId: 'a' }]]);
     const copy = { id: 'a', name: 'Big', custom: true, requiresCurrentLocation: false };
     expect(getStoredFilters('Accounts')).toEqual([copy]);
+  });
+
+  test('creates a filter again that was deleted on another device', async () => {
+    storeFilters('Accounts', [onServer('a'), own('b')]);
+    manage({ id: 'a' }).remoteSave({ filterDef: { id: 'a', name: 'Big' }, callback });
+    lastRequest().fail(404, { error: 'not_found' });
+    await expect.poll(() => lastRequest().line).toMatch(/^create Filters\/(?!a$)/);
+    lastRequest().answer({ id: 'c' });
+    await expect.poll(() => callback.mock.calls).toEqual([[{ filterId: 'c' }]]);
+    expect(getIds()).toEqual(['b', 'c']);
   });
 
   test('reports errors, even without a connection', async () => {
@@ -132,7 +147,7 @@ test.each([
   setConnection(type);
   const deletion = manage(model).deleteCurrentFilter();
   await expect.poll(() => requests.map(({ line }) => line)).toEqual(lines);
-  if (status) requests[0]?.fail(status);
+  if (status) requests[0]?.fail(status, { error: 'not_found' });
   else requests[0]?.answer({});
   await deletion;
   expect(getIds()).toEqual(left);

@@ -1,15 +1,16 @@
 import { omit, without } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { checkConnection, isOnline, showOnlineOperationWarning } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
-import type { Model } from '../../framework/records/model';
 import { saveOnce } from '../../framework/records/save-once';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
+import { SaveProgress } from '../edit/save-progress';
 import { getStoredFilters, putFilter, storeFilters, storeServerFilter } from './filter-store';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from './saved-filter';
 
 const OFFLINE_ALERT = 'filter_warning';
-const NOT_FOUND = 404;
 
 /** A filter to be saved. A new one has no id yet. */
 export type FilterToSave = Partial<SavedFilter>;
@@ -27,13 +28,15 @@ export interface SaveRequest {
 
 /** Saves and deletes the user's own filters for the lists of a module. */
 export class FiltersManager {
-  readonly #model: Model | undefined;
+  readonly #model: TarvoBean | undefined;
   readonly #module: string;
   /** The id for a new filter. It stays the same if saving is repeated. */
   readonly #newId = generateUUID();
+  /** Each request shows its own progress. */
+  readonly #progress = new SaveProgress({ syncAlert() {} });
 
   /** The model is the edited filter. */
-  constructor(model: Model | undefined, module: string) {
+  constructor(model: TarvoBean | undefined, module: string) {
     this.#model = model;
     this.#module = module;
   }
@@ -53,20 +56,40 @@ export class FiltersManager {
       callback({ error: () => showOnlineOperationWarning(OFFLINE_ALERT) });
       return;
     }
-    const fields = without(Object.keys(app.metadata.getField({ module: 'Filters' })), '_hash');
-    const isOnServer = Boolean(filterDef.id) && !this.#model?.get('local');
-    const filter = app.data.createBean('Filters', isOnServer ? { ...filterDef } : omit(filterDef, 'id'));
+    const stored = filterDef.id && !this.#model?.get('local') ? this.#model : undefined;
     // A filter that only existed on the device keeps its id.
-    filter.newId = filterDef.id || this.#newId;
-    const saving = isOnServer ? filter.saveAsync(null, { fields }) : saveOnce(filter, { fields });
+    const saving = stored ? this.#update(stored, filterDef) : this.#create(filterDef, filterDef.id);
     saving.then(
-      () => {
+      (filter) => {
         // Lists can use it at once. It also replaces one that only existed on the device.
         storeServerFilter(this.#module, filter.toJSON());
         callback({ filterId: filter.id });
       },
       (error) => callback({ error }),
     );
+  }
+
+  async #create(filterDef: FilterToSave, id = this.#newId): Promise<TarvoBean> {
+    const fields = without(Object.keys(app.metadata.getField({ module: 'Filters' })), '_hash');
+    const filter = app.data.createBean('Filters', omit(filterDef, 'id'));
+    filter.newId = id;
+    await saveOnce(filter, { fields });
+    return filter;
+  }
+
+  /** Sends the user's changes. Changes from other devices stay unless the user decides otherwise. */
+  async #update(filter: TarvoBean, filterDef: FilterToSave): Promise<TarvoBean> {
+    try {
+      await this.#progress.save(filter.set({ ...filterDef }));
+      return filter;
+    } catch (error) {
+      if (!(error instanceof HttpError && error.isGone)) throw error;
+    }
+    // It was deleted on another device, but this user wants to keep it.
+    takeFailureText();
+    const successor = await this.#create(filterDef);
+    this.#removeStored(filter.id);
+    return successor;
   }
 
   /** Asks the user to confirm, deletes the edited filter and closes the editor. */
@@ -104,10 +127,10 @@ function deleteOnServer(id: string): Promise<boolean> {
     filter.destroy({
       wait: true,
       success: () => resolve(true),
-      error(_filter, { status }) {
+      error(_filter, { isGone }) {
         // It was already deleted elsewhere, so the user doesn't need to see the error.
-        if (status === NOT_FOUND) takeFailureText();
-        resolve(status === NOT_FOUND);
+        if (isGone) takeFailureText();
+        resolve(isGone);
       },
       complete: () => resolve(false),
     });

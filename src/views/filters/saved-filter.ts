@@ -7,6 +7,8 @@ export interface SavedFilter {
   id: string;
   name: string;
   module_name?: string;
+  /** When the server's filter was last changed, as far as the device knows. */
+  date_modified?: string;
   filter_definition?: FilterClause[];
   /** The rows of the filter editor as clauses, including incomplete ones. */
   filter_template?: FilterClause[];
