@@ -525,8 +525,9 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onItemAdded(record: TarvoBean, _collection?: BeanCollection, { addTop }: SetOptions = {}): void {
-    this.loads.draw();
     const $items = this.findPart('.items');
+    // The first item takes the place of a notice.
+    if (!$items.get(0)?.firstElementChild) this.loads.draw();
     this.#drawItem(record, ($item) => (addTop ? $items.prepend($item) : $items.append($item)));
     this.#multiSelect.markNew(record);
   }
