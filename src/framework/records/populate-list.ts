@@ -1,4 +1,5 @@
-import { membersOf } from '../../framework/utils/members';
+import { membersOf } from '../utils/members';
+
 /** A field of the selected record, and the fields that are filled with its value. */
 export type Population = [source: string, targets: string[]];
 

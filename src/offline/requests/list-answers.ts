@@ -5,7 +5,6 @@ import { HttpError } from '../../framework/api/http-error';
 import type { ListPage, RequestOptions, ServerNews } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { OfflineStorage } from '../storage/offline-storage';
-
 import type { DeviceRequest } from './device-request';
 import {
   createFailure,
