@@ -73,7 +73,9 @@ export class PushChanges extends SyncExecutor {
 
   async #findNext(left: Set<string>): ReturnType<OfflineStorage['log']['next']> {
     const { log } = this.#storage;
-    return (await log.next(new Set([...left, ...this.#unanswered]))) ?? log.next(left);
+    const next = await log.next(new Set([...left, ...this.#unanswered]));
+    if (next || !this.#unanswered.size) return next;
+    return log.next(left);
   }
 
   /**
