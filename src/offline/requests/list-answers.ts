@@ -117,7 +117,7 @@ export class ListAnswers {
     const page = await ask(request.signal);
     const isKept = page.records !== undefined && !wishes.skipOfflineSave;
     // Only wait for the database if it has changes that the server doesn't know.
-    if (!isKept || !readAgain || !(await this.#hasOwnChanges())) request.succeed(page);
+    if (!isAnswered && !(isKept && readAgain && (await this.#hasOwnChanges()))) request.succeed(page);
     const isChanged = isKept && (await store(page, askedAt));
     if (!isAnswered && request.hasEnded) return { part: 'answered' };
     const stored = isKept ? await readAgain?.(page) : undefined;

@@ -70,7 +70,9 @@ export class ListReads {
           // New records move the others down, so read everything that is left for the last page.
           const max_num =
             page.next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
-          return this.#arrange(page, copies, isSupported ? await read({ ...wanted, max_num }) : copies);
+          return this.#arrange(page, copies, async () =>
+            isSupported ? read({ ...wanted, max_num }) : copies,
+          );
         },
         describeChange: ({ next_offset }) => ({
           module,
@@ -84,15 +86,18 @@ export class ListReads {
 
   /**
    * The server decides which records are on a page and their order. The device adds its newer values and its own new
-   * records.
+   * records. Its page is only read if there are any.
    */
   async #arrange(
     { records = [], next_offset = -1 }: ServerPage,
     copies: Attributes[],
-    stored: Attributes[],
+    readStored: () => Promise<Attributes[]>,
   ): Promise<ListPage> {
     const byId = keyBy(copies, 'id');
     const known = compact(records.map(({ id }) => byId[String(id)]));
+    const { totalTransactions } = await this.#storage.log.count();
+    if (!totalTransactions) return { records: known, next_offset };
+    const stored = await readStored();
     const unsent = await this.#storage.log.findUnsent([...records, ...stored].map(({ id }) => String(id)));
     return { records: addOwnChanges(known, { stored, unsent }), next_offset };
   }
@@ -200,7 +205,8 @@ export class ListReads {
         // mark.
         readAgain: wanted.q
           ? undefined
-          : async (page) => this.#arrange(page, await this.#readEach(page), (await readStored()).records),
+          : async (page) =>
+              this.#arrange(page, await this.#readEach(page), async () => (await readStored()).records),
         describeChange: () => ({ mixedCollection: true, requestParams: parameters }),
       },
     });
