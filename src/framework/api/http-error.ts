@@ -52,6 +52,11 @@ export class HttpError extends Error {
     return typeof this.payload?.error === 'string' || isRefusedFile;
   }
 
+  /** The CRM has refused the request. After any other error, the server may have carried it out. */
+  get isRefusal(): boolean {
+    return this.isFromCrm && this.status < 500;
+  }
+
   /** The record doesn't exist, or no longer exists. */
   get isGone(): boolean {
     return this.status === 404 && this.isFromCrm;

@@ -3,7 +3,7 @@ import { HttpLayer, type Transport } from './http-layer';
 /** What happens to a write: it never arrives, is refused, or is carried out but its answer is lost or damaged. */
 export type Fault = 'cut off' | 'refused' | 'answer lost' | 'answer spoilt';
 
-const STATUS: Record<Fault, number> = { 'cut off': 0, refused: 500, 'answer lost': 0, 'answer spoilt': 502 };
+const STATUS: Record<Fault, number> = { 'cut off': 0, refused: 500, 'answer lost': 0, 'answer spoilt': 200 };
 
 /** Connects a test with a running sample server, and makes chosen write requests fail. */
 export class FaultyNetwork {

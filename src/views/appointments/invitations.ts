@@ -46,8 +46,8 @@ export class Invitations implements FormParts<boolean> {
       await this.#record.saveAsync(null, { fields: [FIELD], handlesConflicts: true });
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      const { status, newerRecord } = error;
-      this.#isUnanswered ||= !status || status >= 500;
+      const { status, newerRecord, isRefusal } = error;
+      this.#isUnanswered ||= !isRefusal;
       if (status !== CONFLICT) throw error;
       // The record is new, so a newer version on the server comes from the first request, not from another user.
       if (!this.#isUnanswered) {

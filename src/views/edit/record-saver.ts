@@ -53,7 +53,7 @@ export class RecordSaver {
       this.#unsaved.endSave(save, true);
       return undefined;
     } catch (error) {
-      const isRefused = !mayBeCarriedOut(error);
+      const isRefused = !(error instanceof HttpError) || error.isRefusal;
       if (isRefused) this.#unsaved.endSave(save, false);
       const isConflict = error instanceof HttpError && error.status === CONFLICT;
       if (!isRefused || isConflict) this.#refreshScreens();
@@ -90,9 +90,4 @@ export class RecordSaver {
       messages: app.lang.get('LBL_MOBILE_CHANGES_MERGED'),
     });
   }
-}
-
-/** True if the server may have carried out a failed request. Only an error from the server itself rules that out. */
-export function mayBeCarriedOut(error: unknown): boolean {
-  return error instanceof HttpError && !(error.isFromCrm && error.status < 500);
 }

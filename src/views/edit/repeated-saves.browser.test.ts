@@ -242,7 +242,7 @@ async function saveInTheEnd({ save }: Pick<Screen, 'save'>): Promise<number> {
 }
 
 const cases = Object.entries(screens).flatMap(([what, open]) =>
-  (['refused', 'answer lost'] as const).map((fault) => [what, fault, open] as const),
+  (['refused', 'answer spoilt'] as const).map((fault) => [what, fault, open] as const),
 );
 
 test.each(cases)(

@@ -274,7 +274,7 @@ export class LeadConversionView extends SwitchContainerView {
       if (!(await this.#isConverted())) await this.#send(action);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      this.#isUnanswered ||= error.status === 0 || error.status >= 500;
+      this.#isUnanswered ||= !error.isRefusal;
       app.syncAlertManager.hideSyncAlert();
       app.error.handleHttpError(error, undefined, { forceAlert: true });
       return false;
