@@ -74,7 +74,7 @@ export class OfflineProvider {
     if (!isWanted && !this.#session && !this.#mode.storageExists()) return;
     const isNew = !this.#session;
     const session = this.#session ?? (await this.#open());
-    if (isNew && !(await session.keeper.takeOver())) {
+    if (isNew && !(await this.#use(session, () => session.keeper.takeOver()))) {
       await session.close();
       await app.loginManager.logout({ clear: true, isForced: true });
       return;
@@ -84,13 +84,17 @@ export class OfflineProvider {
       return;
     }
     if (isNew) this.#mode.restoreExplicitlyOffline();
+    await this.#use(session, () => session.prepare());
+    if (isNew) this.#enter(session);
+  }
+
+  async #use<Result>(session: OfflineSession, work: () => Promise<Result>): Promise<Result> {
     try {
-      await session.prepare();
+      return await work();
     } catch (error) {
       await this.#giveUp(session, error);
       throw error;
     }
-    if (isNew) this.#enter(session);
   }
 
   #enter(session: OfflineSession): void {

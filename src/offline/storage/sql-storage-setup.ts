@@ -126,7 +126,7 @@ export class SqlStorageSetup implements StorageSetup {
   }
 
   hasForeignChanges(): Promise<boolean> {
-    return this.#session.run(async () => {
+    return this.#run(async () => {
       const snapshot = await this.#getSnapshot();
       const isForeign = !snapshot || !isOfThisUser(snapshot);
       return isForeign && (await this.#countChanges(await this.#listTables())) > 0;
