@@ -1,13 +1,10 @@
 import { HttpError } from '../../framework/api/http-error';
-import { isConnectivityError, reportLater } from '../requests/failures';
+import { isConnectivityError, isForUser, reportLater } from '../requests/failures';
 import { OfflineError } from '../storage/offline-error';
 import type { ModuleProgress } from './download-state';
 
 /** How often a failed page is requested again. */
 const RETRIES = 3;
-
-/** The sign-in has expired, or the app has to sync with the server first. */
-const ON_HOLD = [401, 412, 433];
 
 /**
  * Decides how the download continues when a page couldn't be read or stored: try the page again, wait for a connection,
@@ -19,11 +16,11 @@ export function judgeFailure(
 ): 'retry' | 'wait' | 'hold' | { status: ModuleProgress['status'] } {
   if (error === OfflineError.OfflineDisabledError) return 'wait';
   if (error instanceof OfflineError) return { status: `offline_error.Code:${error.code}` };
-  if (!(error instanceof HttpError)) return { status: 'unknown_error' };
-  if (ON_HOLD.includes(error.status) || error.code === 'invalid_grant') {
+  if (isForUser(error)) {
     reportLater(error);
     return 'hold';
   }
+  if (!(error instanceof HttpError)) return { status: 'unknown_error' };
   if (isConnectivityError(error) && failures <= RETRIES) return 'retry';
   // Without a connection, the next module would fail too.
   return error.status === 0 && error.textStatus !== 'timeout' ? 'wait' : { status: error.status };
