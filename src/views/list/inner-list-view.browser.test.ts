@@ -223,9 +223,12 @@ describe('a list without records', () => {
     expect(find('.no-records-found').textContent).toContain('LBL_MOBILE_NOTHING_FITS_HINT');
   });
 
-  it('says that loading failed, and tries again', async () => {
+  it.each([
+    ['the server fails', 500],
+    ['a proxy refuses the request', 403],
+  ])('says that loading failed when %s, and tries again', async (_what, status) => {
     list = await openList();
-    lastRequest().fail(500);
+    lastRequest().fail(status);
     expect(isShown('.list-error')).toBe(true);
     click('.list-error__retry');
     expect(app.alert.dismissAll).toHaveBeenCalledWith('error');

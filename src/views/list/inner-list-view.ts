@@ -294,8 +294,8 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   /** If the records on show belong to an earlier search or filter, an error notice replaces them. */
-  #onLoadFailed({ status }: HttpError): void {
-    if (this.disposed || status === 403 || !this.collection.length || !this.loads.isOutdated) return;
+  #onLoadFailed({ isForbidden }: HttpError): void {
+    if (this.disposed || isForbidden || !this.collection.length || !this.loads.isOutdated) return;
     this.collection.reset();
   }
 
@@ -380,7 +380,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   onDataSyncError(method: string, _options: SyncOptions, error: HttpError): void {
     if (method !== 'read') return;
     this.loads.noteFailure();
-    if (error.status === 403) this.$el.html(app.template.render('list-not-authorized', error));
+    if (error.isForbidden) this.$el.html(app.template.render('list-not-authorized', error));
   }
 
   onDataSyncComplete(_method: string, options: SyncOptions, request?: RequestHandle): void {
