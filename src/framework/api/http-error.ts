@@ -67,10 +67,15 @@ export class HttpError extends Error {
     return this.status === 403 && this.isFromCrm;
   }
 
+  /** Someone has changed the record in the meantime, or it exists already. */
+  get isConflict(): boolean {
+    return this.status === 409;
+  }
+
   /** The current record, if the server refused a change because another user changed the record first. */
   get newerRecord(): Record<string, unknown> | undefined {
     const record = this.payload?.record;
-    return this.status === 409 && isPlainObject(record) ? membersOf(record) : undefined;
+    return this.isConflict && isPlainObject(record) ? membersOf(record) : undefined;
   }
 
   override toString(): string {

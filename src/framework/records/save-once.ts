@@ -5,8 +5,6 @@ import { generateUUID } from '../utils';
 import type { SaveOptions } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
 
-const CONFLICT = 409;
-
 type SaveOnceOptions = SaveOptions<TarvoBean> & { fields: string[] };
 
 /**
@@ -27,7 +25,7 @@ export async function saveOnce(
     const stored = error instanceof HttpError ? error.newerRecord : undefined;
     if (!stored || stored.id !== record.newId) {
       // All other failures have already been reported.
-      if (error instanceof HttpError && error.status === CONFLICT) app.error.handleHttpError(error);
+      if (error instanceof HttpError && error.isConflict) app.error.handleHttpError(error);
       throw error;
     }
     // The record was created earlier, but the answer was lost. The user may have changed the text since then.

@@ -2,7 +2,6 @@ import { HttpError } from '../../framework/api/http-error';
 import { isConnectivityError } from '../requests/failures';
 import type { PushOutcome } from '../storage/push-outcome';
 
-const CONFLICT = 409;
 const SERVER_FAULT = 500;
 
 /** Decides what to do with a change that the server has refused. */
@@ -11,7 +10,7 @@ export function judgeRefusal(error: unknown, changedId?: string): PushOutcome {
   if (!(error instanceof HttpError) || isConnectivityError(error)) return { kind: 'later' };
   const { status, message } = error;
   if (error.isGone) return { kind: 'gone' };
-  if (status !== CONFLICT) return { kind: 'refused', status, message: message || undefined };
+  if (!error.isConflict) return { kind: 'refused', status, message: message || undefined };
   const { id, date_modified, ...values } = error.newerRecord ?? {};
   const isOfChange = typeof id === 'string' && id === changedId;
   // Sending the change again doesn't help if the conflict names no record, or another one.

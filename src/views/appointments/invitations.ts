@@ -3,7 +3,6 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { FormParts } from '../edit/form-parts';
 
 const FIELD = 'send_invites';
-const CONFLICT = 409;
 
 /**
  * The invitations to a new call or meeting. They need a separate request, because the server only sends them once it
@@ -46,9 +45,9 @@ export class Invitations implements FormParts<boolean> {
       await this.#record.saveAsync(null, { fields: [FIELD], handlesConflicts: true });
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      const { status, newerRecord, isRefusal } = error;
+      const { isConflict, isRefusal, newerRecord } = error;
       this.#isUnanswered ||= !isRefusal;
-      if (status !== CONFLICT) throw error;
+      if (!isConflict) throw error;
       // The record is new, so a newer version on the server comes from the first request, not from another user.
       if (!this.#isUnanswered) {
         this.#record.set({ date_modified: newerRecord?.date_modified }, { silent: true });

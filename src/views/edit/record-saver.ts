@@ -5,8 +5,6 @@ import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { UnsavedRecord } from './unsaved-record';
 
-const CONFLICT = 409;
-
 /** What saving a record needs from the form. */
 export interface RecordForm {
   _getChangedFields(): string[];
@@ -55,7 +53,7 @@ export class RecordSaver {
     } catch (error) {
       const isRefused = !(error instanceof HttpError) || error.isRefusal;
       if (isRefused) this.#unsaved.endSave(save, false);
-      const isConflict = error instanceof HttpError && error.status === CONFLICT;
+      const isConflict = error instanceof HttpError && error.isConflict;
       if (!isRefused || isConflict) this.#refreshScreens();
       if (!isConflict) throw error;
       const server = error.newerRecord;
