@@ -40,24 +40,19 @@ export async function askFields(module: string, id: string, fields: string[]): P
 }
 
 /** Finds the user with a user name. Returns nothing if there is no such user. */
-export function askUser(userName: string): Promise<Attributes | undefined> {
-  return new Promise((resolve, reject) => {
-    app.data.createBeanCollection('Users').fetch({
-      fields: ['full_name'],
-      limit: 1,
-      filter: [{ user_name: userName }],
-      backgroundSync: true,
-      success: ({ models: [user] }) => resolve(user?.attributes),
-      error: (_users, error) => {
-        app.alert.show('server-error', {
-          level: 'error',
-          title: app.lang.get('ERR_GENERIC_TITLE'),
-          messages: [app.lang.get('ERR_ASSIGNTO_ACTION'), takeFailureText()],
-        });
-        reject(error);
-      },
-      // A canceled request calls neither `success` nor `error`.
-      complete: () => reject(new DOMException('The user was not loaded.', 'AbortError')),
-    });
+export async function askUser(userName: string): Promise<Attributes | undefined> {
+  const users = await app.data.createBeanCollection('Users').fetchAsync({
+    fields: ['full_name'],
+    limit: 1,
+    filter: [{ user_name: userName }],
+    backgroundSync: true,
+    error: () => {
+      app.alert.show('server-error', {
+        level: 'error',
+        title: app.lang.get('ERR_GENERIC_TITLE'),
+        messages: [app.lang.get('ERR_ASSIGNTO_ACTION'), takeFailureText()],
+      });
+    },
   });
+  return users.at(0)?.attributes;
 }

@@ -53,7 +53,7 @@ export class ServerAnswers {
    * Continues when an answer arrives, unless the request fails or a newer call with the same purpose has replaced this
    * one.
    */
-  wait(purpose: string, arrival: Promise<void>, goOn: () => void): void {
+  wait(purpose: string, arrival: Promise<unknown>, goOn: () => void): void {
     const end = (run?: () => void) => {
       if (this.#waiting.get(purpose) !== waiting) return;
       this.#waiting.delete(purpose);

@@ -187,6 +187,24 @@ export class BeanCollection extends Collection<TarvoBean> {
     return super.fetch(settings);
   }
 
+  /** Loads the collection and resolves with it. Rejects if the request fails or is canceled. */
+  fetchAsync(options: FetchOptions<this> = {}): Promise<this> {
+    return new Promise((resolve, reject) => {
+      this.fetch({
+        ...options,
+        success: resolve,
+        error: (collection, error, settings) => {
+          options.error?.(collection, error, settings);
+          reject(error);
+        },
+        complete: (request) => {
+          options.complete?.(request);
+          reject(new DOMException('The records were not loaded.', 'AbortError'));
+        },
+      });
+    });
+  }
+
   getFetchRequest(): RequestHandle | null {
     return this._activeFetchRequest;
   }

@@ -23,7 +23,7 @@ export interface ContextAttributes extends Attributes {
   create?: boolean;
   /** The link field, if the context is for records related to a parent record. */
   link?: string;
-  parentModel?: Bean;
+  parentModel?: TarvoBean;
   parentModule?: string;
   parentModelId?: string;
   /** Whether the collection contains records of several modules. */

@@ -265,11 +265,8 @@ export class EditView extends RecordView implements ActionHandlers {
       fill();
       return;
     }
-    const arrival = new Promise<void>((resolve, reject) => {
-      parentModel.fetch({ success: () => resolve(), complete: () => reject(new Error('No parent')) });
-    });
     // A save waits for this too: required fields may get their values from the parent.
-    ServerAnswers.of(this.model).wait('parent', arrival, fill);
+    ServerAnswers.of(this.model).wait('parent', parentModel.fetchAsync(), fill);
   }
 
   #fillFromParent(parent: Attributes, parentModule: string, link: string): void {

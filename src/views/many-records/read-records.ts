@@ -8,20 +8,12 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 const IDS_PER_REQUEST = 100;
 
 /** Loads a collection from the server without notifying the rest of the app. Fails with the error of the request. */
-export function fetchFromServer(
+export async function fetchFromServer(
   collection: BeanCollection,
   options: FetchOptions<BeanCollection>,
 ): Promise<void> {
-  return new Promise((resolve, reject) => {
-    collection.fetch({
-      ...options,
-      message: null,
-      params: { ...options.params, skipOfflineRead: true, skipOfflineSave: true },
-      success: () => resolve(),
-      error: (_collection, error) => reject(error),
-      complete: () => reject(new DOMException('The records were not loaded.', 'AbortError')),
-    });
-  });
+  const params = { ...options.params, skipOfflineRead: true, skipOfflineSave: true };
+  await collection.fetchAsync({ ...options, message: null, params });
 }
 
 /** Loads the same records with other fields, in the same order. Leaves out records that no longer exist. */

@@ -57,13 +57,5 @@ export function buildUserFilter(term: string): FilterClause {
 /** Always asks the server, because the device only has some of the records. */
 function load(collection: BeanCollection, options: FetchOptions<BeanCollection>): Promise<BeanCollection> {
   collection.offlineReadDisabled = true;
-  return new Promise((resolve, reject) => {
-    collection.fetch({
-      limit: LIMIT,
-      message: null,
-      ...options,
-      success: resolve,
-      error: (_collection, error) => reject(error),
-    });
-  });
+  return collection.fetchAsync({ limit: LIMIT, message: null, ...options });
 }

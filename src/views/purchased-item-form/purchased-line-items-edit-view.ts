@@ -67,7 +67,7 @@ export class PurchasedLineItemsEditView extends EditView {
     const isUntouched = (name: string) =>
       isEqual(model.get(name), before[name]) && !this.isTyping(name, model);
     const product = app.data.createBean('ProductTemplates', { id });
-    const arrival = product.fetchAsync({ params: askServerFirst() }).then(() => {});
+    const arrival = product.fetchAsync({ params: askServerFirst() });
     ServerAnswers.of(model).wait('product', arrival, () => {
       if (this.disposed || model.get('product_template_id') !== id) return;
       takeProduct(model, product.attributes, names.filter(isUntouched));

@@ -97,7 +97,7 @@ export function takeAddresses(quote: TarvoBean): void {
   const id = String(quote.get('billing_account_id') ?? '');
   if (!id) return;
   const account = app.data.createBean('Accounts', { id });
-  const arrival = account.fetchAsync({ backgroundSync: true, params: askServerFirst() }).then(() => {});
+  const arrival = account.fetchAsync({ backgroundSync: true, params: askServerFirst() });
   ServerAnswers.of(quote).wait('addresses', arrival, () => {
     const isOf = (name: string) =>
       quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id') === id;

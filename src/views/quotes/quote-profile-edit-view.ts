@@ -65,20 +65,16 @@ export class QuoteProfileEditView extends EditView {
     const { model } = this;
     if (!model || model.get('taxrate_id')) return;
     const rates = app.data.createBeanCollection('TaxRates');
-    const arrival = new Promise<void>((resolve, reject) => {
-      rates.fetch({
-        fields: ['name', 'value'],
-        filter: [{ status: { $in: ['Active'] } }],
-        params: { order_by: 'list_order:asc' },
-        limit: 1,
-        backgroundSync: true,
-        success: () => resolve(),
-        error: () => {
-          const messages = app.lang.get('LBL_ACTION_FIELD_CALC_ERROR');
-          app.alert.show('ajax_load_error', { level: 'warning', messages, autoClose: true, closeable: true });
-        },
-        complete: () => reject(new DOMException('The tax rates were not loaded.', 'AbortError')),
-      });
+    const arrival = rates.fetchAsync({
+      fields: ['name', 'value'],
+      filter: [{ status: { $in: ['Active'] } }],
+      params: { order_by: 'list_order:asc' },
+      limit: 1,
+      backgroundSync: true,
+      error: () => {
+        const messages = app.lang.get('LBL_ACTION_FIELD_CALC_ERROR');
+        app.alert.show('ajax_load_error', { level: 'warning', messages, autoClose: true, closeable: true });
+      },
     });
     ServerAnswers.of(model).wait('tax rate', arrival, () => {
       const rate = rates.at(0);
