@@ -30,7 +30,7 @@ import type { FormParts } from './form-parts';
 import { FormSaver } from './form-saver';
 import { LeaveGuard } from './leave-guard';
 import { copyForDuplicate, fillNewRecord } from './new-record';
-import { nameAfterParent, takeFromParent } from './parent-values';
+import { nameAfterParent, PARENT_FIELDS, takeFromParent } from './parent-values';
 import { RecordFiles } from './record-files';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
 import { type FileOperationKind, UnsavedForm } from './unsaved-form';
@@ -80,7 +80,6 @@ interface CompositeField extends Field {
 const INVITATION_FIELDS = ['invitees', 'send_invites'];
 
 const FAILED = 'edit--failed';
-const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
 
 /** The screen for creating and editing a record. */
 export class EditView extends RecordView implements ActionHandlers {

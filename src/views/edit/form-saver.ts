@@ -8,6 +8,7 @@ import type { EditView } from './edit-view';
 import { tidyEmailAddresses } from './email-addresses';
 import { dismissValueAlerts } from './field-errors';
 import type { LeaveGuard } from './leave-guard';
+import { PARENT_FIELDS } from './parent-values';
 import type { RecordFiles } from './record-files';
 import { RecordSaver } from './record-saver';
 import { runSaveSteps, type SaveOutcome, type SaveRequest, type SaveStep, type SaveStop } from './save-chain';
@@ -19,8 +20,6 @@ interface Collaborators {
   files: RecordFiles;
   leaveGuard: LeaveGuard;
 }
-
-const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
 
 /**
  * Runs the steps of a save for a form. The form has a method for each step, so that the screen of a module can override

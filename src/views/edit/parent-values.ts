@@ -5,6 +5,9 @@ import { readPopulateList } from '../../framework/records/populate-list';
 import { getRelationshipTitle } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
+/** The fields that name the parent. */
+export const PARENT_FIELDS = ['parent_id', 'parent_type', 'parent_name'];
+
 /** The record from which a new one is created through a link. */
 export interface ParentRecord {
   values: Attributes;
