@@ -77,7 +77,7 @@ export const actionButtons = {
   verifyActionSupported(buttons: ActionButton[]): void {
     for (const button of buttons) {
       button.hasUnsupportedAction = !button.actions.every(({ actionType }) =>
-        Object.hasOwn(Actions, actionType),
+        actionButtons.isActionSupported(actionType),
       );
     }
   },
