@@ -1,7 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -44,7 +44,7 @@ export class CommentLogField extends TarvoField {
   }
 
   get log(): MixedBeanCollection | undefined {
-    return getLog(this.model, this.name);
+    return this.model.getRecords(this.name);
   }
 
   get #count(): number {
@@ -132,11 +132,6 @@ export class CommentLogField extends TarvoField {
   }
 }
 
-function getLog(record: TarvoBean, field: string): MixedBeanCollection | undefined {
-  const value: unknown = record.get(field);
-  return value instanceof MixedBeanCollection ? value : undefined;
-}
-
 /** Shows a new comment at once. */
 function addComment(
   record: TarvoBean,
@@ -154,7 +149,7 @@ function addComment(
     _link: LINK,
   });
   comment.newId = newId;
-  getLog(record, field)?.add(comment);
+  record.getRecords(field)?.add(comment);
   return comment;
 }
 
@@ -165,11 +160,11 @@ async function saveComment(record: TarvoBean, field: string, comment: TarvoBean)
   try {
     await saveOnce(comment, { relate: true, fields: ['entry'] }, () => record.saveAsync(null, options));
   } catch (error) {
-    getLog(record, field)?.remove(comment);
+    record.getRecords(field)?.remove(comment);
     throw error;
   }
   // The server already had the comment.
-  if (getLog(record, field)?.hasDelta()) record.fetch();
+  if (record.getRecords(field)?.hasDelta()) record.fetch();
 }
 
 function describe(record: TarvoBean): ShownComment {

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { getLinkNames } from '../../framework/records/link-names';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { type PickerEntry, pick } from '../../ui/pick';
@@ -39,8 +39,7 @@ export class InviteesField extends CollectionField {
   }
 
   get invitees(): MixedBeanCollection | undefined {
-    const value: unknown = this.model?.get(this.name);
-    return value instanceof MixedBeanCollection ? value : undefined;
+    return this.model?.getRecords(this.name);
   }
 
   /** Returns each guest on a form, and their names elsewhere. */

@@ -4,7 +4,7 @@ import { getImageCompressionQuality } from '../../app/utils/image-quality';
 import { pickFile } from '../../app/utils/pick-file';
 import { app } from '../../framework/app';
 import type { DocumentEntry, Documents } from '../../framework/records/documents/document-entries';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { downloadFile } from '../../plugins/download-file';
 import { getCurrentField } from '../base/current-field';
 import { chooseQuality } from '../file/choose-quality';
@@ -46,8 +46,7 @@ export class MultiAttachmentsField extends SelectableListField {
 
   /** The value as a collection, if each attachment is a record. */
   get attachments(): MixedBeanCollection | undefined {
-    const value: unknown = this.model.get(this.name);
-    return value instanceof MixedBeanCollection ? value : undefined;
+    return this.model.getRecords(this.name);
   }
 
   /** The value as a plain list. */

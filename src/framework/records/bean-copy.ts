@@ -3,7 +3,6 @@ import { app } from '../app';
 import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
 import { deepCopy } from '../utils/objects';
 import { doNotCopyFieldTypes, isNeverCopied } from './copy-rules';
-import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes, SetOptions } from './model';
 import type { TarvoBean } from './tarvo-bean';
 
@@ -40,8 +39,8 @@ function isCopied(name: string, field: FieldDefinition): boolean {
 /** Creates a new record for each one in the source's collection-type fields. */
 function copyRelatedRecords(target: TarvoBean, source: TarvoBean): void {
   for (const name of Object.keys(source.getCollectionFields(source.attributes))) {
-    const related = source.get(name);
-    if (!(related instanceof MixedBeanCollection)) continue;
+    const related = source.getRecords(name);
+    if (!related) continue;
     const copies = related.map((record) => {
       const link = String(record.get('_link') ?? '');
       const copy = app.data.createRelatedBean(target, null, link, { _link: link });

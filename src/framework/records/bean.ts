@@ -154,6 +154,12 @@ export class Bean extends Model {
     return super.get(name);
   }
 
+  /** The records in a collection-type field. */
+  getRecords(name: string): MixedBeanCollection | undefined {
+    const value: unknown = this.get(name);
+    return value instanceof MixedBeanCollection ? value : undefined;
+  }
+
   /** Selects the values of collection-type fields. */
   getCollectionFields(values: Partial<Attributes>): Attributes {
     const names = Object.keys(values).filter((name) => this.isCollectionField(name));

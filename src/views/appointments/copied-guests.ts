@@ -1,5 +1,4 @@
 import { app } from '../../framework/app';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /**
@@ -7,8 +6,8 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
  * copies don't exist on the server.
  */
 export function inviteGuestsOf(source: TarvoBean, copy: TarvoBean): void {
-  const [present, guests] = [source, copy].map((record) => record.get('invitees'));
-  if (!(present instanceof MixedBeanCollection) || !(guests instanceof MixedBeanCollection)) return;
+  const [present, guests] = [source, copy].map((record) => record.getRecords('invitees'));
+  if (!present || !guests) return;
   guests.remove([...guests.models]);
   guests.resetDelta();
   guests.add(

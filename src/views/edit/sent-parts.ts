@@ -1,4 +1,4 @@
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
@@ -20,8 +20,8 @@ export class SentParts {
   /** Remembers the records that the next request includes. New records get their final ids. */
   note(fields: string[]): void {
     for (const name of fields) {
-      const list = this.#record.get(name);
-      if (!(list instanceof MixedBeanCollection)) continue;
+      const list = this.#record.getRecords(name);
+      if (!list) continue;
       const parts = this.#sent.get(name) ?? new Set();
       const linked = getLinkedIds(list);
       for (const part of list.models) {
@@ -37,11 +37,11 @@ export class SentParts {
    */
   settle(server: Attributes): void {
     for (const [name, parts] of this.#sent) {
-      const list = this.#record.get(name);
+      const list = this.#record.getRecords(name);
       const { records } = membersOf(server[name]);
       const ids = Array.isArray(records) ? records.map((each) => membersOf(each).id) : [];
       const isStored = [...parts].some(({ id, newId }) => ids.includes(id ?? newId));
-      if (!isStored || !(list instanceof MixedBeanCollection)) continue;
+      if (!isStored || !list) continue;
       const removed = [...parts].filter((part) => !list.models.includes(part));
       list.remove([...parts]);
       for (const part of parts) part.set({ id: part.id ?? part.newId });

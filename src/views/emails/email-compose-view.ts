@@ -7,7 +7,6 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import type { UploadOptions } from '../../framework/records/documents/record-files';
 import { getLinkNames } from '../../framework/records/link-names';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -104,11 +103,11 @@ export class EmailComposeView extends NotesEditView {
     for (const [name, people] of Object.entries(lists)) {
       const [link = ''] = getLinkNames(mail.getFieldDefinition(name)?.links);
       const records = Array.isArray(people) ? people.map(toAttributes) : [];
-      getList(mail, name)?.add(app.emailParticipants.convertToEmailParticipants(records, link));
+      mail.getRecords(name)?.add(app.emailParticipants.convertToEmailParticipants(records, link));
     }
     if (attachmentsCollection instanceof Object && 'models' in attachmentsCollection) {
       const { models } = attachmentsCollection;
-      if (Array.isArray(models)) getList(mail, ATTACHMENTS)?.add(models);
+      if (Array.isArray(models)) mail.getRecords(ATTACHMENTS)?.add(models);
     }
     for (const name of FROM_SOURCE) {
       const value = source?.get(name);
@@ -258,7 +257,7 @@ export class EmailComposeView extends NotesEditView {
 
   /** Shows the fields for copies if they have recipients, so that the user always sees them. */
   #showCopies(): void {
-    for (const name of COPIES) if (getList(this.model, name)?.length) this.#showRecipients(name, true);
+    for (const name of COPIES) if (this.model?.getRecords(name)?.length) this.#showRecipients(name, true);
   }
 
   #showRecipients(name: string, isShown: boolean): void {
@@ -437,7 +436,7 @@ export class EmailComposeView extends NotesEditView {
     const { model } = this;
     if (!model) return undefined;
     if (model.id && (await isWaiting(model.id))) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
-    if (!RECIPIENTS.some((name) => getList(model, name)?.length)) {
+    if (!RECIPIENTS.some((name) => model.getRecords(name)?.length)) {
       model.trigger('error:validation:to_collection', { required: true });
       const message = app.lang.get('LBL_EMAIL_COMPOSE_ERR_NO_RECIPIENTS');
       await app.dialogs.showAlert(message, { title: app.lang.get('LBL_ERROR') });
@@ -495,14 +494,9 @@ function getSyncLabels(state: unknown): TarvoBean['syncLabels'] {
   };
 }
 
-function getList(record: TarvoBean | undefined, name: string): MixedBeanCollection | undefined {
-  const value = record?.get(name);
-  return value instanceof MixedBeanCollection ? value : undefined;
-}
-
 function getPeople(source: TarvoBean, name: string): Attributes[] {
   return (
-    getList(source, name)?.map(({ attributes }) => ({ ...attributes, _module: 'EmailParticipants' })) ?? []
+    source.getRecords(name)?.map(({ attributes }) => ({ ...attributes, _module: 'EmailParticipants' })) ?? []
   );
 }
 

@@ -10,7 +10,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
@@ -106,15 +106,17 @@ export class QliBundlesSummaryView extends StaticView {
     super.onBeforeRender();
     const { model } = this;
     if (!model) return;
-    this.groups = sortRecords(model.get('bundles')).flatMap((group) => this.#describeGroup(group) ?? []);
+    this.groups = sortRecords(model.getRecords('bundles')).flatMap(
+      (group) => this.#describeGroup(group) ?? [],
+    );
     const totals = this.#write(model, this.#footer);
     this.grandTotal = totals.find(({ name }) => name === 'total');
     this.totals = totals.filter((total) => total !== this.grandTotal);
   }
 
   #describeGroup(group: TarvoBean): ShownGroup | undefined {
-    const records = group.get('product_bundle_items');
-    if (!(records instanceof MixedBeanCollection)) return undefined;
+    const records = group.getRecords('product_bundle_items');
+    if (!records) return undefined;
     let lineNumber = 0;
     const items = sortRecords(records).map((item) => {
       const { id } = item;
@@ -175,8 +177,6 @@ function nameType(column: ViewField): ViewField {
   return { type: app.metadata.fieldTypeMap[type] ?? type, ...column };
 }
 
-function sortRecords(records: unknown): TarvoBean[] {
-  return records instanceof MixedBeanCollection
-    ? sortBy(records.models, getQuotesCollectionComparator())
-    : [];
+function sortRecords(records?: MixedBeanCollection): TarvoBean[] {
+  return sortBy(records?.models, getQuotesCollectionComparator());
 }

@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
@@ -51,7 +51,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   // Content
 
   get #bundles(): MixedBeanCollection | undefined {
-    return getRecords(this.quote, GROUPS);
+    return this.quote.getRecords(GROUPS);
   }
 
   /** The groups in the order of the quote. */
@@ -60,7 +60,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   getItems(group: TarvoBean): TarvoBean[] {
-    return sortBy(getRecords(group, ITEMS)?.models, getQuotesCollectionComparator());
+    return sortBy(group.getRecords(ITEMS)?.models, getQuotesCollectionComparator());
   }
 
   get products(): TarvoBean[] {
@@ -111,9 +111,9 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   #moveItem(item: TarvoBean, from: TarvoBean, to: TarvoBean): void {
-    getRecords(from, ITEMS)?.remove(item);
+    from.getRecords(ITEMS)?.remove(item);
     app.data.createRelatedBean(to, item, getLink(item), { position: this.#findEnd(to) });
-    getRecords(to, ITEMS)?.add(item);
+    to.getRecords(ITEMS)?.add(item);
   }
 
   addItem(group: TarvoBean, link: ItemLink): TarvoBean {
@@ -124,7 +124,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       position: this.#findEnd(group),
       ...(link === 'products' && { quote_id: id, currency_id, base_rate }),
     });
-    getRecords(group, ITEMS)?.add(item);
+    group.getRecords(ITEMS)?.add(item);
     return item;
   }
 
@@ -138,7 +138,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   removeItem(group: TarvoBean, item: TarvoBean): void {
-    getRecords(group, ITEMS)?.remove(item);
+    group.getRecords(ITEMS)?.remove(item);
     this.#removedItems.add(item);
   }
 
@@ -188,7 +188,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     for (const group of this.groups) {
       assignId(group);
       for (const item of this.getItems(group)) assignId(item);
-      getRecords(group, ITEMS)?.linkAll();
+      group.getRecords(ITEMS)?.linkAll();
     }
     this.#bundles?.linkAll();
   }
@@ -249,8 +249,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   #enterItem(group: TarvoBean, { id, newId, values, link }: LineItemsDraft['groups'][0]['items'][0]): void {
-    const home = id ? this.groups.find((each) => getRecords(each, ITEMS)?.get(id)) : undefined;
-    const known = home && getRecords(home, ITEMS)?.get(id);
+    const home = id ? this.groups.find((each) => each.getRecords(ITEMS)?.get(id)) : undefined;
+    const known = home?.getRecords(ITEMS)?.get(id);
     if (id && !known) return;
     const item = known ?? this.addItem(group, link);
     if (home && home !== group) this.#moveItem(item, home, group);
@@ -308,11 +308,6 @@ function getFields(columns: ViewField[]): FieldDefinition[] {
   return columns.flatMap(({ name = '', fields, ...column }) =>
     fields?.length ? getFields(fields.map(toViewField)) : [{ ...column, label: column.label || '', name }],
   );
-}
-
-function getRecords(owner: TarvoBean, field: string): MixedBeanCollection | undefined {
-  const records = owner.get(field);
-  return records instanceof MixedBeanCollection ? records : undefined;
 }
 
 function isUnsaved(record: TarvoBean): boolean {

@@ -2,7 +2,6 @@ import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { getQuotesQLIFooterFields } from '../../app/utils/quotes';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../../ui/component-actions';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
@@ -95,11 +94,8 @@ export class QuotesDetailView extends DetailView {
   }
 
   #findItem(id: string): TarvoBean | undefined {
-    const groups = this.model?.get('bundles');
-    if (!(groups instanceof MixedBeanCollection)) return undefined;
-    const lists = groups.map((group) => group.get('product_bundle_items'));
-    return lists
-      .flatMap((items) => (items instanceof MixedBeanCollection ? items.models : []))
-      .find((item) => item.id === id);
+    const groups = this.model?.getRecords('bundles')?.models ?? [];
+    const items = groups.flatMap((group) => group.getRecords('product_bundle_items')?.models ?? []);
+    return items.find((item) => item.id === id);
   }
 }

@@ -2,7 +2,6 @@ import { isEmpty, omit, omitBy } from 'lodash-es';
 import { app } from '../../app';
 import type { FieldDefinition } from '../../metadata/metadata-types';
 import { membersOf } from '../../utils/members';
-import { MixedBeanCollection } from '../mixed-bean-collection';
 import type { Attributes } from '../model';
 import type { TarvoBean } from '../tarvo-bean';
 import { type Documents, type FileEntry, type FilesByField, toDocuments } from './document-entries';
@@ -61,8 +60,7 @@ interface AttachedFile extends Attributes {
 }
 
 function listEmailFiles(record: TarvoBean): FileEntry[] {
-  const attachments = record.get('attachments_collection');
-  if (!(attachments instanceof MixedBeanCollection)) return [];
+  const attachments = record.getRecords('attachments_collection')?.models ?? [];
   return attachments.map((attachment) => {
     // The server sends attachments in this form.
     const { id, filename, file_size, file_mime_type } = attachment.attributes as AttachedFile;

@@ -8,7 +8,7 @@ import type { DomEvents } from '../../../../framework/components/element-owner';
 import type { FieldOptions } from '../../../../framework/components/field';
 import { Context } from '../../../../framework/records/context';
 import { getLinkNames } from '../../../../framework/records/link-names';
-import { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
 import { isValidEmailAddress } from '../../../../framework/utils';
 import { PopupListPickerView } from '../../../../ui/overlays/popup-list-picker-view';
@@ -55,8 +55,7 @@ export class EmailRecipientsField extends CollectionField {
   }
 
   get recipients(): MixedBeanCollection | undefined {
-    const value: unknown = this.model.get(this.name);
-    return value instanceof MixedBeanCollection ? value : undefined;
+    return this.model.getRecords(this.name);
   }
 
   get names(): string[] {
