@@ -72,12 +72,19 @@ test.each([
   await expect.poll(describeForm).toEqual(form);
 });
 
-test('keeps changes to an e-mail whose earlier version was already sent, and says so', async () => {
-  const show = vi.spyOn(app.alert, 'show');
+const draft = { id: 'e1', name: 'Offer', state: 'Draft', date_modified: '2026-05-04T10:00:00Z' };
+
+async function openDraft(): Promise<EmailComposeView> {
   app.controller.navigate('Emails/e1/edit');
-  await network.answer('Emails/e1', { id: 'e1', name: 'Offer', state: 'Draft', cc_collection: someone });
+  await network.answer('Emails/e1', { ...draft, cc_collection: someone });
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
   if (!(form instanceof EmailComposeView)) throw new Error('There is no form.');
+  return form;
+}
+
+test('keeps changes to an e-mail whose earlier version was already sent, and says so', async () => {
+  const show = vi.spyOn(app.alert, 'show');
+  const form = await openDraft();
   form.model?.set({ name: 'New offer', description_html: 'Hi', state: 'Ready' });
   const saving = form.save();
   const record = { id: 'e1', name: 'Offer', state: 'Archived' };
@@ -85,6 +92,24 @@ test('keeps changes to an e-mail whose earlier version was already sent, and say
   expect((await saving).result).toBe('error');
   expect(show).toHaveBeenCalledWith('sent_before', expect.anything());
   expect(form.model?.attributes).toMatchObject({ name: 'New offer', state: 'Ready' });
+});
+
+test('asks whether an e-mail was sent before sending it again, even if the form has its latest version', async () => {
+  const form = await openDraft();
+  form.model?.set({ description_html: 'Hi', state: 'Ready' });
+  const sending = form.save();
+  await (await network.next('Emails/e1')).fail('error');
+  expect((await sending).result).toBe('error');
+
+  const sent = { ...draft, description_html: 'Hi', state: 'Archived', date_modified: '2026-05-04T10:05:00Z' };
+  network.sent.length = 0;
+  form.loadData({ forceFetch: true });
+  await network.answer('Emails/e1', sent);
+  const sendingAgain = form.save([], { skipResultHandling: true });
+  const question = await network.next('Emails/e1');
+  expect(question.method).toBe('GET');
+  await question.answer(sent);
+  expect((await sendingAgain).result).toBe('saved');
 });
 
 test('does not save a draft with an unfinished recipient', async () => {

@@ -468,7 +468,10 @@ export class EmailComposeView extends NotesEditView {
     return this.#isForArchive ? options : { ...options, endpoint: sendMail, forceAlert: true };
   }
 
-  /** An e-mail must only be sent once. After a lost response, only the server knows whether it was sent. */
+  /**
+   * An e-mail must only be sent once. After a lost response, only the server knows whether it was sent. It doesn't always
+   * refuse to send it again: the form may have loaded the sent version in the meantime, so there is no conflict.
+   */
   override async _saveModel(fields: string[]): Promise<undefined> {
     const { model, unsaved } = this;
     const id = model?.id ?? unsaved?.newId;
