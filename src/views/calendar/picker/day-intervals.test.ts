@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
-import { expect, test } from 'vitest';
+import 'dayjs/locale/de';
+import { expect, onTestFinished, test } from 'vitest';
 import { getActiveDay, getMonth } from './day-intervals';
 
 const day = (text: string) => dayjs(text).valueOf();
@@ -19,4 +20,11 @@ test.each([
   ['2024-12-29', '2025-01-04', 'January'],
 ])('the week from %s to %s belongs to %s', (first, last, month) => {
   expect(dayjs(getActiveDay(day(first), day(last))).format('MMMM')).toBe(month);
+});
+
+test('days are read out as the language writes them', () => {
+  dayjs.locale('de');
+  onTestFinished(() => void dayjs.locale('en'));
+  const [first] = getMonth(day('2026-12-27'), 'current', 0);
+  expect(first?.title).toBe('Dienstag, 1. Dezember 2026');
 });

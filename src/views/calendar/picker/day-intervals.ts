@@ -17,7 +17,8 @@ export interface DayItem extends SnapItem {
 }
 
 function toItem(day: Dayjs): DayItem {
-  return { id: day.valueOf(), label: day.format('D'), title: day.format('dddd, D MMMM YYYY') };
+  const title = calendar.writeDay(day, 'dddd, D MMMM YYYY', { year: 'numeric' });
+  return { id: day.valueOf(), label: day.format('D'), title };
 }
 
 /** The week of a day, or the previous or next one. */
