@@ -147,6 +147,7 @@ test('keeps loaded days without a connection, and says that other days need one'
     app.events.trigger('network:changed');
   };
   connect('none');
+  expect(find('.calendar__offline:not(.hide)')).toHaveLength(1);
   // Simulates a restart of the app.
   app.calendarDataProvider?.reset();
   app.controller.navigate('Accounts');

@@ -56,10 +56,10 @@ export class CalendarView extends ContainerView {
     };
   }
 
-  /** Refresh when the connection returns. */
+  /** Without a connection, the visible days become outdated. Refresh when it returns. */
   #onNetworkChange(): void {
-    if (!isOnline()) return;
-    if (this.isReady) this.loadData();
+    if (!isOnline()) this.$('.calendar__offline').removeClass('hide');
+    else if (this.isReady) this.loadData();
     else if (this.hasFailed) this.#prepare();
   }
 
