@@ -1,6 +1,5 @@
-import { difference, isEmpty, isString, omit } from 'lodash-es';
+import { isEmpty, isString, omit } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
-import { ServerAnswers } from '../../app/field-rules/server-answers';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
@@ -30,7 +29,8 @@ import type { FormParts } from './form-parts';
 import { FormSaver } from './form-saver';
 import { LeaveGuard } from './leave-guard';
 import { copyForDuplicate, fillNewRecord } from './new-record';
-import { nameAfterParent, PARENT_FIELDS, takeFromParent } from './parent-values';
+import { ParentFiller } from './parent-filler';
+import { takeFromParent } from './parent-values';
 import { RecordFiles } from './record-files';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
 import { type FileOperationKind, UnsavedForm } from './unsaved-form';
@@ -107,10 +107,10 @@ export class EditView extends RecordView implements ActionHandlers {
   parts?: FormParts;
 
   readonly #leaveGuard = new LeaveGuard(this);
+  readonly #parentFiller = new ParentFiller(this);
   #draft?: FormDraft;
   #files?: RecordFiles;
   #saver?: FormSaver;
-  #isParentTaken = false;
   #isLoading = false;
   #hasWarnedOfLocks = false;
 
@@ -230,7 +230,7 @@ export class EditView extends RecordView implements ActionHandlers {
   override onAfterRender(): void {
     super.onAfterRender();
     if (this.isCreate) {
-      if (!this.#isParentTaken) this.#takeParent();
+      this.#parentFiller.start();
       this.#draft?.take();
     }
     this.#closeComingFields();
@@ -249,35 +249,6 @@ export class EditView extends RecordView implements ActionHandlers {
       el.classList.toggle('field-coming', isComing);
       el.inert = isComing;
     }
-  }
-
-  // Values from the parent
-
-  #takeParent(): void {
-    const { link, parentModel, parentModule } = this.context.attributes;
-    if (!this.model || !link || !parentModule || !parentModel?.id) return;
-    this.#isParentTaken = true;
-    const fill = () => {
-      if (!this.disposed) this.#fillFromParent(parentModel.attributes, parentModule, link);
-    };
-    if (parentModel.dataFetched) {
-      fill();
-      return;
-    }
-    // A save waits for this too: required fields may get their values from the parent.
-    ServerAnswers.of(this.model).wait('parent', parentModel.fetchAsync(), fill);
-  }
-
-  #fillFromParent(parent: Attributes, parentModule: string, link: string): void {
-    const { defaultFieldsValues = {} } = this.options.data ?? {};
-    // The user may have started typing before the parent's data arrives.
-    const entered = this.unsaved?.enteredValues ?? {};
-    if (this.model && !this.context.get('duplicate')) nameAfterParent(this.model, parent);
-    if (!PARENT_FIELDS.every((name) => name in defaultFieldsValues)) {
-      this._populateParentInfo(parent, parentModule, link);
-    }
-    this.model?.set(entered);
-    this.unsaved?.leaveOut(difference(this.unsaved.enteredFields, Object.keys(entered)));
   }
 
   /** Fills a new record with values from its parent. */

@@ -1,0 +1,41 @@
+import { difference } from 'lodash-es';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
+import type { Attributes } from '../../framework/records/model';
+import type { EditView } from './edit-view';
+import { nameAfterParent, PARENT_FIELDS } from './parent-values';
+
+/** Fills the form of a new record with values from its parent, the record through whose link it is created. */
+export class ParentFiller {
+  readonly #form: EditView;
+  #hasStarted = false;
+
+  constructor(form: EditView) {
+    this.#form = form;
+  }
+
+  /** Loads the parent if necessary. Only the first call does anything. */
+  start(): void {
+    const { model, context } = this.#form;
+    const { link, parentModel, parentModule } = context.attributes;
+    if (this.#hasStarted || !model || !link || !parentModule || !parentModel?.id) return;
+    this.#hasStarted = true;
+    const fill = () => this.#fill(parentModel.attributes, parentModule, link);
+    if (parentModel.dataFetched) fill();
+    // A save waits for this too: required fields may get their values from the parent.
+    else ServerAnswers.of(model).wait('parent', parentModel.fetchAsync(), fill);
+  }
+
+  #fill(parent: Attributes, module: string, link: string): void {
+    const { model, unsaved, context, options, disposed } = this.#form;
+    if (disposed || !model || !unsaved) return;
+    const { defaultFieldsValues = {} } = options.data ?? {};
+    // The user may have started typing before the parent's data arrives.
+    const entered = unsaved.enteredValues;
+    if (!context.get('duplicate')) nameAfterParent(model, parent);
+    if (!PARENT_FIELDS.every((name) => name in defaultFieldsValues)) {
+      this.#form._populateParentInfo(parent, module, link);
+    }
+    model.set(entered);
+    unsaved.leaveOut(difference(unsaved.enteredFields, Object.keys(entered)));
+  }
+}
