@@ -35,6 +35,10 @@ export interface ServerNews {
    * directly.
    */
   page?: ListPage;
+  /** Why the server's part failed. */
+  error?: unknown;
+  /** The user already knows about the failure, for example because the app asks them to sync. */
+  isReported?: boolean;
 }
 
 /** Some records of a list, and the offset of the next page. */

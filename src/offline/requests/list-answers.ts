@@ -9,6 +9,7 @@ import type { DeviceRequest } from './device-request';
 import {
   createFailure,
   isConnectivityError,
+  isForUser,
   NOBODY_ASKED,
   reportLater,
   tellOfMissingConnection,
@@ -102,7 +103,7 @@ export class ListAnswers {
       if (stored && isUnanswered(error)) request.succeed(stored);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
-      return { part: isServerAsked ? 'failed' : withoutIt };
+      return { part: isServerAsked ? 'failed' : withoutIt, error, isReported: isForUser(error) };
     }
   }
 

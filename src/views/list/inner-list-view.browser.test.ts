@@ -1,5 +1,6 @@
 import '../../styles';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
+import { createRefusal } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests } from '../../framework/records/test-app';
@@ -309,6 +310,14 @@ describe("a list that shows the device's records first", () => {
     expect(lastRequest().params).not.toHaveProperty('offset');
   });
 
+  it('passes on why the server failed when the device has no records', async () => {
+    const error = createRefusal(404);
+    list = await openList();
+    await answerFromDevice([])({ part: 'failed', error });
+    const [told, , options] = vi.mocked(app.error.handleHttpError).mock.lastCall ?? [];
+    expect([told, options?.forceAlert, isShown('.list-error')]).toEqual([error, true, true]);
+  });
+
   it('keeps its scroll position when the user left before the server answered', async () => {
     const tell = await openFromDevice();
     expect(list.abortActiveRequests()).toBe(false);
@@ -328,8 +337,14 @@ describe("a list that shows the device's records first", () => {
     expect(onEnd).not.toHaveBeenCalled();
     await tell({ part: 'failed' });
     await expect.poll(() => onEnd.mock.calls.length).toBe(1);
-    expect(vi.mocked(app.alert.show).mock.lastCall?.[1]).toMatchObject({ level: 'error' });
+    const { mock } = vi.mocked(app.alert.show);
+    expect(mock.lastCall?.[1]).toMatchObject({ level: 'error' });
     expect(getNames()).toHaveLength(20);
+    const { length } = mock.calls;
+    list.loadData({ forceFetch: true, byPtr: true });
+    await expect.poll(() => requests.length).toBe(3);
+    await answerFromDevice(page.records, 20)({ part: 'failed', isReported: true });
+    expect(mock.calls).toHaveLength(length);
   });
 });
 

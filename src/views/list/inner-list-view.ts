@@ -281,8 +281,10 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (this.disposed || reload !== this.#reloads) return;
     const limit = options.forceFetch ? undefined : this.loads.getLengthToKeep();
     const forceFetch = options.forceFetch || this.loads.isDue;
+    // If there are no records to keep, a notice says why loading failed, however often that happens.
+    const forceAlert = !this.collection.length || this.loads.isOutdated;
     await super
-      .loadData({ ...(limit && { limit }), ...settings, forceFetch, message: null })
+      .loadData({ ...(limit && { limit }), ...settings, forceFetch, forceAlert, message: null })
       .catch((error: HttpError) => this.#onLoadFailed(error));
     // The header stays open until the server has answered.
     if (options.byPtr) await this.loads.untilDone();

@@ -1,5 +1,6 @@
 import { isEqual, pick } from 'lodash-es';
 import { checkConnection, isOnline } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
 import type { ListPage, RequestHandle, ServerNews } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { answerWith } from '../../framework/records/sync/answer-with';
@@ -176,19 +177,28 @@ export class ListLoads {
     if (this.#running === load) this.#finish(load, news);
   }
 
-  #finish(load: Load, { part, page }: ServerNews): void {
+  #finish(load: Load, { part, page, error, isReported }: ServerNews): void {
     if (page) this.#showServerPage(load, page);
     this.#stop();
     this.#hasFailed = load.hasFailed || part === 'failed';
     this.#isEmptyKnown = !this.#hasFailed;
     if (part === 'failed' || part === 'missing') {
       if (load.isAnswered) this.#answeredBy = 'device';
-      if (!load.hasFailed && (load.options.byUser || load.options.byPtr)) tellFailure(part);
+      if (!load.hasFailed && !isReported) this.#explain(load, part, error);
     } else if (!load.isPage) {
       this.#answeredBy = 'server';
     }
     this.draw();
     this.#onEnd();
+  }
+
+  /** The device has answered, but the server hasn't. */
+  #explain({ options }: Load, part: 'failed' | 'missing', error: unknown): void {
+    const { collection } = this.#list;
+    // Without records, the notice in their place takes over the reason.
+    if (error instanceof HttpError && !collection.length) {
+      app.error.handleHttpError(error, collection, { ...options, forceAlert: true });
+    } else if (options.byUser || options.byPtr) tellFailure(part);
   }
 
   /** The collection handles it like any other response. */
