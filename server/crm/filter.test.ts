@@ -69,6 +69,7 @@ describe('a filter', () => {
     ['$equals with nothing', { industry: { $equals: '' } }, 'sails'],
     ['$not_equals, empty fields too', { industry: { $not_equals: 'Food' } }, 'atelier sails'],
     ['$in', { industry: { $in: ['Food', 'Retail'] } }, 'bakery atelier'],
+    ['$in with nothing chosen', { industry: { $in: '' } }, ''],
     ['$not_in', { industry: { $not_in: ['Food', 'Travel'] } }, 'atelier sails'],
     ['$starts', { name: { $starts: 'harbour' } }, 'bakery'],
     ['$ends', { name: { $ends: 'ÉLOISE' } }, 'atelier'],

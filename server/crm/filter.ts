@@ -99,7 +99,7 @@ type ValueTest = (value: Comparable | undefined) => boolean;
 const OPERATORS: Record<string, (kind: Kind, argument: unknown) => ValueTest> = {
   $equals: equals,
   $in: (kind, argument) => {
-    const tests = toList(argument).map((value) => equals(kind, value));
+    const tests = toChoices(argument).map((value) => equals(kind, value));
     return (value) => tests.some((test) => test(value));
   },
   $gt: (kind, argument) => {
@@ -183,6 +183,11 @@ function spanOf(kind: Kind, argument: unknown): [Comparable, Comparable] | undef
 
 function toList(argument: unknown): unknown[] {
   return Array.isArray(argument) ? argument : [argument];
+}
+
+/** In the query of an address, a list without entries is an empty text. */
+function toChoices(argument: unknown): unknown[] {
+  return argument === '' ? [] : toList(argument);
 }
 
 function malformed(argument: unknown): ApiError {

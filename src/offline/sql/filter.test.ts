@@ -131,7 +131,13 @@ const condition = fc.constantFrom(...Object.keys(FIELDS)).chain((field) => {
   );
   const operators = fc.oneof(
     fc.tuple(fc.constantFrom(...VALUE_OPERATORS, ...TEXT_OPERATORS), value),
-    fc.tuple(fc.constantFrom(...LIST_OPERATORS), fc.array(value, { maxLength: 3 })),
+    fc.tuple(
+      fc.constantFrom(...LIST_OPERATORS),
+      fc.oneof(
+        { weight: 1, arbitrary: fc.constant('') },
+        { weight: 9, arbitrary: fc.array(value, { maxLength: 3 }) },
+      ),
+    ),
     fc.tuple(fc.constantFrom(...PAIR_OPERATORS), fc.tuple(value, value)),
     fc.tuple(fc.constantFrom(...OTHER_OPERATORS), fc.constant('')),
     fc.tuple(fc.constant('$dateRange'), fc.constantFrom(...RANGES)),

@@ -119,7 +119,8 @@ type Operator = (kind: ValueKind, column: string, value: unknown) => Condition;
 
 const OPERATORS: Record<string, Operator> = {
   $equals: equals,
-  $in: (kind, column, values) => anyOf(toList(values).map((value) => equals(kind, column, value))) ?? NEVER,
+  $in: (kind, column, values) =>
+    anyOf(toChoices(values).map((value) => equals(kind, column, value))) ?? NEVER,
   $gt: (kind, column, value) => compare(kind, column, '>', getSpan(kind, value)?.[1]),
   $lt: (kind, column, value) => compare(kind, column, '<', getSpan(kind, value)?.[0]),
   $gte: (kind, column, value) => between(kind, column, [value]),
@@ -240,4 +241,9 @@ function isEmpty(value: unknown): boolean {
 
 function toList(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [value];
+}
+
+/** If the user has chosen nothing, the filter has an empty text instead of a list. */
+function toChoices(value: unknown): unknown[] {
+  return value === '' ? [] : toList(value);
 }
