@@ -1,7 +1,7 @@
 import type { CloudDriveProvider } from '../../app/dashboards/cloud-drive-providers';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import { membersOf } from '../../framework/utils/members';
+import { listOf, membersOf } from '../../framework/utils/members';
 import { ExplainedError } from '../base/explained-error';
 import {
   type FolderEntry,
@@ -239,9 +239,7 @@ function readOutcome(received: unknown, label = 'LBL_FAILED'): Record<string, un
 }
 
 function readFiles(answer: unknown): ServerFile[] {
-  const { files } = membersOf(answer);
-  if (!Array.isArray(files)) return [];
-  return files.map(membersOf).map((file) => ({
+  return listOf(membersOf(answer).files).map((file) => ({
     id: String(file.id),
     name: String(file.name ?? ''),
     isFolder: Boolean(file.isFolder),

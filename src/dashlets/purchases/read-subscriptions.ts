@@ -2,7 +2,7 @@ import { buildBulkRequest, readBulkAnswers } from '../../framework/api/bulk-requ
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
-import { membersOf } from '../../framework/utils/members';
+import { membersOf, recordsOf } from '../../framework/utils/members';
 import { type Subscriptions, summarizeSubscriptions } from './summarize-subscriptions';
 
 /**
@@ -21,7 +21,7 @@ export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscription
         async success(answer, request) {
           isAnswered = true;
           try {
-            const purchases = toList(membersOf(answer).records);
+            const purchases = recordsOf(answer);
             const subscriptions = summarizeSubscriptions(purchases, await readItems(purchases));
             onRead(subscriptions);
             callbacks.success({ next_offset: -1, records: subscriptions.records }, request);
@@ -41,19 +41,13 @@ export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscription
 
 /** Skips line items that can't be read. */
 async function readItems(purchases: Attributes[]): Promise<Attributes[]> {
-  const items = purchases.flatMap(({ pli_collection }) => toList(membersOf(pli_collection).records));
+  const items = purchases.flatMap(({ pli_collection }) => recordsOf(pli_collection));
   if (!items.length) return [];
   const requests = items.map(({ _module, id }) =>
     buildBulkRequest({ module: String(_module), attributes: { id: String(id) } }),
   );
   const answers = await app.api.callAsync('create', app.api.buildURL('bulk'), { requests });
-  return toList(
-    readBulkAnswers(answers)
-      .filter(({ status }) => status === 200)
-      .map(({ contents }) => contents),
-  );
-}
-
-function toList(values: unknown): Attributes[] {
-  return Array.isArray(values) ? values.map(membersOf) : [];
+  return readBulkAnswers(answers)
+    .filter(({ status }) => status === 200)
+    .map(({ contents }) => membersOf(contents));
 }

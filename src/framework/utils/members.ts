@@ -10,10 +10,14 @@ export function membersOf(value: unknown): Record<string, unknown> {
   return hasMembers(value) ? value : {};
 }
 
+/** The members of each object in a list, or an empty list for any other value. */
+export function listOf(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.map(membersOf) : [];
+}
+
 /** The records in a server's answer, or an empty list. */
 export function recordsOf(answer: unknown): Record<string, unknown>[] {
-  const { records } = membersOf(answer);
-  return Array.isArray(records) ? records.map(membersOf) : [];
+  return listOf(membersOf(answer).records);
 }
 
 /** The texts in a server's answer, such as the labels of options. */

@@ -4,7 +4,7 @@ import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
+import { listOf } from '../../framework/utils/members';
 import { openForm } from '../actions/dynamic-forms';
 import { shouldUseKorvelEmailClient } from '../actions/email-participants';
 import type { ActionHandler } from './action-buttons';
@@ -25,7 +25,7 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
     logError(error);
     throw new ActionFailure(app.lang.get('LBL_ACTION_COMPOSE_FAILED_DATA_FETCH'));
   });
-  const recipients = Array.isArray(answer.emailTo) ? answer.emailTo.map(membersOf) : [];
+  const recipients = listOf(answer.emailTo);
   const [subject, body, description] = [answer.subject, answer.body, answer.description].map(toText);
   if (!shouldUseKorvelEmailClient()) {
     const addresses = recipients.map(({ email_address }) => toText(email_address));

@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
+import { listOf } from '../../framework/utils/members';
 import { filterRowFields } from '../filters/filter-rows';
 
 type Names = (id: unknown) => string;
@@ -25,8 +25,7 @@ export function loadRelatedNames(row: TarvoBean, field?: FieldDefinition): void 
 }
 
 function readRecords(row: TarvoBean): Record<string, unknown>[] {
-  const value = row.get(filterRowFields.value);
-  return Array.isArray(value) ? value.map(membersOf) : [];
+  return listOf(row.get(filterRowFields.value));
 }
 
 function readIds(row: TarvoBean): string[] {

@@ -4,14 +4,12 @@ import { formatDay, formatMoment } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
+import { listOf, membersOf } from '../../framework/utils/members';
 
 type Format = (value: unknown, record: TarvoBean, field: ViewField) => string;
 
-const readEntries = (value: unknown) => (Array.isArray(value) ? value.map(membersOf) : []);
-
 const joinNames: Format = (value) =>
-  readEntries(value)
+  listOf(value)
     .map(({ name }) => name)
     .join(', ');
 
@@ -22,12 +20,12 @@ const FORMATS: Record<string, Format> = {
   date: formatDay,
   datetimecombo: formatMoment,
   email(value) {
-    const entries = readEntries(value);
+    const entries = listOf(value);
     const primary = entries.find((entry) => entry.primary_address && entry.email_address) ?? entries[0];
     return String(primary?.email_address ?? '');
   },
   'email-sender': (value) =>
-    readEntries(value)
+    listOf(value)
       .map(({ parent_name: name, email_address: address }) =>
         name && address ? `${name} <${address}>` : (name ?? address),
       )

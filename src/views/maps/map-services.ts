@@ -1,9 +1,7 @@
 import { compact } from 'lodash-es';
-import { membersOf } from '../../framework/utils/members';
+import { listOf, membersOf } from '../../framework/utils/members';
 import type { Coordinates } from '../../plugins/address-request';
 import type { Place, Route, RouteStep } from './map-provider';
-
-const listOf = (value: unknown) => (Array.isArray(value) ? value.map(membersOf) : []);
 
 /** GeoJSON lists the longitude first. */
 function toCoordinates(value: unknown): Coordinates | undefined {

@@ -3,7 +3,7 @@ import type { BulkAnswer, BulkPart } from '../../../framework/api/bulk-queue';
 import { buildBulkRequest, readBulkAnswers } from '../../../framework/api/bulk-request';
 import { app } from '../../../framework/app';
 import type { FilterClause } from '../../../framework/records/filter-clause';
-import { membersOf } from '../../../framework/utils/members';
+import { recordsOf } from '../../../framework/utils/members';
 import type { CalendarActivity, DateFields, Period } from './calendar-activity';
 import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import type { RequestTracker } from './request-tracker';
@@ -95,9 +95,9 @@ function buildRequest(module: string, { startDate, endDate }: Period, query: str
 }
 
 function readActivities(module: string, answer?: BulkAnswer): CalendarActivity[] {
-  const { records } = membersOf(answer?.status === 200 ? answer.contents : undefined);
   const { dateStartField = '', dateEndField = '' } = modulesConfig[module] ?? {};
-  return (Array.isArray(records) ? records : []).map(membersOf).map((record) => ({
+  const records = answer?.status === 200 ? recordsOf(answer.contents) : [];
+  return records.map((record) => ({
     id: String(record.id),
     name: String(record.name ?? ''),
     description: String(record.description ?? ''),

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { calendar } from '../../../app/utils/calendar';
-import { membersOf } from '../../../framework/utils/members';
+import { listOf } from '../../../framework/utils/members';
 import { getPersonBadge, type RecordBadge } from './record-badge';
 
 /** An activity of a single day, in the calendar's format. */
@@ -26,7 +26,7 @@ const SHOWN_PARTICIPANTS = 3;
 /** The names of the first participants, starting with the owner of the activity. */
 export function describeParticipants({ originalItem }: AgendaActivity): Participant[] {
   const { assignedUserId, invitees } = originalItem;
-  const people = (Array.isArray(invitees) ? invitees : []).map(membersOf).map((person) => ({
+  const people = listOf(invitees).map((person) => ({
     id: String(person.id),
     name: String(person.name ?? ''),
   }));
