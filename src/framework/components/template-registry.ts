@@ -9,6 +9,11 @@ declare module '../app' {
 /** A compiled template: renders data to markup. */
 export type Template = TemplateDelegate;
 
+/** The engine's types leave out the method that prepares the helpers for a call. */
+interface CompiledTemplate extends Template {
+  _setup?(options: RuntimeOptions): void;
+}
+
 /**
  * Renders a template. Always use this function: by default the engine only reads an object's own properties, but
  * screens and fields also use getters and methods.
@@ -21,6 +26,23 @@ export function render(template: Template, data: unknown, options: RuntimeOption
   });
 }
 
+/**
+ * For every call, the engine wraps all helpers again, which takes longer than rendering a small template. Once is
+ * enough, because the helpers of a template are registered before its first call. Only calls with their own helpers or
+ * partials need it again.
+ */
+function prepareOnce(template: CompiledTemplate): void {
+  const prepare = template._setup;
+  if (!prepare) return;
+  let isPrepared = false;
+  template._setup = (options) => {
+    const { partial, helpers, partials, decorators, allowProtoMethodsByDefault } = options;
+    const isSpecial = partial || helpers || partials || decorators || !allowProtoMethodsByDefault;
+    if (isSpecial || !isPrepared) prepare(options);
+    isPrepared = !isSpecial;
+  };
+}
+
 /** The compiled templates by name. Templates for one module have the module's name as a suffix. */
 export class TemplateRegistry {
   /** Renders an empty string. */
@@ -29,6 +51,7 @@ export class TemplateRegistry {
 
   /** Adds a template. Replaces an earlier one with the same name. */
   add(name: string, template: Template): void {
+    prepareOnce(template);
     this.#templates.set(name, template);
   }
 

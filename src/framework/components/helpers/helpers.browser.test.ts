@@ -59,8 +59,10 @@ test('a relative time is rendered in an element whose attributes are escaped', (
 });
 
 test('a template can get different helpers each time it is rendered', () => {
-  const greeting = compile('{{str name}}');
-  const greetIn = (word: string) => ({ helpers: { str: (name: string) => `${word} ${name}` } });
-  const texts = ['Hello', 'Hallo'].map((word) => render(greeting, { name: 'Lin' }, greetIn(word)));
-  expect(texts).toEqual(['Hello Lin', 'Hallo Lin']);
+  app.template.add('greeting', compile('{{firstChars name 2}}'));
+  const greetIn = (word: string) => ({ helpers: { firstChars: (name: string) => `${word} ${name}` } });
+  const texts = [undefined, greetIn('Hello'), greetIn('Hallo'), undefined].map((options) =>
+    app.template.render('greeting', { name: 'Lin' }, options),
+  );
+  expect(texts).toEqual(['Li', 'Hello Lin', 'Hallo Lin', 'Li']);
 });
