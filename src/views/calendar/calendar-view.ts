@@ -184,7 +184,7 @@ export class CalendarView extends ContainerView {
     }
     const isMonth = this.isListVisible || this.isDatePickerExpanded;
     this.#picker?.switchMode(isMonth ? DisplayMode.MONTH : DisplayMode.WEEK);
-    this.#dayView?.onReveal();
+    if (!this.isListVisible) this.#dayView?.onReveal();
   }
 
   // Loading

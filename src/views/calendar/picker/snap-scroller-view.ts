@@ -32,7 +32,10 @@ export abstract class SnapScrollerView extends StaticView {
   isVertical = false;
   /** Intervals that end before this aren't shown. */
   minValue = Number.NEGATIVE_INFINITY;
+  /** Empty until the strip is visible. */
   #intervals: SnapItem[][] = [];
+  /** The item around which the window of intervals starts. */
+  #startId = 0;
   /** Index of the visible interval. */
   #index = 0;
   #selectedId?: number;
@@ -77,10 +80,15 @@ export abstract class SnapScrollerView extends StaticView {
 
   /** Resets the strip to the interval of an item, with more intervals on both sides. */
   showInterval(id: number): void {
-    const before = this.#generate(id, 'back', WINDOW / 2);
-    this.#intervals = [...before, ...this.#generate(id, 'current', WINDOW - before.length)];
-    this.#index = before.length;
+    this.#startId = id;
+    this.#intervals = [];
     this.#draw();
+  }
+
+  #fillWindow(): void {
+    const before = this.#generate(this.#startId, 'back', WINDOW / 2);
+    this.#intervals = [...before, ...this.#generate(this.#startId, 'current', WINDOW - before.length)];
+    this.#index = before.length;
   }
 
   #generate(id: number, direction: Direction, count: number): SnapItem[][] {
@@ -133,6 +141,7 @@ export abstract class SnapScrollerView extends StaticView {
     const container = this.#container;
     this.#isDrawn = Boolean(container && this.#size);
     if (!container || !this.#isDrawn) return;
+    if (!this.#intervals.length) this.#fillWindow();
     container.innerHTML = app.template.render('snap-scroller-intervals', { intervals: this.#intervals });
     this.forceUpdate();
     this.#align();
