@@ -120,7 +120,8 @@ export class CalendarListView extends InnerListView {
   async #layOutAll(): Promise<void> {
     for (const days of chunk(this.findPart('.items').children().get(), DAYS_AT_ONCE)) {
       await untilPainted();
-      if (this.disposed) return;
+      // The list may have been drawn again meanwhile, with other elements.
+      if (this.disposed || !this.el.contains(days[0] ?? null)) return;
       const top = this.#findDay(this.getFocusedListItem());
       keepInPlace(
         this,
