@@ -168,6 +168,11 @@ export class DashletView extends SwitchContainerView {
     return { visibility, filters: filters.toJSON() };
   }
 
+  /** Whether the visible content was loaded for the current choices. */
+  get isContentCurrent(): boolean {
+    return isEqual(this.#shownChoice, this.getChoice());
+  }
+
   get myItemsOnly(): boolean {
     return this.viewState.visibility === 'user';
   }
@@ -273,7 +278,7 @@ export class DashletView extends SwitchContainerView {
    * loadData() { return this.loadContent(() => this.apiCall('read', url), (answer) => this.#draw(answer)); }
    */
   async loadContent<Data>(load: () => Promise<Data>, show: (data: Data) => unknown): Promise<void> {
-    if (!isEqual(this.#shownChoice, this.getChoice())) this.showNotice('loading');
+    if (!this.isContentCurrent) this.showNotice('loading');
     try {
       const data = await this.#load.run(load);
       if (data === undefined || this.disposed) return;

@@ -1,4 +1,3 @@
-import { isEqual } from 'lodash-es';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import type { FiltersDef, ReportSource } from './report-source';
 import type { Column, TableAnswer } from './report-table-data';
@@ -40,22 +39,17 @@ export class ReportRows {
     return this.#loads.isRunning;
   }
 
-  /** Whether the filters are still the ones that the rows were loaded with. */
-  get isCurrent(): boolean {
-    return this.#query !== undefined && isEqual(this.#query.conditions, this.#source.filtersDef);
-  }
-
-  /** Loads the first rows in a sort order. Returns true if they have arrived. */
-  async load(order?: Order): Promise<boolean> {
+  /** Loads the first rows in a sort order. */
+  async load(order?: Order): Promise<TableAnswer | undefined> {
     const found = await this.#loads.run(async () => {
       await this.#source.load();
       const query = { order, conditions: this.#source.filtersDef };
       return { query, answer: await this.#fetch(query, 0) };
     });
-    if (!found) return false;
+    if (!found) return undefined;
     this.#query = found.query;
     this.answer = found.answer;
-    return true;
+    return found.answer;
   }
 
   /** Loads the next rows, adds them to the others and returns them. */

@@ -131,6 +131,10 @@ export class ReportTableView extends DashletView {
 
   // Loading
 
+  override getChoice(): object {
+    return { ...super.getChoice(), conditions: this.options.source.filtersDef };
+  }
+
   override async loadData(): Promise<void> {
     await this.#loadRows(this.rows.order);
   }
@@ -138,40 +142,39 @@ export class ReportTableView extends DashletView {
   async #loadRows(order?: Order): Promise<void> {
     const [first] = this.columns;
     const ownOrder: Order | undefined = first && { column: first, direction: 'desc' };
-    if (!this.rows.isCurrent) this.showNotice('loading');
-    await this.#follow(async () => {
-      if (!(await this.rows.load(order ?? ownOrder)) || this.disposed) return;
+    const show = () => {
       this.render();
-      this.showNotice(this.#groupNames.length > 0 ? undefined : 'empty');
-    });
+      return this.#groupNames.length > 0;
+    };
+    await this.#showProgress(this.loadContent(() => this.rows.load(order ?? ownOrder), show));
   }
 
   async #loadMore(): Promise<void> {
-    await this.#follow(async () => {
-      const rows = await this.rows.loadMore();
+    const addRows = (rows: TableGroup['parts'][number]['rows']) => {
       if (!rows.length || this.disposed) return;
       this.$('.data-table__body').last().append(this.#writeRows(rows));
       this.$('.report-table__footer').replaceWith(app.template.render('report-table-footer', this));
-    });
+    };
+    await this.#showProgress(
+      this.rows
+        .loadMore()
+        .then(addRows)
+        .catch((error) => this.showFailure(error)),
+    );
   }
 
-  /** Shows that rows are loading, and any failure. Visible rows stay unless the filters have changed. */
-  async #follow(load: () => Promise<void>): Promise<void> {
-    try {
-      const loading = load();
-      this.#showProgress();
-      await loading;
-    } catch (error) {
-      if (!this.rows.isCurrent) this.showFailure(error);
-      else if (error instanceof HttpError)
-        app.error.handleHttpError(error, undefined, { hasOwnFilter: true });
-      else logError('Failed to load the table of a report: ', error);
-    }
-    this.#showProgress();
+  /** Visible rows stay unless the filters have changed. */
+  override showFailure(error: unknown): void {
+    if (!this.isContentCurrent) super.showFailure(error);
+    else if (error instanceof HttpError) app.error.handleHttpError(error, undefined, { hasOwnFilter: true });
+    else logError('Failed to load the table of a report: ', error);
   }
 
-  #showProgress(): void {
-    this.$('.data-table__scroll').attr('aria-busy', String(this.rows.isLoading));
+  async #showProgress(loading: Promise<void>): Promise<void> {
+    const update = () => this.$('.data-table__scroll').attr('aria-busy', String(this.rows.isLoading));
+    update();
+    await loading;
+    update();
   }
 
   async #fetch({ order, conditions }: RowsQuery, offset: number): Promise<TableAnswer> {
