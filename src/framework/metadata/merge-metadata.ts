@@ -8,8 +8,8 @@ import type { Metadata } from './metadata-types';
  */
 export function mergeMetadata(stored: Metadata, { _override_values = [], ...incoming }: Metadata): Metadata {
   const members = Object.entries(incoming).map(([name, value]) => {
-    const isTable = isPlainObject(value) && !_override_values.includes(name);
-    return [name, isTable ? { ...membersOf(stored[name]), ...membersOf(value) } : value];
+    const isMerged = name in stored && isPlainObject(value) && !_override_values.includes(name);
+    return [name, isMerged ? { ...membersOf(stored[name]), ...membersOf(value) } : value];
   });
   return { ...stored, ...Object.fromEntries(members) };
 }

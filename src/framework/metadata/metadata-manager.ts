@@ -9,6 +9,7 @@ import { MetadataReader } from './metadata-reader';
 import { requestLabels, requestMetadata, SYNC_FAILED } from './metadata-requests';
 import type { Metadata } from './metadata-types';
 import { createReduction } from './reduction/create-reduction';
+import { dropOddEntries } from './reduction/drop-odd-entries';
 import { prepareMetadata } from './reduction/prepare-metadata';
 import { reduceMetadata } from './reduction/reduce-metadata';
 import { dropSupersededModules } from './reduction/superseded-modules';
@@ -90,6 +91,8 @@ export class MetadataManager extends MetadataReader {
     const previous = this.metadata;
     const hash = this.getHash();
     try {
+      // Metadata from the cache was checked before it was stored. Checking it again would delay the start.
+      dropOddEntries(metadata);
       this.#apply(metadata, isPublic, reset);
     } catch (error) {
       // If the app can't read the new metadata, it keeps the previous one.

@@ -1,13 +1,11 @@
 import { versionCompare } from '../../utils';
 import type { Metadata } from '../metadata-types';
-import { dropOddEntries } from './drop-odd-entries';
 import { reduceServerConfig } from './server-config';
 
 const MAPS_IN_RADIUS_VERSION = '12.3';
 
 /** Normalizes new metadata before it's compared with the app's. */
 export function prepareMetadata(metadata: Metadata): void {
-  dropOddEntries(metadata);
   hideUnusedRevenueLineItems(metadata);
   dropEmptyOverrides(metadata);
   offerSearchAroundMe(metadata);
