@@ -6,7 +6,7 @@ import { type Figure, median } from './figures.ts';
 
 const RUNS = 9;
 
-/** The scripts of the local build, which include the stand-in phone and consist of many small files. */
+/** The scripts of the local build, which include the stand-in phone. */
 export const SCRIPTS = 'Its scripts, with those of the stand-in phone';
 
 /** What an observer in the page has recorded during the start. */

@@ -6,13 +6,17 @@ import { loadCharts } from '../src/charts/load-charts.ts';
 import { exhibits } from './exhibits.ts';
 import { DATA_KINDS, type DataKind } from './sample-data.ts';
 
-/** The page `/gallery`: every chart with normal and with unusual data, for developers who work on charts. */
-const charts = await loadCharts();
+/*
+ * The page `/gallery`: every chart with normal and with unusual data, for developers who work on charts. The charts
+ * aren't awaited at the top level, because the build would then split the whole app into many small files.
+ */
+const loading = loadCharts();
 const form = document.querySelector('form');
 const main = document.querySelector('main');
 const dataSwitch = document.querySelector<HTMLSelectElement>('[name=data]');
 
-function showExhibits(): void {
+async function showExhibits(): Promise<void> {
+  const charts = await loading;
   const { data, size, theme, direction } = readSwitches();
   const { documentElement: root } = document;
   root.classList.toggle('theme-dark', theme === 'dark');
