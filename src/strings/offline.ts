@@ -43,6 +43,12 @@ export const offline = {
   ERR_OFFLINE_NOT_COUNTED: 'The records were not counted',
 
   // Changes that wait to be sent
+  LBL_TX_LOG_ERROR_COUNT: 'Error count',
+  LBL_TX_LOG_ERROR_DESCRIPTION: 'Error Description',
+  LBL_TX_LOG_SUMMARY: 'Summary',
+  LBL_TX_LOG_ACTION: 'Action',
+  LBL_TX_LOG_MODULE: 'Module',
+  LBL_TX_LOG_LINK: 'Link',
   LBL_ACTION_CREATE: 'CREATE',
   LBL_ACTION_UPDATE: 'UPDATE',
   LBL_ACTION_DELETE: 'DELETE',

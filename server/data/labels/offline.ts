@@ -40,6 +40,12 @@ export const offlineLabels = {
   LBL_OFFLINE_TOTAL_RECORDS: 'Datensätze auf diesem Gerät',
   ERR_OFFLINE_NOT_COUNTED: 'Die Datensätze wurden nicht gezählt',
 
+  LBL_TX_LOG_ERROR_COUNT: 'Fehlversuche',
+  LBL_TX_LOG_ERROR_DESCRIPTION: 'Fehler',
+  LBL_TX_LOG_SUMMARY: 'Änderung',
+  LBL_TX_LOG_ACTION: 'Aktion',
+  LBL_TX_LOG_MODULE: 'Modul',
+  LBL_TX_LOG_LINK: 'Verknüpfung',
   LBL_ACTION_CREATE: 'NEU',
   LBL_ACTION_UPDATE: 'GEÄNDERT',
   LBL_ACTION_DELETE: 'GELÖSCHT',
