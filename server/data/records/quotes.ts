@@ -1,3 +1,5 @@
+import { pick } from 'lodash-es';
+import { addressFieldNames } from '../../modules/shared-fields.ts';
 import { type CurrencyId, convert, currencies } from '../currencies.ts';
 import { products } from '../words/products.ts';
 import type { Company } from './accounts.ts';
@@ -120,13 +122,14 @@ function addCatalog(world: World): Map<string, string> {
 
 function addQuote(
   world: World,
-  { id: billing_account_id, town }: Company,
+  { id: billing_account_id }: Company,
   deal: Deal | undefined,
   { name, stage, currency = '-99', groups }: Plan,
   catalog: Map<string, string>,
 ): void {
   const origin = { owner: sally, age: 6 };
   const money = { currency_id: currency, base_rate: currencies[currency].conversion_rate };
+  const account = world.data.records.Accounts?.find(({ id }) => id === billing_account_id);
   const { id: quote_id } = world.add('Quotes', origin, {
     name,
     ...money,
@@ -134,8 +137,7 @@ function addQuote(
     quote_stage: stage,
     date_quote_expected_closed: world.clock.day(30),
     billing_account_id,
-    billing_address_city: town.name,
-    billing_address_country: town.country.name,
+    ...pick(account, addressFieldNames('billing_address')),
     opportunity_id: deal?.id ?? '',
     taxrate_id: 'tax-rate-1',
     taxrate_value: 23,
