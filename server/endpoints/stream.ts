@@ -19,7 +19,7 @@ export function listActivitiesOf(call: Call) {
 const posts = [
   'The new oven line stands in our showroom. Come and bring your own dough!',
   'Closed on Monday: the whole team plants trees.',
-  'Five prices that every baker should know <b>before</b> buying a fridge.',
+  'Small shop (< 40 m²)? We have ovens & fridges that fit.',
   'Thank you for 2,000 visitors at the spring fair.',
 ];
 
@@ -48,8 +48,10 @@ export function showCanteenMenu(): ContentAnswer {
     'Tuesday: baked fish',
     'Wednesday: lentils',
     'Thursday: pizza',
+    'Friday: potato pancakes',
   ];
-  const page = `<!doctype html><meta name="viewport" content="width=device-width"><title>Canteen</title>
+  const page = `<!doctype html><meta name="viewport" content="width=device-width">
+<meta name="color-scheme" content="light dark"><title>Canteen</title>
 <body style="font: 18px sans-serif; margin: 2rem"><h1>Canteen</h1><ul><li>${dishes.join('<li>')}</ul>`;
   return new ContentAnswer(page, { 'content-type': 'text/html; charset=utf-8' });
 }
