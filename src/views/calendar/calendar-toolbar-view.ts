@@ -100,6 +100,8 @@ export class CalendarToolbarView extends ContainerView {
   #toggleMode(): void {
     this.isListMode = !this.isListMode;
     this.updateActionsVisibility();
+    // The pressed button is hidden now. The other one is in its place.
+    this.$('[data-action=day], [data-action=list]').not('.hide').trigger('focus');
     this.trigger('toggle:view:mode', this.isListMode);
   }
 

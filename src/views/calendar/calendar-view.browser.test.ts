@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -103,6 +103,22 @@ test('refreshes the agenda, and asks only once for a day that fails to load', as
   await network.answer('getEvents', {}, 500);
   expect(network.sent.filter(({ url }) => url.includes('getEvents'))).toEqual([]);
   expect(getActivities()).toEqual(['old', 'new']);
+});
+
+test('keyboards get from the toolbar through one week to the day, and keep their place in the agenda', async () => {
+  await openDay([event('visit', 9, 10)]);
+  const getFocus = () => (document.activeElement as HTMLElement).dataset;
+  expect(getFocus().action).toBe('list');
+  find('[data-action=add]')[0]?.focus();
+  await userEvent.keyboard('{Tab}'.repeat(9));
+  expect(getFocus().id).toBe('visit');
+
+  find('[data-action=list]')[0]?.click();
+  await network.answer('getEvents', { data: [event('visit', 9, 10)] });
+  find('.calendar-list [data-id=visit]')[0]?.focus();
+  app.events.trigger('network:changed');
+  await network.answer('getEvents', { data: [event('visit', 9, 10)] });
+  expect(getFocus().id).toBe('visit');
 });
 
 test.each([

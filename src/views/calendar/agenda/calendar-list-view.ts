@@ -6,6 +6,7 @@ import { app } from '../../../framework/app';
 import type { DomEvents } from '../../../framework/components/element-owner';
 import { getUserTimeFormat } from '../../../framework/format/date-plugin';
 import type { SetOptions } from '../../../framework/records/model';
+import { keepFocus } from '../../../ui/keep-focus';
 import { showItem } from '../../list/defer-items';
 import { type InnerListOptions, InnerListView } from '../../list/inner-list-view';
 import { keepInPlace } from '../../list/keep-in-place';
@@ -107,7 +108,7 @@ export class CalendarListView extends InnerListView {
     keepInPlace(
       this,
       () => this.#findDay(day),
-      () => this.render(),
+      () => keepFocus(this.$el, () => this.render()),
     );
   }
 

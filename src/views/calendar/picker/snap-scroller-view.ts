@@ -142,9 +142,19 @@ export abstract class SnapScrollerView extends StaticView {
     this.#isDrawn = Boolean(container && this.#size);
     if (!container || !this.#isDrawn) return;
     if (!this.#intervals.length) this.#fillWindow();
+    const hadFocus = container.contains(document.activeElement);
     container.innerHTML = app.template.render('snap-scroller-intervals', { intervals: this.#intervals });
     this.forceUpdate();
+    this.#updateTabOrder();
     this.#align();
+    if (hadFocus) container.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
+  }
+
+  /** The Tab key only goes through the visible interval. Any other one would scroll into view, and so on forever. */
+  #updateTabOrder(): void {
+    for (const [index, interval] of [...(this.#container?.children ?? [])].entries()) {
+      for (const item of interval.querySelectorAll('button')) item.tabIndex = index === this.#index ? 0 : -1;
+    }
   }
 
   /** Scrolls exactly to the current interval. */
@@ -186,6 +196,7 @@ export abstract class SnapScrollerView extends StaticView {
     if (target === this.#index) return;
     this.#index = target;
     if (isAutoScroll) this.#align();
+    this.#updateTabOrder();
     this.#extend();
     const interval = this.#intervals[this.#index] ?? [];
     this.trigger('scroll:finish', { first: interval[0]?.id, last: interval.at(-1)?.id, isAutoScroll });
