@@ -107,6 +107,14 @@ test('gets app events only while it is visible', () => {
   expect(onSync).toHaveBeenCalledTimes(1);
 });
 
+test('accepts a plain map of app events, which can name its methods', () => {
+  const onSync = vi.fn();
+  const view = Object.assign(openView(TarvoView), { globalEvents: { 'app:sync': 'onSync' }, onSync });
+  view.bindGlobalEvents();
+  app.events.trigger('app:sync');
+  expect(onSync).toHaveBeenCalledTimes(1);
+});
+
 test.each<[href: string, navigated: string[], opened: string[]]>([
   ['#Accounts/a1', ['#Accounts/a1'], []],
   ['tel:+4912345', [], ['tel:+4912345']],

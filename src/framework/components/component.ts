@@ -1,5 +1,6 @@
 import type { EventHandler } from 'backbone';
 import Handlebars from 'handlebars/runtime';
+import { result } from 'lodash-es';
 import { app } from '../app';
 import { endListening } from '../emitter';
 import type { AppEvents } from '../event-hub';
@@ -125,7 +126,8 @@ export class Component extends ElementOwner {
 
   bindGlobalEvents(): void {
     if (this.#heardEvents) return;
-    const events: Record<string, EventHandler | string> = this.globalEvents();
+    // Like `events`, a view's own map can also be a plain object.
+    const events: Record<string, EventHandler | string> = result(this, 'globalEvents');
     this.#heardEvents = Object.entries(events).map(([name, handler]) => [name, this.#findHandler(handler)]);
     for (const [name, handler] of this.#heardEvents) this.listenTo(app.events, name, handler);
   }
