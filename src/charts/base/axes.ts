@@ -33,15 +33,18 @@ export function fitAxes({
   resize,
   isDragged,
   leastLeft = 0,
-}: Axes): PlotSize & { inner: Margin } {
+}: Axes): PlotSize & { inner: Margin; isDragged: boolean } {
   let inner = NO_MARGIN;
+  // Kept once it's true: without the space for their labels, the groups may fit again.
+  let areDragged = false;
   let plot = room;
   x.axis.margin(NO_MARGIN);
   y.axis.margin(NO_MARGIN);
   resize(plot);
   for (const { axis, group } of [y, x, y, x, y]) {
     axis.margin(inner).fit(group);
-    const first = isDragged?.(plot) ? { ...x.axis.margin(), left: 0, right: 0 } : x.axis.margin();
+    areDragged ||= Boolean(isDragged?.(plot));
+    const first = areDragged ? { ...x.axis.margin(), left: 0, right: 0 } : x.axis.margin();
     const second = y.axis.margin();
     inner = {
       top: Math.max(first.top, second.top),
@@ -57,5 +60,5 @@ export function fitAxes({
   }
   x.axis.margin(inner);
   y.axis.margin(inner);
-  return { ...plot, inner };
+  return { ...plot, inner, isDragged: areDragged };
 }

@@ -80,6 +80,18 @@ describe('groups that need more space than the plot has', () => {
     chart.width(500).update();
     expect(getOffset(element)).toBe(0);
   });
+
+  it('can be dragged until the last label is visible, even if only the labels need more space', () => {
+    const data = five();
+    for (const group of data.properties?.groups ?? []) group.label += ' of the year after next';
+    for (const width of [340, 380, 420, 460]) {
+      const element = drawOnPage(fravel.charts.multibarChart(), data, { width });
+      wheel(element, 500);
+      const labels = Array.from(element.querySelectorAll('.fv-axis-x .tick text'));
+      const end = Math.max(...labels.map((label) => label.getBoundingClientRect().right));
+      expect(end, `${width} pixels`).toBeLessThanOrEqual(element.getBoundingClientRect().right);
+    }
+  });
 });
 
 it('switches between grouped and stacked bars', async () => {

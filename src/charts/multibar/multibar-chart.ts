@@ -157,11 +157,12 @@ export function multibarChart(): MultibarChart {
 
     const length = vertical ? width : height;
     // The last label may extend past its bars.
-    const fullLength = contentLength + (vertical ? xAxis.margin().right : 0);
+    const overhang = fitted.isDragged ? xAxis.margin().right : 0;
+    const fullLength = Math.max(length, contentLength) + overhang;
     scroll(wrap, scrollWrap, xAxis);
     scroll
       .vertical(vertical)
-      .enable(allowScroll && contentLength > length)
+      .enable(allowScroll && fullLength > length)
       .width(width)
       .height(height)
       .margin({ ...inner, top })
