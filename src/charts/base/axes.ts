@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import type { Axis } from '../parts/axis';
 import type { Margin } from './chart-data';
 import type { Node } from './selections';
@@ -35,30 +36,43 @@ export function fitAxes({
   leastLeft = 0,
 }: Axes): PlotSize & { inner: Margin; isDragged: boolean } {
   let inner = NO_MARGIN;
+  let plot = room;
   // Kept once it's true: without the space for their labels, the groups may fit again.
   let areDragged = false;
-  let plot = room;
-  x.axis.margin(NO_MARGIN);
-  y.axis.margin(NO_MARGIN);
-  resize(plot);
-  for (const { axis, group } of [y, x, y, x, y]) {
+  const measure = ({ axis, group }: Axes['x']): Margin => {
     axis.margin(inner).fit(group);
     areDragged ||= Boolean(isDragged?.(plot));
-    const first = areDragged ? { ...x.axis.margin(), left: 0, right: 0 } : x.axis.margin();
-    const second = y.axis.margin();
-    inner = {
-      top: Math.max(first.top, second.top),
-      right: Math.max(first.right, second.right),
-      bottom: Math.max(first.bottom, second.bottom),
-      left: Math.max(first.left, second.left, leastLeft),
-    };
+    const ofGroups = areDragged ? { ...x.axis.margin(), left: 0, right: 0 } : x.axis.margin();
+    return getLargest(ofGroups, y.axis.margin(), { ...NO_MARGIN, left: leastLeft });
+  };
+  const leave = (margin: Margin) => {
+    inner = margin;
     plot = {
       width: room.width - inner.left - inner.right,
       height: room.height - inner.top - inner.bottom,
     };
     resize(plot);
+  };
+  x.axis.margin(NO_MARGIN);
+  y.axis.margin(NO_MARGIN);
+  resize(plot);
+  for (const next of [y, x, y, x, y]) leave(measure(next));
+  // The last change may have forced the labels into another layout. From here on, the margins only grow.
+  for (let tries = 0; tries < 3; tries++) {
+    const needed = getLargest(inner, measure(x));
+    // Labels that are longer than the plot never fit.
+    if (isEqual(needed, inner) || needed.left + needed.right > room.width / 2) break;
+    leave(needed);
   }
   x.axis.margin(inner);
   y.axis.margin(inner);
   return { ...plot, inner, isDragged: areDragged };
 }
+
+/** Returns the largest margin on each side. */
+const getLargest = (...margins: Margin[]): Margin => ({
+  top: Math.max(...margins.map(({ top }) => top)),
+  right: Math.max(...margins.map(({ right }) => right)),
+  bottom: Math.max(...margins.map(({ bottom }) => bottom)),
+  left: Math.max(...margins.map(({ left }) => left)),
+});

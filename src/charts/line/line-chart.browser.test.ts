@@ -30,6 +30,19 @@ it('draws a line through the points, with a gap for a missing one', () => {
   expect(element.querySelectorAll('.fv-point')).toHaveLength(4);
 });
 
+it('leaves enough space for long labels at any width', () => {
+  const data = getVisits([4, 2, 5, 1, 3]);
+  for (const group of data.properties?.groups ?? []) group.label += ': waiting for the approval of the board';
+  for (let width = 300; width <= 600; width += 20) {
+    const element = drawOnPage(fravel.charts.lineChart().wrapTicks(true), data, { width });
+    const chart = element.getBoundingClientRect();
+    for (const label of element.querySelectorAll('.fv-axis-x .tick text')) {
+      const { right, bottom } = label.getBoundingClientRect();
+      expect(Math.max(right - chart.right, bottom - chart.bottom), `${width} pixels`).toBeLessThan(1);
+    }
+  }
+});
+
 it('draws a series with one value as a horizontal line', () => {
   const element = drawOnPage(fravel.charts.lineChart(), getVisits([-10], [-30]));
   const plot = element.querySelector('.fv-axis-y .domain')?.getBoundingClientRect();
