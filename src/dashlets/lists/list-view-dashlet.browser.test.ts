@@ -15,3 +15,16 @@ test('fades the records when the user chooses something else, and removes them i
   await expect.element(page.getByText('The records could not be loaded.')).toBeVisible();
   await expect.element(page.getByText('Harbour Bakery')).not.toBeInTheDocument();
 });
+
+test("hides the number of records on a tab until the records for the user's choice are loaded", async () => {
+  const network = startDashlets();
+  setDashboard([{ id: 'x', view: { type: 'planned-activities', module: 'Home', visibility: 'user' } }]);
+  app.controller.navigate('Dashboards/d1/x');
+  await network.answer('/Calls', { next_offset: -1, records: [{ id: 'c1' }] });
+  const tab = page.getByRole('tab', { name: 'Calls' });
+  await expect.element(tab).toHaveTextContent('Calls 1');
+  await page.getByRole('button', { name: 'My teams' }).click();
+  await expect.element(tab).toHaveTextContent(/^\s*Calls\s*$/);
+  await network.answer('/Calls', { next_offset: -1, records: [{ id: 'c1' }, { id: 'c2' }] });
+  await expect.element(tab).toHaveTextContent('Calls 2');
+});

@@ -80,6 +80,10 @@ export class TabbedListViewDashlet extends ListViewDashlet {
     const [field, direction] = this.tabs[this.getViewIndex(list)]?.order_by?.split(':') ?? [];
     if (field) collection.orderBy = { field, direction: direction === 'desc' ? 'desc' : 'asc' };
     this.listenTo(collection, 'sync remove', () => this.#showCount(list, collection));
+    this.listenTo(collection, 'data:sync:start', () => {
+      // The old count belongs to the user's earlier choices.
+      if (list.loads.isOutdated) this.updateSwitcherSubtitle(this.getViewIndex(list), '');
+    });
     return list;
   }
 

@@ -46,7 +46,7 @@ export interface Switcher extends StaticView {
   panelRole?: string;
   /** Marks the entry of the visible view. */
   syncActive(options: SwitchOptions): void;
-  /** Shows a text next to an entry, such as a count. */
+  /** Shows a text next to an entry, such as a count. An empty text hides it. */
   updateSubtext(index: number, text: string | number): void;
 }
 

@@ -88,7 +88,10 @@ export class TabSwitcherView extends StaticView implements Switcher {
 
   updateSubtext(index: number, text: string | number): void {
     const $subtext = this.#findTab(index).find(`.${this.subtextCss}`);
-    $subtext.removeClass('hide').addClass('count').text(text);
+    $subtext
+      .toggleClass('hide', text === '')
+      .addClass('count')
+      .text(text);
   }
 
   /** Shows the actions of a tab instead of the other tabs, or all tabs again. */
