@@ -10,6 +10,7 @@ export const lists = {
   ERR_MOBILE_LIST_NOT_LOADED: 'The records could not be loaded.',
   ERR_MOBILE_RECORD_NOT_LOADED: 'The record could not be loaded.',
   LBL_MOBILE_LIST_PARTIAL: 'These are the records on this device. There may be more.',
+  LBL_MOBILE_NOTHING_ON_DEVICE: 'Nothing on this device',
   LBL_SHOW_MORE: 'Show more...',
   LBL_SELECT_RECORD: 'Select',
   LBL_ACTIONS_SELECTION_COUNT_SINGLE: '1 selected',

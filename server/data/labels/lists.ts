@@ -12,6 +12,7 @@ export const listLabels = {
   ERR_MOBILE_LIST_NOT_LOADED: 'Die Datensätze konnten nicht geladen werden.',
   ERR_MOBILE_RECORD_NOT_LOADED: 'Der Datensatz konnte nicht geladen werden.',
   LBL_MOBILE_LIST_PARTIAL: 'Das sind die Datensätze auf diesem Gerät. Es kann mehr geben.',
+  LBL_MOBILE_NOTHING_ON_DEVICE: 'Nichts auf diesem Gerät',
   LBL_SELECT_RECORD: 'Auswählen',
   LBL_MOBILE_PTR_RELEASE: 'Loslassen zum Aktualisieren',
   LBL_OFFLINE_SERVER_FETCH: 'Wird vom Server geladen ...',

@@ -213,6 +213,15 @@ describe('a list without records', () => {
     expect(isShown('.no-records-found')).toBe(true);
   });
 
+  it('says that other records need a connection', async () => {
+    app.network.type = 'none';
+    list = await openList();
+    answerPage([]);
+    expect(find('.no-records-found').textContent).toMatch(
+      /LBL_MOBILE_NOTHING_ON_DEVICE\s+ERR_MOBILE_INTERNET/,
+    );
+  });
+
   it('says when a filter is the reason', async () => {
     list = await openList();
     answerPage([]);

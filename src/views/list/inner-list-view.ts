@@ -250,9 +250,19 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this._currentState.searchQuery || this._currentState.q;
   }
 
-  /** Tells the user what to do about an empty list. Offline, the list only has the records on the device. */
+  /** Offline, the list only has the records on the device. */
+  get isOfDevice(): boolean {
+    return !isOnline();
+  }
+
+  get emptyTitle(): string {
+    return this.isOfDevice ? app.lang.get('LBL_MOBILE_NOTHING_ON_DEVICE') : this.labelNoRecords;
+  }
+
+  /** Tells the user what to do about an empty list. */
   get emptyHint(): string {
-    if (!isOnline()) return 'ERR_MOBILE_INTERNET_UNAVAILABLE';
+    if (this.isOfDevice) return 'ERR_MOBILE_INTERNET_UNAVAILABLE';
+    if (this.searchText) return 'LBL_MOBILE_NOTHING_FOUND_HINT';
     // A filter or tags hide records.
     const isNarrowed = hasConditions(this._currentState);
     return isNarrowed ? 'LBL_MOBILE_NOTHING_FITS_HINT' : 'LBL_MOBILE_NO_RECORDS_HINT';

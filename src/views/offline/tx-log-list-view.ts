@@ -30,8 +30,8 @@ export class TxLogListView extends InnerListView {
   }
 
   /** The log is stored on the device, so the connection doesn't matter. */
-  override get emptyHint(): string {
-    return 'LBL_MOBILE_NO_RECORDS_HINT';
+  override get isOfDevice(): boolean {
+    return false;
   }
 
   override globalEvents(): GlobalEvents {
