@@ -200,6 +200,9 @@ test('updates values from the related record, and keeps them when that record fa
   contact.set('accounts', { id: 'c', again: true });
   expect(contact.attributes).toMatchObject({ description: 'PlusPlus', department: 'Health' });
   expect(network.sent.filter(({ url }) => url.includes('Accounts/c'))).toHaveLength(1);
+  choose('d');
+  await network.last('Accounts/d').answer({ id: 'd', industry: 'Food' });
+  expect(contact.attributes).toMatchObject({ description: 'PlusPlus', department: 'Food' });
   choose('');
   expect(contact.get('description')).toBe('');
   contact.set('account_id', 'c');

@@ -85,8 +85,13 @@ export class RecordFormulas extends ExpressionContext {
       [name],
     );
     const ask = () => askFields(module, id, fields);
-    const values = ServerAnswers.of(this.#record).get(`${module}/${id} ${fields}`, ask);
-    return toValue(lookUp(membersOf(values), name), module, name);
+    const value = lookUp(
+      membersOf(ServerAnswers.of(this.#record).get(`${module}/${id} ${fields}`, ask)),
+      name,
+    );
+    // The device answers without a connection, and may know the record only in part.
+    if (value === undefined) throw new AnswerMissing();
+    return toValue(value, module, name);
   }
 
   override getRollup(rollup: Rollup): Value {

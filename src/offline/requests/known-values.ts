@@ -1,6 +1,7 @@
-import { isEmpty } from 'lodash-es';
+import { isEmpty, isNull, omitBy } from 'lodash-es';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import type { StoredRecord } from '../storage/offline-storage';
 import { toNames } from './request-wishes';
 
@@ -19,6 +20,11 @@ export function addFormFields(module: string, query: QueryParams, others: string
 /** Whether the device has the fields that the record's form needs. */
 export function isKnownWell(module: string, record: StoredRecord): boolean {
   return hasName(module, record) && listRequired(module).every((name) => record[name] !== null);
+}
+
+/** Leaves out the values that the device may lack, so that nobody takes them for empty and copies them. */
+export function omitUnknown(record: StoredRecord): Attributes {
+  return omitBy(record, isNull);
 }
 
 /** Whether the name can be edited. A person's name consists of several fields. */

@@ -162,12 +162,15 @@ test('a record with only a name waits for the server; a record that was opened c
   expect(await open()).toEqual([expect.objectContaining(person), 'end']);
 });
 
-test('a value that the device lacks is requested from the server while it can be reached', async () => {
+test('a value that the device lacks is requested from the server, or missing from the answer', async () => {
   await server.act('POST Accounts', { id: 'a3', name: 'Quay', website: 'quay.example' });
   await phone.layers.storage.copies.save({ module: 'Accounts', records: [{ id: 'a3', name: 'Quay' }] });
   const parameters = { fields: 'website', isServerFirst: true };
   const readWebsite = () =>
     ask((callbacks) => app.api.records('read', 'Accounts', { id: 'a3' }, parameters, callbacks));
+  setOnline(false);
+  expect(await readWebsite()).toEqual([expect.not.objectContaining({ website: null }), 'end']);
+  setOnline(true);
   expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
   setOnline(false);
   expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);

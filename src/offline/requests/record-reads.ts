@@ -7,7 +7,7 @@ import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { createFailure, createNotStored, reportLater, tellOfMissingConnection } from './failures';
-import { addFormFields, hasName, isKnownWell } from './known-values';
+import { addFormFields, hasName, isKnownWell, omitUnknown } from './known-values';
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
@@ -38,7 +38,7 @@ export class RecordReads {
       ? undefined
       : await this.#findShown(place, isServerAsked, isWholeNeeded);
     if (stored) {
-      request.succeed(stored);
+      request.succeed(wishes.isServerFirst ? omitUnknown(stored) : stored);
       const { module, id } = place;
       if (query.viewed) await this.#storage.records.noteViews([{ module, id }]);
       if (!wishes.skipServerSync) tellOfMissingConnection(options);
@@ -103,7 +103,7 @@ export class RecordReads {
       const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
       const isWanted = !request.hasEnded && !wishes.skipOfflineRead && !isLost;
       const stored = isWanted ? await this.#findShown(place, false) : undefined;
-      if (stored) request.succeed(stored);
+      if (stored) request.succeed(wishes.isServerFirst ? omitUnknown(stored) : stored);
       if (request.hasEnded) reportLater(error);
       request.fail(error);
       if (isLost) await this.#forget(place, error.status);

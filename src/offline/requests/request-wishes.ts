@@ -7,7 +7,10 @@ export interface RequestWishes {
   skipServerSync?: boolean;
   /** Ask only the server. */
   skipOfflineRead?: boolean;
-  /** Use the device's record only if the server can't be reached, since it may be incomplete. */
+  /**
+   * Use the device's record only if the server can't be reached, since it may be incomplete. The answer then has only
+   * the values that are known.
+   */
   isServerFirst?: boolean;
   /** Don't store the server's answer. */
   skipOfflineSave?: boolean;
