@@ -175,6 +175,17 @@ describe('a link that sets up a server', () => {
     },
   );
 
+  it('asks a signed-in user only once about several links, and applies the last one', async () => {
+    vi.useRealTimers();
+    await getTokens();
+    choose(1);
+    const links = [evil, twin].map((link) => app.loginManager.reconfigure(link));
+    expect(await Promise.all(links)).toEqual([false, true]);
+    expect(app.dialogs.showActionSheet).toHaveBeenCalledOnce();
+    app.loginManager.handleLogout();
+    expect(app.loginManager.getTempSetting().siteUrl).toBe(twin.serverUrl);
+  });
+
   it('ignores servers that are not on the list', async () => {
     app.config.deepLinking.configUrlWhiteList = ['^https://crm\\.example'];
     await app.loginManager.reconfigure(evil);

@@ -9,6 +9,7 @@ import { followProfile, type ReconfigureValues, reconfigure } from './reconfigur
 import { resetUserSettings } from './reset-user-settings';
 import { buildServerUrl, chooseRestVersion } from './rest-endpoint';
 import { askServer, judgeAnswer, type ServerAnswer, type ServerCheck } from './server-check';
+import { SwitchQuestion } from './switch-question';
 
 declare module '../framework/app' {
   interface Services {
@@ -19,6 +20,7 @@ declare module '../framework/app' {
 /** Manages the servers that the user signs in to, and the settings of each sign-in. */
 export class LoginManager {
   readonly #configs = new LoginConfigs();
+  readonly #question = new SwitchQuestion();
   /** The server's response so far. Only set while the login screens check the server. */
   #answer?: ServerAnswer;
   /** The user has tapped the button to sign in on the server's page. */
@@ -190,15 +192,16 @@ export class LoginManager {
   }
 
   /**
-   * Applies the server and user name of a link. Asks a signed-in user when to switch, and resolves when that is done.
+   * Applies the server and user name of a link. Asks a signed-in user when to switch, and resolves when that is done:
+   * with false if another link has replaced this one in the meantime.
    */
-  reconfigure(values: ReconfigureValues): Promise<void> {
-    return reconfigure(values, this.#configs);
+  reconfigure(values: ReconfigureValues): Promise<boolean> {
+    return reconfigure(values, this.#configs, this.#question);
   }
 
   /** Called when the company changes the profile of its phones. `values` is missing if the sign-in isn't affected. */
   followProfile(values?: ReconfigureValues): Promise<void> {
-    return followProfile(values, this.#configs);
+    return followProfile(values, this.#configs, this.#question);
   }
 
   /** Signs out and shows the login screen. Returns false if the user decides to stay. */

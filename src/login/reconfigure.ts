@@ -3,6 +3,7 @@ import { app } from '../framework/app';
 import { isSameUser } from './login-config';
 import type { LoginConfigs, SignInOffer } from './login-configs';
 import { logout } from './logout';
+import type { SwitchQuestion } from './switch-question';
 
 /** Sign-in details from a link, or from the company that manages the phone. */
 export interface ReconfigureValues {
@@ -18,27 +19,33 @@ const LOGIN_SCREEN_TIME = 1000;
 
 /**
  * Applies the server and user name of a link. If the user is signed in elsewhere, asks whether to switch now, after the
- * next sign-out, or not at all.
+ * next sign-out, or not at all. Returns false if another link has replaced this one in the meantime.
  */
-export async function reconfigure(values: ReconfigureValues, configs: LoginConfigs): Promise<void> {
+export async function reconfigure(
+  values: ReconfigureValues,
+  configs: LoginConfigs,
+  question: SwitchQuestion,
+): Promise<boolean> {
   const offer = readValues(values);
-  if (!offer) return;
+  if (!offer) return true;
   const signIn = configs.prepare(offer);
   const isChanged = !isSameUser(signIn, configs.current) || signIn.isSSO !== configs.current.isSSO;
   const text = app.lang.get('LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM');
 
   if (app.api.isAuthenticated()) {
-    const choice = isChanged && (await askWhen(text));
-    if (!choice) return;
+    const choice = isChanged && (await question.ask(text));
+    if (choice === 'replaced') return false;
+    if (!choice) return true;
     configs.keepForLater(signIn);
     app.localSecurityManager.resetCredentials();
     if (choice === 'now') await signInAgain();
-    return;
+    return true;
   }
   configs.propose(signIn);
   await runLogin();
   if (isChanged)
     app.alert.show('login_settings', { level: 'info', messages: text, autoClose: true, closeable: true });
+  return true;
 }
 
 /**
@@ -48,6 +55,7 @@ export async function reconfigure(values: ReconfigureValues, configs: LoginConfi
 export async function followProfile(
   values: ReconfigureValues | undefined,
   configs: LoginConfigs,
+  question: SwitchQuestion,
 ): Promise<void> {
   const offer = values && readValues(values);
   const signIn = offer && configs.prepare(offer);
@@ -57,7 +65,7 @@ export async function followProfile(
     return;
   }
   if (signIn) configs.keepForLater(signIn);
-  if ((await askWhen(app.lang.get('LBL_MDM_CONFIRM_CHANGE'))) === 'now') await signInAgain();
+  if ((await question.ask(app.lang.get('LBL_MDM_CONFIRM_CHANGE'))) === 'now') await signInAgain();
 }
 
 async function signInAgain(): Promise<void> {
@@ -93,13 +101,6 @@ function isAllowed(loginUrl: string, patterns: string[]): boolean {
 /** Profiles contain numbers, links contain texts. */
 function readFlag(value: unknown): boolean | undefined {
   return { 1: true, 0: false }[String(value)];
-}
-
-async function askWhen(title: string): Promise<'now' | 'later' | undefined> {
-  const labels = ['LBL_MOBILE_RELOGIN_BUTTON', 'LBL_LATER'].map((key) => app.lang.get(key));
-  const index = await app.dialogs.showActionSheet(labels, { title });
-  if (index === undefined) return undefined;
-  return index === 0 ? 'now' : 'later';
 }
 
 /** Shows the login screen, or renders it again if it is already open. */

@@ -5,7 +5,7 @@ import { configure } from './configure';
 beforeEach(() => {
   Object.assign(app, {
     controller: { navigate: vi.fn() },
-    loginManager: { reconfigure: vi.fn() },
+    loginManager: { reconfigure: vi.fn(async () => true) },
     router: { DEFAULT_ROUTE: 'Search' },
   });
 });

@@ -16,6 +16,6 @@ export async function configure(settings: DeepLinkSettings): Promise<void> {
   const { serverUrl, pageUrl } = settings;
   const url = pageUrl.replace('#', '');
   const isSameServer = !serverUrl && (app.isNative || Boolean(url));
-  if (!isSameServer) await app.loginManager.reconfigure(settings);
+  if (!isSameServer && !(await app.loginManager.reconfigure(settings))) return;
   app.controller.navigate({ url: url || app.router.DEFAULT_ROUTE, initiator: NavigationInitiator.CONFIGURE });
 }
