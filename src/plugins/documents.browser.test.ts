@@ -3,6 +3,7 @@ import { app } from '../framework/app';
 import { membersOf } from '../framework/utils/members';
 import { startScreens } from '../test-screens';
 import type { OpenedDocument } from './documents';
+import { downloadFile } from './download-file';
 import { NativeDeviceServices } from './native-device-services';
 
 const OWN = 'https://crm.example/site/rest/v11/Notes/n1/file/filename';
@@ -82,4 +83,17 @@ test('a failed download is reported, and the error response is not shown as the 
   await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan' } }]);
   await expect.poll(() => document.querySelector('#alerts .alert')).not.toBeNull();
   expect(click).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['saves a file under the name from the server', 200, ['photos.zip'], ''],
+  ['stays open and reports the error response', 404, [], 'This is gone'],
+])('a download in a browser: the app %s', async (_what, status, saved, text) => {
+  const headers = { 'content-disposition': 'attachment; filename="photos.zip"' };
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('{}', { status, headers }));
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  await downloadFile(() => `${OWN}?token=${app.api.getOAuthToken()}`);
+  expect(fetch).toHaveBeenCalledWith(`${OWN}?token=secret`);
+  expect(click.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toEqual(saved);
+  expect(document.querySelector('#alerts')?.textContent).toContain(text);
 });

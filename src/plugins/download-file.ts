@@ -1,3 +1,4 @@
+import { openDownload } from '../framework/api/downloads';
 import { HttpError } from '../framework/api/http-error';
 import { app } from '../framework/app';
 import { isServerAddress } from '../framework/utils/urls';
@@ -12,15 +13,15 @@ export async function downloadFile(
   address: string | (() => string),
   report: (error: unknown) => void = reportViewerError,
 ): Promise<void> {
-  if (!hasNativeBridge()) {
-    app.api.fileDownload(address);
-    return;
-  }
   if (!(await prepareTokens())) return;
   const url = typeof address === 'string' ? address : address();
-  const oauthToken = (isServerAddress(url) && app.api.getOAuthToken()) || '';
+  const isOnServer = isServerAddress(url);
   try {
-    await callNative('FileViewerPlugin', 'xhrDownloadFile', { url, oauthToken });
+    if (hasNativeBridge()) {
+      const oauthToken = (isOnServer && app.api.getOAuthToken()) || '';
+      await callNative('FileViewerPlugin', 'xhrDownloadFile', { url, oauthToken });
+    } else if (isOnServer) saveFile(await fetchFile(url));
+    else openDownload(url);
   } catch (error) {
     report(error);
   }
@@ -36,4 +37,37 @@ export async function prepareTokens(): Promise<boolean> {
     app.error.handleHttpError(error);
     return false;
   }
+}
+
+/**
+ * Loads a file from the server in a browser. If the browser opened the address itself, an error response would replace
+ * the app's page.
+ */
+export async function fetchFile(url: string, fallbackName = 'download'): Promise<File> {
+  const answer = await fetch(url).catch(() => undefined);
+  if (!answer?.ok) {
+    const { status } = answer ?? {};
+    const reason = status ? { errorCode: 1, httpErrorCode: status } : { errorCode: 4 };
+    throw Object.assign(new Error(`The download has failed with status ${status}`), reason);
+  }
+  const content = await answer.blob();
+  const name = readFileName(answer.headers.get('Content-Disposition')) || fallbackName;
+  return new File([content], name, { type: content.type });
+}
+
+/** Lets the browser save a file. */
+export function saveFile(file: File): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(file);
+  link.download = file.name;
+  link.click();
+  // Keep the content until the download has started.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+/** The file name that the server suggests for a download. */
+export function readFileName(disposition: string | null): string {
+  const [, mark, value = ''] = disposition?.match(/filename(\*?)=("[^"]*"|[^;]*)/i) ?? [];
+  // With the asterisk the name is encoded, and follows the name of its character set.
+  return mark ? decodeURIComponent(value.replace(/^.*'/, '')) : value.replaceAll('"', '').trim();
 }

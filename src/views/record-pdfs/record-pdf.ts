@@ -3,7 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { downloadFile, prepareTokens } from '../../plugins/download-file';
+import { downloadFile, fetchFile, prepareTokens, saveFile } from '../../plugins/download-file';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 
 const COVER = 'email-pdf-overlay';
@@ -17,13 +17,7 @@ export async function downloadPdf(record: TarvoBean, templateId: string): Promis
     return;
   }
   const file = await fetchPdf(getUrl);
-  if (!file) return;
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(file);
-  link.download = file.name;
-  link.click();
-  // Keep the content until the download has started.
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+  if (file) saveFile(file);
 }
 
 /** Opens an email to the company that the record bills, with the record's PDF attached. */
@@ -82,10 +76,7 @@ function getAddress({ module, id }: TarvoBean, templateId: string): string {
 async function fetchPdf(getUrl: () => string): Promise<File | undefined> {
   if (!(await prepareTokens())) return undefined;
   try {
-    const answer = await fetch(getUrl());
-    if (!answer.ok) throw new Error(`Download PDF response status is ${answer.status}`);
-    const name = readFileName(answer.headers.get('Content-Disposition'));
-    return new File([await answer.blob()], name, { type: 'application/pdf' });
+    return await fetchFile(getUrl(), 'download.pdf');
   } catch (error) {
     reportFailure(error);
     return undefined;
@@ -96,12 +87,4 @@ function reportFailure(error: unknown): void {
   logError(error);
   const messages = app.lang.get('ERR_MOBILE_FILE_DOWNLOAD_FAILED');
   app.alert.show('download_doc', { level: 'warning', messages, autoClose: true, closeable: true });
-}
-
-/** The file name that the server suggests for a download. */
-export function readFileName(disposition: string | null): string {
-  const [, mark, value = ''] = disposition?.match(/filename(\*?)=("[^"]*"|[^;]*)/i) ?? [];
-  // With the asterisk the name is encoded, and follows the name of its character set.
-  const name = mark ? decodeURIComponent(value.replace(/^.*'/, '')) : value.replaceAll('"', '').trim();
-  return name || 'download.pdf';
 }
