@@ -97,3 +97,14 @@ test('sends an iPhone photo as the converted JPEG, even after the form was redra
   const sent = body instanceof FormData && body.get('picture');
   expect(sent).toMatchObject({ name: 'IMG_1.jpg', type: 'image/jpeg' });
 });
+
+test('a record looks again for a picture that could not be loaded', async () => {
+  app.controller.navigate('Contacts/a1');
+  await network.answer('Contacts/a1', { id: 'a1', last_name: 'Duarte', picture: 'p1' });
+  const find = () => document.querySelector('.bizcard__avatar img');
+  const missing = find();
+  missing?.dispatchEvent(new Event('error'));
+  app.controller.navigate('Accounts');
+  app.controller.navigate('Contacts/a1');
+  expect(find()).not.toBe(missing);
+});

@@ -111,6 +111,12 @@ export class RecordCardView extends RecordView implements ActionView {
     if (this.head) this._renderActionButtons();
   }
 
+  /** The picture may not have been available before. */
+  override onAfterShow(): void {
+    super.onAfterShow();
+    for (const field of this.fields.values()) if (field.cacheDisabled) field.render();
+  }
+
   override onFieldStatesChange(record: Bean, names: string[]): void {
     super.onFieldStatesChange(record, names);
     this.#showChange();
