@@ -1,6 +1,6 @@
 import { escape as escapeMarkup } from 'lodash-es';
 import { allTowns } from '../data/words/towns.ts';
-import { isLand, type Position, type Ring, readCountries } from './world-map.ts';
+import { type Position, type Ring, readCountries } from './world-map.ts';
 
 const SIZE = 256;
 /** Clipped outlines continue a little beyond the edge of the tile, so that the cut isn't visible. */
@@ -35,7 +35,7 @@ export function drawTile(zoom: number, column: number, row: number): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${SIZE} ${SIZE}" width="${SIZE}" height="${SIZE}" font-family="sans-serif" font-size="13">
 <rect width="${SIZE}" height="${SIZE}" fill="#cfe3ee"/>
 <path d="${land.join('')}" fill="#f5f2ea" stroke="#b7ae9d" fill-rule="evenodd"/>
-${zoom >= STREETS_FROM ? drawStreets(zoom, column, row) : ''}${towns.join('')}</svg>`;
+${zoom >= STREETS_FROM ? drawStreets(zoom, column, row, land.join('')) : ''}${towns.join('')}</svg>`;
 }
 
 function drawRing(ring: Ring, toPoint: (position: Position) => Point): string {
@@ -73,11 +73,8 @@ function drawTown(name: string, x: number, y: number): string {
   return `<circle cx="${left}" cy="${top}" r="3" fill="#5b5346"/><text x="${left}" y="${Number(top) - 7}" text-anchor="middle" fill="#3b352b" stroke="#fff" stroke-width="3" paint-order="stroke">${escapeMarkup(name)}</text>`;
 }
 
-/** A plain grid, so that users can see how far they have moved the map. */
-function drawStreets(zoom: number, column: number, row: number): string {
-  const middle = (part: number) => (part + 0.5) / 2 ** zoom;
-  const latitude = (Math.atan(Math.sinh(Math.PI * (1 - 2 * middle(row)))) * 180) / Math.PI;
-  if (!isLand([middle(column) * 360 - 180, latitude])) return '';
+/** A plain grid on the land, so that users can see how far they have moved the map. */
+function drawStreets(zoom: number, column: number, row: number, land: string): string {
   const gap = 64 * 2 ** (zoom - 14);
   const lines = (offset: number) => {
     const first = gap - ((((offset * SIZE) % gap) + gap) % gap);
@@ -87,5 +84,6 @@ function drawStreets(zoom: number, column: number, row: number): string {
     ...lines(column).map((x) => `M${x} 0V${SIZE}`),
     ...lines(row).map((y) => `M0 ${y}H${SIZE}`),
   ].join('');
-  return `<path d="${path}" stroke="#fff" stroke-width="${Math.min(gap / 8, 14)}"/>`;
+  return `<clipPath id="land"><path d="${land}" clip-rule="evenodd"/></clipPath>
+<path d="${path}" stroke="#fff" stroke-width="${Math.min(gap / 8, 14)}" clip-path="url(#land)"/>`;
 }

@@ -229,8 +229,9 @@ const town = (
 
 const { PT, NL, IE, GB, DE, FR, IT, ES, FI, HR, SE, PL, CH } = countries;
 
+/** The map draws coasts roughly. Lisbon and Split lie a little inland here, so that no customer is in the sea. */
 export const towns = {
-  Lisbon: town(PT, 'Lisbon', 'Lisboa', '1100-0##', '+351 21 555 0###', [38.7078, -9.1366]),
+  Lisbon: town(PT, 'Lisbon', 'Lisboa', '1100-0##', '+351 21 555 0###', [38.765, -9.165]),
   Porto: town(PT, 'Porto', 'Norte', '4050-2##', '+351 22 555 0###', [41.1409, -8.6132]),
   Rotterdam: town(NL, 'Rotterdam', 'Zuid-Holland', '3011 AB', '+31 10 555 0###', [51.9171, 4.4849]),
   Utrecht: town(NL, 'Utrecht', 'Utrecht', '3511 KX', '+31 30 555 0###', [52.0907, 5.1214]),
@@ -243,7 +244,7 @@ export const towns = {
   Bologna: town(IT, 'Bologna', 'Emilia-Romagna', '401##', '+39 051 555 0###', [44.4938, 11.3426]),
   Valencia: town(ES, 'Valencia', 'Comunitat Valenciana', '460##', '+34 96 555 0###', [39.4738, -0.3756]),
   Turku: town(FI, 'Turku', 'Varsinais-Suomi', '201##', '+358 2 555 0###', [60.4518, 22.2666]),
-  Split: town(HR, 'Split', 'Dalmacija', '21000', '+385 21 555 ###', [43.5081, 16.4402]),
+  Split: town(HR, 'Split', 'Dalmacija', '21000', '+385 21 555 ###', [43.545, 16.48]),
   Gothenburg: town(SE, 'Gothenburg', 'Västra Götaland', '411 ##', '+46 31 390 06 ##', [57.7072, 11.9668]),
   Gdansk: town(PL, 'Gdańsk', 'Pomorskie', '80-8##', '+48 58 555 0###', [54.3486, 18.6532]),
   Zurich: town(CH, 'Zurich', 'Zürich', '800#', '+41 44 555 0# ##', [47.3717, 8.5423]),
