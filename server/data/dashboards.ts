@@ -9,7 +9,15 @@ interface Dashlet {
 }
 
 const list = (module: string, label: string, settings: Record<string, unknown> = {}): Dashlet => ({
-  view: { type: 'dashablelist', label, module, limit: '10', intelligent: '0', ...settings },
+  view: {
+    type: 'dashablelist',
+    label,
+    module,
+    limit: '10',
+    intelligent: '0',
+    filter_id: 'all_records',
+    ...settings,
+  },
   context: { module },
 });
 
