@@ -23,7 +23,7 @@ export const processInbox: ModuleDefinition = {
   fields: {
     id: recordFields.id ?? field('id', texts('ID')),
     date_entered: field('datetimecombo', texts('Created', 'Erstellt')),
-    date_modified: field('datetimecombo', texts('Last changed', 'Zuletzt geändert')),
+    date_modified: field('datetimecombo', texts('Last changed', 'Geändert am')),
     name: { type: 'name', label: texts('Record', 'Datensatz'), readonly: true },
     pro_title: field('varchar', texts('Process', 'Prozess')),
     task_name: field('varchar', texts('Step', 'Schritt')),

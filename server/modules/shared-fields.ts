@@ -53,7 +53,7 @@ export function nameField(label: Texts, len = 150): Fields {
 export const recordFields: Fields = {
   id: { type: 'id', label: texts('ID'), readonly: true },
   date_entered: { type: 'datetime', label: texts('Created', 'Erstellt'), readonly: true },
-  date_modified: { type: 'datetime', label: texts('Last changed', 'Zuletzt geändert'), readonly: true },
+  date_modified: { type: 'datetime', label: texts('Last changed', 'Geändert am'), readonly: true },
   created_by: { type: 'id', label: createdBy, readonly: true },
   created_by_name: relateField('created_by', 'Users', createdBy, { rname: 'full_name', readonly: true }),
   modified_user_id: { type: 'id', label: changedBy, readonly: true },
