@@ -46,7 +46,7 @@ export const listLabels = {
   LBL_FILTER_CREATE_NEW: 'Filter bauen',
   LBL_FILTER_EDIT: 'Filter bearbeiten',
   LBL_FILTER_SAVE: 'Filter speichern',
-  LBL_FILTER_SYNC_TO_SERVER: 'Auch am Schreibtisch nutzen',
+  LBL_FILTER_SYNC_TO_SERVER: 'Auch auf der Website nutzen',
   LBL_FILTER_NAME: 'Name des Filters',
   LBL_FILTER_MY_FILTER: 'Mein Filter',
   LBL_FILTER_MY_FILTER_BY: 'Mein Filter nach {{{filters}}}',
