@@ -49,10 +49,10 @@ const setStatus = (status: string): Button['actions'][number] => [
   { autoSave: true, fieldsToBeUpdated: given('status', status) },
 ];
 
-/** Buttons for handling a case: one only for new cases, one for all cases. */
+/** Buttons for handling a case: one for new cases, one for all that aren't solved. */
 export const caseButtons = describe('buttonGroup', {
   start: { label: 'Start work', actions: [setStatus('Assigned')], formula: 'equal($status, "New")' },
-  solved: { label: 'Solved', actions: [setStatus('Closed')] },
+  solved: { label: 'Solved', actions: [setStatus('Closed')], formula: 'not(equal($status, "Closed"))' },
 });
 
 /** Every type of step, and one that clients don't know. */
