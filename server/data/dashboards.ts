@@ -73,7 +73,7 @@ function reportDashlets(): Dashlet[] {
       show_x_label: '0',
       show_y_label: '0',
     });
-    const full = simple('report-dashlet', name, {
+    const full = simple('report-dashlet', chart === 'none' ? name : `${name}, with table`, {
       module,
       reportId,
       reportType,
@@ -91,7 +91,7 @@ function reportDashlets(): Dashlet[] {
         })),
       ],
       fullTableList: { self: { module } },
-      listOrderBy: [{ name: columns[0] }],
+      listOrderBy: [{ name: columns[0], sort_dir: 'a' }],
       showLegend: true,
       isBarChart: chart.includes('bar'),
     });

@@ -23,6 +23,8 @@ export const iconGlyphs: Record<string, string> = {
   'chart-area': 'icon-area-chart',
   'chart-column': 'icon-bar-chart qicon-reports qicon-forecasts qicon-forecasts-lg qicon-statistics-lg',
   'chart-line': 'icon-line-chart qicon-graph-lg',
+  // The tile of a report's chart has the class of a download.
+  'chart-pie': 'dashlet__item--saved-reports-chart>*>.icon-download',
   check: 'icon-check qicon-check qicon-check-lg',
   'chevron-down':
     'icon-chevron-down icon-caret-down qicon-chevron-down qicon-caret-down qicon-chevron-down-lg',
@@ -50,6 +52,7 @@ export const iconGlyphs: Record<string, string> = {
   'external-link': 'icon-external-link icon-external-link-square qicon-launch qicon-launch-lg',
   eye: 'icon-eye qicon-preview qicon-preview-lg',
   file: 'icon-file icon-file-o qicon-document qicon-document-lg',
+  'file-chart-column': 'qicon-add-dashlet-lg',
   'file-code': 'icon-file-code-o',
   'file-text': 'icon-file-text-o qicon-contracts qicon-contracts-lg qicon-quote-lg qicon-quotes',
   fingerprint: 'icon-touch-id',
@@ -68,7 +71,6 @@ export const iconGlyphs: Record<string, string> = {
     'icon-th icon-th-large qicon-dashboard qicon-dashboard-default qicon-dashboard-lg qicon-grid-lg',
   'life-buoy': 'icon-support qicon-case-lg',
   link: 'icon-link qicon-link',
-  'list-plus': 'qicon-add-dashlet-lg',
   'list-checks': 'qicon-task-lg',
   list: 'icon-editor-bullets icon-list icon-th-list qicon-list qicon-list-view',
   'list-ordered': 'icon-editor-numbers',
