@@ -25,7 +25,7 @@ export abstract class KeyValueStore {
   abstract open(options: StoreOptions): Promise<void>;
 
   /** Opens the rows of a bucket. Creates the bucket if it doesn't exist. */
-  protected abstract openRows(name: BucketName): Promise<BucketRows>;
+  protected abstract openRows(name: BucketName): BucketRows;
 
   /** Opens a bucket, either with a copy in memory or with direct access to the store. */
   initBucket(options: { name: BucketName; async: true }): Promise<AsyncBucket>;
@@ -40,7 +40,7 @@ export abstract class KeyValueStore {
     /** Called after the bucket has loaded changes from another tab. */
     onFollow?: () => void;
   }): Promise<AsyncBucket | SyncBucket> {
-    const rows = await this.openRows(name);
+    const rows = this.openRows(name);
     return async ? new StoredBucket(rows) : new MemoryBucket(rows, await rows.readAll(), onFollow);
   }
 }

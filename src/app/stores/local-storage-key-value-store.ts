@@ -17,7 +17,7 @@ export class LocalStorageKeyValueStore extends KeyValueStore {
     this.#database = await finish(request);
   }
 
-  protected async openRows(bucket: BucketName): Promise<BucketRows> {
+  protected openRows(bucket: BucketName): BucketRows {
     const database = this.#database;
     if (!database) throw new Error('The key-value store is not open');
     return indexedRows(database, `${bucket}:`);

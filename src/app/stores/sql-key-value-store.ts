@@ -1,5 +1,6 @@
 import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
 import { openDatabase, type SqlDatabase } from '../../plugins/sql-database';
+import { logError } from '../logger';
 import type { BucketRows } from './bucket';
 import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-store';
 
@@ -15,11 +16,13 @@ export class SqlKeyValueStore extends KeyValueStore {
     }
   }
 
-  protected async openRows(bucket: BucketName): Promise<BucketRows> {
+  protected openRows(bucket: BucketName): BucketRows {
     const statements = this.#statements;
     if (!statements) throw new Error('The key-value store is not open');
     // With the type TEXT, the database doesn't convert keys that look like numbers.
-    await statements.run(`CREATE TABLE IF NOT EXISTS ${bucket} (key TEXT PRIMARY KEY, value TEXT)`);
+    const create = `CREATE TABLE IF NOT EXISTS ${bucket} (key TEXT PRIMARY KEY, value TEXT)`;
+    // Statements run in order, so the first read doesn't have to wait for this. If it fails, so does that read.
+    statements.run(create).catch(logError);
     return sqlRows(statements, bucket);
   }
 }
@@ -31,8 +34,8 @@ interface WaitingStatement {
 }
 
 /**
- * Runs statements in order. A transaction is slow, so statements that arrive while another one runs are combined into
- * the next.
+ * Runs statements in order. A transaction is slow, so statements that arrive together, or while another one runs, are
+ * combined.
  */
 class StatementQueue {
   readonly #database: SqlDatabase;
@@ -52,6 +55,7 @@ class StatementQueue {
 
   async #runAll(): Promise<void> {
     this.#isRunning = true;
+    await Promise.resolve();
     while (this.#waiting.length) {
       const statements = this.#waiting;
       this.#waiting = [];
