@@ -34,8 +34,8 @@ export class OfflineProvider {
     this.#mode.userEnabled = app.settingsStore.getSetting(USER_SWITCH) ?? true;
   }
 
-  /** If offline mode was on in the last run, loads its code early, while the app does other things. */
-  loadAhead(): void {
+  /** If offline mode was on in the last run, loads its code while the other services start. */
+  init(): void {
     // If this fails, the start loads it again and reports the error.
     if (this.#mode.storageExists()) app.areas.load('offline').catch(() => {});
   }

@@ -21,19 +21,16 @@ interface StartUpStep {
 
 /** Tasks that must finish before the services start. */
 const preInitSteps: StartUpStep[] = [
-  { name: 'open the store', run: initStores },
+  { name: 'ask the phone', run: askPhone },
   { name: 'detect the features of the device', run: () => app.supportedFeaturesDetector.init() },
   { name: 'register the routes', run: () => app.navigation.manager.init() },
   { name: 'listen to the phone', run: listenToPhone },
-  { name: 'read the tokens', run: readTokens },
-  { name: 'describe the device', run: () => completeClientInfo(app.clientInfo) },
   { name: 'read the labels', run: readLabels },
 ];
 
 const appInitSteps: StartUpStep[] = [
   { name: 'create the API client', run: () => app.augment('api', createRestClient()) },
   { name: 'start the services', run: () => app.init({ el: '#tarvo' }) },
-  { name: 'preload offline mode', run: () => app.offlineProvider?.loadAhead() },
 ];
 
 /** Tasks that set up the device's look and behavior. */
@@ -51,10 +48,10 @@ const postInitSteps: StartUpStep[] = [
 export const preInit = () => runSteps(preInitSteps);
 export const appInit = () => runSteps(appInitSteps);
 
-/** These steps are independent. Runs all of them, then throws if any has failed. */
+/** These steps are independent, so none waits for another. Runs all of them, then throws if any has failed. */
 export async function postInit(): Promise<void> {
   const failures: unknown[] = [];
-  for (const step of postInitSteps) await runSteps([step]).catch((error) => failures.push(error));
+  await Promise.all(postInitSteps.map((step) => runSteps([step]).catch((error) => failures.push(error))));
   if (failures.length) throw new AggregateError(failures, 'Failed to apply the device settings');
 }
 
@@ -64,6 +61,11 @@ async function runSteps(steps: StartUpStep[]): Promise<void> {
     logDev(`Start: ${name}`);
     await run();
   }
+}
+
+/** The phone can answer all of this at the same time. */
+async function askPhone(): Promise<void> {
+  await Promise.all([initStores(), readTokens(), completeClientInfo(app.clientInfo)]);
 }
 
 /** A phone stores the tokens in its keychain. In a browser they are lost when the page closes. */

@@ -40,11 +40,6 @@ interface Snapshot {
 
 type TableNames = Pick<Set<string>, 'has'>;
 
-/** Finds the tables that are needed to check whose data this is. */
-const selectKnownTables: SqlStatement = {
-  sql: `SELECT name, type FROM sqlite_master WHERE name IN ('_snapshot', '_tx_log')`,
-};
-
 const STORAGE_VERSION = '6.0';
 
 /** The error code for statements that the database can't run. */
@@ -198,12 +193,17 @@ export class SqlStorageSetup implements StorageSetup {
 
   /** The snapshot is in the database because the cache may have been cleared. Older versions don't have it there. */
   async #readSnapshot(): Promise<Snapshot | undefined> {
-    const [known = []] = await this.#session.read([selectKnownTables]);
-    const tables = new Set(listTables(known));
-    if (tables.has(serviceTables.snapshot.name)) {
+    try {
       const [[row] = []] = await this.#session.read([{ sql: 'SELECT value FROM _snapshot' }]);
       return parseJson(row?.value) as Snapshot | undefined; // `migrate` wrote it
+    } catch (error) {
+      const tables = await this.#listTables();
+      if (tables.has(serviceTables.snapshot.name)) throw error;
+      return this.#readOldSnapshot(tables);
     }
+  }
+
+  #readOldSnapshot(tables: TableNames): Snapshot | undefined {
     const { _userId, userId = _userId, siteUrl } = membersOf(this.#cache.get(SNAPSHOT_KEY));
     if (!userId || !tables.has(serviceTables.log.name)) return undefined;
     return {
