@@ -9,6 +9,7 @@ import { deepCopy } from '../../framework/utils';
 import { closeKeyboard } from '../device/close-keyboard';
 import { logProd } from '../logger';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
+import { untilPainted } from '../utils/page';
 import { goOnAfterSave, type SavedRecord } from './after-save';
 import { loadCallScreen } from './call-logging';
 import type { HeaderConfig } from './header-config';
@@ -31,6 +32,8 @@ export interface ScreenChange extends ScreenOptions {
 declare module '../../framework/event-hub' {
   interface AppEvents {
     'app:view:change': [screen: ScreenChange];
+    /** The user sees the content of the screen, or that it couldn't be loaded. Less urgent work can start now. */
+    'app:view:ready': [];
   }
 }
 
@@ -77,12 +80,13 @@ export class TarvoController extends ElementOwner {
       action === 'createCall' && callData
         ? loadCallScreen(this.layoutManager, screen, callData)
         : this.layoutManager._loadScreen({ ...screen, propagatingData });
-    if (isInitialLoadEnabled) loadLayouts(layouts);
+    const loading = isInitialLoadEnabled && loadLayouts(layouts);
     this.setMaskOnContentElement(screen);
     const context = layouts[0]?.context;
     app.trigger('app:view:change', isDynamic ? { context, isDynamic } : { ...this._screenContext });
     const last = layouts.at(-1);
     if (action === 'associate' && last) linkChosenRecords(last, screen);
+    announceContent(loading);
     return layouts;
   }
 
@@ -243,6 +247,12 @@ export class TarvoController extends ElementOwner {
   onListSettingsSave({ options }: { options: { module: string } }): void {
     this.layoutManager.invalidateLayouts({ list: { modules: [options.module], isObsolete: true } });
   }
+}
+
+async function announceContent(loading: Promise<void> | false): Promise<void> {
+  await loading;
+  await untilPainted();
+  app.events.trigger('app:view:ready');
 }
 
 function findPane(selector: string): HTMLElement {

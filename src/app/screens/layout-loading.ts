@@ -6,14 +6,14 @@ import type { ScreenLayout } from './screen-layout';
 
 const RECORD_SCREENS = ['detail', 'edit'];
 
-/** Loads missing or outdated data of layouts that have just been shown. */
-export function loadLayouts(layouts: ScreenLayout[]): void {
-  for (const layout of layouts) {
+/** Loads missing or outdated data of layouts that have just been shown. Resolves when it is there or has failed. */
+export async function loadLayouts(layouts: ScreenLayout[]): Promise<void> {
+  const loading = layouts.map((layout) => {
     // A view can navigate to another screen as soon as it appears.
-    if (layout.disposed) continue;
-    const options = getLoadOptions(layout, isReturning());
-    if (options) loadLayout(layout, options);
-  }
+    const options = layout.disposed ? undefined : getLoadOptions(layout, isReturning());
+    return options && loadLayout(layout, options);
+  });
+  await Promise.all(loading);
 }
 
 /** The user returns to a screen that was already open. */
@@ -35,10 +35,10 @@ export function getLoadOptions(layout: ScreenLayout, isReturning: boolean): Relo
   return isOutdated ? {} : undefined;
 }
 
-function loadLayout(layout: ScreenLayout, options: ReloadOptions): void {
+function loadLayout(layout: ScreenLayout, options: ReloadOptions): Promise<unknown> {
   const isVisit = RECORD_SCREENS.includes(layout.getDefinition().baseType ?? '');
   const params = { ...options.params, ...(isVisit && { viewed: true }) };
   layout.needLoadParams = undefined;
   if (!options.partialLoad) layout.context.resetLoadFlag();
-  layout.loadData({ ...options, params });
+  return layout.loadData({ ...options, params });
 }

@@ -16,7 +16,6 @@ export async function onAppSyncComplete(): Promise<void> {
     await app.migrationManager.start();
     app.supportedFeaturesDetector.updateByMetadata();
     app.analyticsPendo.initialize();
-    app.callerId?.start().catch(logError);
     await startOfflineMode();
     // The user has chosen to return to the login screen because of another user's unsent changes.
     if (!app.isSynced) return;
@@ -24,12 +23,18 @@ export async function onAppSyncComplete(): Promise<void> {
     setHTMLDirection();
     startDashboards();
     app.listLayouts.onSyncComplete();
-    app.mapsApps.updateAvailableMapsApps().catch(logError);
+    app.events.once('app:view:ready', startBackgroundWork);
   } catch (error) {
     reportInternalError(error);
   } finally {
     setTimeout(() => app.overlayManager.hide('app:sync', { animate: true }), PANEL_DELAY);
   }
+}
+
+/** The first screen doesn't need any of this, and appears sooner without it. */
+function startBackgroundWork(): void {
+  app.callerId?.start().catch(logError);
+  app.mapsApps.updateAvailableMapsApps().catch(logError);
 }
 
 /** If offline mode fails to start, the app works without it. */
@@ -43,5 +48,7 @@ function startDashboards(): void {
   const canFetch = app.supportedFeatures.dashboards && app.api.isAuthenticated();
   if (!canFetch || dashboards.isStarted()) return;
   dashboards.start();
-  dashboards.fetchDashboards({ notifyIfChanged: true }).catch(() => {});
+  app.events.once('app:view:ready', () => {
+    dashboards.fetchDashboards({ notifyIfChanged: true }).catch(() => {});
+  });
 }

@@ -5,6 +5,7 @@ import { openPendingFile } from './imported-files';
 /** Shows the main menu and the screen of the current address, or the start screen. */
 export function startApp(): void {
   logProd('Starting app');
+  app.events.once('app:view:ready', () => app.pushNotifications.initialize().catch(logError));
   initMainMenu();
   if (app.started) {
     app.navigation.history.clear();
@@ -12,7 +13,6 @@ export function startApp(): void {
   } else {
     app.start();
   }
-  app.pushNotifications.initialize().catch(logError);
   if (app.isSynced) openPendingFile();
 }
 

@@ -104,7 +104,7 @@ export class AreaLoader {
 
   /** Loads all areas while the app is idle, so that every screen still works when the connection is lost. */
   init(): void {
-    app.events.once('app:view:change', () => this.#fetchNext([...this.#rows.keys()]));
+    app.events.once('app:view:ready', () => this.#fetchNext([...this.#rows.keys()]));
   }
 
   #fetchNext([name, ...others]: string[]): void {
