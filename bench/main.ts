@@ -10,7 +10,6 @@ import { measureFieldRules } from './field-rules.ts';
 import { type Figure, misses, printFigures } from './figures.ts';
 import { measureLists } from './lists.ts';
 import { measureMaps } from './maps.ts';
-import { measureLargeMetadata } from './metadata.ts';
 import { measureOfflineMode } from './offline.ts';
 import { measurePictures } from './pictures.ts';
 import { measureQuotes } from './quotes.ts';
@@ -67,7 +66,6 @@ async function measureBesideYardsticks(browser: Browser): Promise<Figure[]> {
   figures.push(...(await measureCallers(page)));
   const scripts = figures.find(({ what }) => what === SCRIPTS)?.value ?? Number.NaN;
   figures.push(...(await measureOfflineMode(browser, options, scripts)));
-  figures.push(...(await measureLargeMetadata(browser, options)));
   await context.close();
   await app.close();
   return figures;

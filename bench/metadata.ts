@@ -1,42 +1,10 @@
-import type { Browser, Page } from 'playwright';
-import { enter } from '../tests/sign-in.ts';
-import { type Figure, median } from './figures.ts';
-import { startRepeatedly } from './start.ts';
+import type { Page } from 'playwright';
 
-const MODULES = 150;
-const FIELDS = 150;
-const SLOWDOWN = 4;
+export const MODULES = 150;
+export const FIELDS = 150;
 
-/** Starts the app on a slow phone, with the metadata of a company's server and with that of the sample server. */
-export async function measureLargeMetadata(browser: Browser, options: object): Promise<Figure[]> {
-  const times: number[] = [];
-  for (const isLarge of [true, false]) {
-    const page = await (await browser.newContext(options)).newPage();
-    page.context().setDefaultTimeout(120_000);
-    await page.addInitScript('console.log = () => {}');
-    if (isLarge) await enlargeMetadata(page);
-    await page.goto('/');
-    await enter(page);
-    const session = await page.context().newCDPSession(page);
-    await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
-    const starts = await startRepeatedly(page);
-    times.push(median(starts.map(({ shown = Number.NaN }) => shown)));
-    await page.context().close();
-  }
-  const [value = Number.NaN, yardstick = Number.NaN] = times;
-  return [
-    {
-      what: `A slow phone's start with ${MODULES} modules of ${FIELDS} fields`,
-      value,
-      unit: 'ms',
-      yardstick: { what: "with the sample server's", value: yardstick },
-      goal: 1.3,
-    },
-  ];
-}
-
-/** Adds custom modules, each a copy of the accounts module with its own fields. */
-async function enlargeMetadata(page: Page): Promise<void> {
+/** Adds as many custom modules as on a company's server, each a copy of the accounts module with its own fields. */
+export async function enlargeMetadata(page: Page): Promise<void> {
   await page.route('**/metadata?*', async (route) => {
     const response = await route.fetch();
     const json = await response.json();

@@ -3,6 +3,7 @@ import { startApp } from '../build/start-app.ts';
 import { enter } from '../tests/sign-in.ts';
 import { type Figure, median } from './figures.ts';
 import { bring, follow, forgetScreens } from './measure.ts';
+import { enlargeMetadata, FIELDS, MODULES } from './metadata.ts';
 import { startRepeatedly } from './start.ts';
 
 const RUNS = 5;
@@ -72,13 +73,10 @@ const screens: Screen[] = [
 export async function measureSlowPhone(browser: Browser, options: object): Promise<Figure[]> {
   const app = await startApp();
   const page = await (await browser.newContext({ ...options, baseURL: app.address })).newPage();
-  await page.addInitScript('console.log = () => {}');
-  await page.goto('/');
-  await enter(page, 'sally');
+  await signInOnce(page);
   // Don't measure code that only loads on the first visit.
   for (const screen of screens) await openScreen(page, screen);
-  const session = await page.context().newCDPSession(page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  await slowDown(page);
 
   const figures: Figure[] = [];
   for (const screen of screens) {
@@ -86,12 +84,44 @@ export async function measureSlowPhone(browser: Browser, options: object): Promi
     for (let run = 0; run < RUNS; run++) times.push(await openScreen(page, screen));
     figures.push({ what: screen.what, value: median(times), unit: 'ms', goal: INSTANT });
   }
-  const starts = await startRepeatedly(page);
-  const value = median(starts.map(({ shown = Number.NaN }) => shown));
-  figures.unshift({ what: 'Start with a stored sign-in', value, unit: 'ms', goal: QUICK_START });
+  const start = await measureStart(page);
   await page.context().close();
+
+  const company = await (await browser.newContext({ ...options, baseURL: app.address })).newPage();
+  await enlargeMetadata(company);
+  await signInOnce(company);
+  await slowDown(company);
+  const companyStart = await measureStart(company);
+  await company.context().close();
   await app.close();
-  return figures;
+  return [
+    { what: 'Start with a stored sign-in', value: start, unit: 'ms', goal: QUICK_START },
+    {
+      what: `The same with ${MODULES} modules of ${FIELDS} fields`,
+      value: companyStart,
+      unit: 'ms',
+      yardstick: { what: "with the sample server's", value: start },
+      goal: 1.3,
+    },
+    ...figures,
+  ];
+}
+
+async function signInOnce(page: Page): Promise<void> {
+  page.context().setDefaultTimeout(120_000);
+  await page.addInitScript('console.log = () => {}');
+  await page.goto('/');
+  await enter(page, 'sally');
+}
+
+async function slowDown(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+}
+
+async function measureStart(page: Page): Promise<number> {
+  const starts = await startRepeatedly(page);
+  return median(starts.map(({ shown = Number.NaN }) => shown));
 }
 
 async function openScreen(page: Page, screen: Screen): Promise<number> {

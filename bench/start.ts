@@ -5,6 +5,7 @@ import { readStoredValue, restart } from '../tests/device-store.ts';
 import { type Figure, median } from './figures.ts';
 
 const RUNS = 9;
+const SHOWN = 'The first records are visible';
 
 /** The scripts of the local build, which include the stand-in phone. */
 export const SCRIPTS = 'Its scripts, with those of the stand-in phone';
@@ -62,11 +63,13 @@ export async function measureStartUpScript(): Promise<Figure> {
 
 /** Restarts the app several times, and runs an action after each start. */
 export async function startRepeatedly(page: Page, onStarted?: () => Promise<void>): Promise<Start[]> {
-  await page.addInitScript(watchStart);
+  await page.addInitScript(watchStart, SHOWN);
   const starts: Start[] = [];
   for (let run = 0; run < RUNS; run++) {
+    // Calling a function in the page to find this out would delay the start.
+    const isShown = page.waitForEvent('console', (message) => message.text() === SHOWN);
     await restart(page, '/');
-    await page.waitForFunction(() => Reflect.get(window, 'start').shown);
+    await isShown;
     starts.push(await page.evaluate(() => Reflect.get(window, 'start')));
     await onStarted?.();
   }
@@ -80,7 +83,7 @@ async function getCompressedSize(address: string): Promise<number> {
 }
 
 /** Runs in the page before everything else. */
-function watchStart(): void {
+function watchStart(message: string): void {
   const start: Start = { longestTask: 0, scripts: [] };
   Reflect.set(window, 'start', start);
   new PerformanceObserver((list) => {
@@ -99,6 +102,7 @@ function watchStart(): void {
     requestAnimationFrame(() =>
       setTimeout(() => {
         start.shown = performance.now();
+        console.info(message);
       }),
     );
   });
