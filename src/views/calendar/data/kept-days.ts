@@ -10,6 +10,8 @@ import type { ActivitiesByPeriod, CalendarActivity, Period } from './calendar-ac
 /** Maximum number of stored days: about three months. */
 const MOST_DAYS = 100;
 
+const DAY = 24 * 60 * 60 * 1000;
+
 type Days = [day: number, activities: CalendarActivity[]][];
 
 /** Stores the most recently loaded days for offline use. In offline mode, they survive a restart of the app. */
@@ -27,7 +29,7 @@ export class KeptDays {
     for (const day of listDays({ startDate, endDate })) {
       const next = calendar.addDays(day, 1).valueOf();
       const ofDay = activities.filter(({ start, end }) => start < next && end >= day);
-      days.delete(day);
+      for (const stored of days.keys()) if (isReplaced(stored, day)) days.delete(stored);
       days.set(
         day,
         ofDay.map(({ activity }) => activity),
@@ -41,17 +43,17 @@ export class KeptDays {
   async recall(period: Period, query: string): Promise<ActivitiesByPeriod> {
     this.#days ??= this.#restore();
     const days = await this.#days;
-    const wanted = listDays(period);
+    const wanted = listDays(period).map((day) => ({ day, activities: findDay(days, day) }));
     const text = query.toLowerCase();
     const found = wanted
-      .flatMap((day) => days.get(day) ?? [])
+      .flatMap(({ activities = [] }) => activities)
       .filter(({ name, description = '' }) => `${name}\n${description}`.toLowerCase().includes(text));
     // An activity of several days is stored with each of them.
     const activities = new Map(found.map((activity) => [`${activity._module} ${activity.id}`, activity]));
     return {
       ...period,
       moduleRecords: groupBy([...activities.values()], '_module'),
-      unknownDays: wanted.filter((day) => !days.has(day)),
+      unknownDays: wanted.filter(({ activities }) => !activities).map(({ day }) => day),
     };
   }
 
@@ -77,6 +79,18 @@ function listDays({ startDate, endDate }: Period): number[] {
     days.push(day.valueOf());
   }
   return days;
+}
+
+/** After a change of the phone's time zone, a day consists of parts of two stored days. */
+function findDay(days: Map<number, CalendarActivity[]>, day: number): CalendarActivity[] | undefined {
+  const parts = [...days].filter(([stored]) => Math.abs(stored - day) < DAY);
+  return days.get(day) ?? (parts.length > 1 ? parts.flatMap(([, activities]) => activities) : undefined);
+}
+
+/** Whether a newly loaded day replaces a stored one: the same, or one that overlaps because of another time zone. */
+function isReplaced(stored: number, day: number): boolean {
+  if (Math.abs(stored - day) >= DAY) return false;
+  return stored === day || dayjs(stored).startOf('day').valueOf() !== stored;
 }
 
 function toSpan(activity: CalendarActivity) {
