@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { readTimeFormats } from './chart-locality';
+import { startApp } from '../../test-app';
+import { readTimeFormats, writeUserPercent } from './chart-locality';
 
 it.each([
   ['m/d/Y', 'h:ia', '%m/%d/%Y', '%I:%M', ['am', 'pm']],
@@ -8,4 +9,9 @@ it.each([
   [undefined, undefined, '%b %-d, %Y', '%-I:%M:%S', ['AM', 'PM']],
 ])('formats dates and times like %s and %s', (datepref, timepref, date, time, periods) => {
   expect(readTimeFormats({ datepref, timepref })).toEqual({ date, time, periods });
+});
+
+it("formats percentages with the user's separators", () => {
+  startApp({ user: { preferences: { decimal_separator: ',', number_grouping_separator: '.' } } });
+  expect(['6.6', 0.57, 1250].map(writeUserPercent)).toEqual(['6,6%', '0,57%', '1.250%']);
 });

@@ -1,6 +1,8 @@
 import type { Locality } from '../../charts/utility/locality';
 import type { UserPreferences } from '../../framework/access/user';
 import { app } from '../../framework/app';
+import { completeNumberFormat, getUserNumberFormat } from '../../framework/utils/number-format';
+import { formatNumber } from '../../framework/utils/numbers';
 
 /** The user's formats for numbers, money and dates, as charts expect them. */
 export function getChartLocality(): Partial<Locality> {
@@ -62,3 +64,9 @@ export function toUserCurrency(amount: unknown): number {
 /** Formats an amount in the user's currency without decimals. */
 export const writeUserAmount = (amount: number) =>
   String(app.currency.formatAmountLocale(amount, getUserCurrencyId(), 0));
+
+/** Formats a percentage with the user's separators. It keeps its own number of decimals. */
+export function writeUserPercent(share: number | string): string {
+  const { groupingSeparator, decimalSeparator } = completeNumberFormat(getUserNumberFormat());
+  return `${formatNumber(share, null, null, groupingSeparator, decimalSeparator)}%`;
+}

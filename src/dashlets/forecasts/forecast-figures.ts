@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { writeUserPercent } from '../charts/chart-locality';
 import type { ForecastCase } from './forecast-setup';
 
 /** The progress of a forecast in the server's response, for a sales rep or a manager. */
@@ -78,5 +79,5 @@ export function compareCase(name: ForecastCase, { quota, closed, ...cases }: Fig
 function writePercent(value: number, base: number): string {
   if (value <= 0 || base <= 0) return '0%';
   const percent = (value / base) * 100;
-  return `${percent > 1 ? Math.round(percent) : Math.round(percent * 100) / 100}%`;
+  return writeUserPercent(percent > 1 ? Math.round(percent) : Math.round(percent * 100) / 100);
 }

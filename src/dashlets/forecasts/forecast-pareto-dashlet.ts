@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { membersOf } from '../../framework/utils/members';
 import type { Visibility } from '../base/dashlet-states';
-import { getChartLocality, writeUserAmount } from '../charts/chart-locality';
+import { getChartLocality, writeUserAmount, writeUserPercent } from '../charts/chart-locality';
 import { getChartTexts } from '../charts/chart-texts';
 import { describeValues } from '../charts/describe-values';
 import { ForecastChartDashlet } from './forecast-chart-dashlet';
@@ -101,7 +101,7 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
         describeValues({
           [group]: key,
           [getLabel('LBL_AMOUNT')]: writeUserAmount(value),
-          [getLabel('LBL_PERCENT')]: `${percent}%`,
+          [getLabel('LBL_PERCENT')]: writeUserPercent(percent),
         }),
       )
       .tooltipLine((key, _percent, value) =>

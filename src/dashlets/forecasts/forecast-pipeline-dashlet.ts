@@ -4,7 +4,12 @@ import type { ChartData } from '../../charts/base/chart-data';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import type { DashletViewOptions } from '../base/dashlet-view';
-import { getChartLocality, toUserCurrency, writeUserAmount } from '../charts/chart-locality';
+import {
+  getChartLocality,
+  toUserCurrency,
+  writeUserAmount,
+  writeUserPercent,
+} from '../charts/chart-locality';
 import { getChartTexts } from '../charts/chart-texts';
 import { describeValues } from '../charts/describe-values';
 import { ForecastChartDashlet } from './forecast-chart-dashlet';
@@ -73,7 +78,7 @@ export class ForecastPipelineDashlet extends ForecastChartDashlet<ChartData> {
         return describeValues({
           [getLabel('LBL_SALES_STAGE')]: String(key),
           [getLabel('LBL_AMOUNT')]: writeUserAmount(value),
-          [getLabel('LBL_PERCENT')]: `${share}%`,
+          [getLabel('LBL_PERCENT')]: writeUserPercent(share),
         });
       });
     // On a phone in landscape, the dashlet scrolls.
