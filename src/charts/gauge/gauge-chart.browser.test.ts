@@ -20,3 +20,12 @@ it('points to a value on a scale of bands, which keep their positions when the u
   chart.setPointer(0);
   expect(getNeedle(element)).toBe('rotate(-90)');
 });
+
+it('keeps the upright labels at both ends inside the drawing', () => {
+  const data = { data: [{ key: 'All', value: 987_654_321 }] };
+  const element = drawOnPage(fravel.charts.gaugeChart(), data, { width: 800, height: 250 });
+  const end = element.getBoundingClientRect().bottom;
+  for (const label of element.querySelectorAll('.fv-labels text')) {
+    expect(label.getBoundingClientRect().bottom).toBeLessThanOrEqual(end);
+  }
+});

@@ -99,17 +99,21 @@ export function gauge(): GaugeModel {
     return minAngle + Math.min(1, Math.max(0, share)) * (maxAngle - minAngle);
   }
 
+  const writeEnd = (value: number) => String(numberFormatSI(value, 1, false, settings.locality));
+
   const getPart = (hundredths: number) => (hundredths * radius) / 100;
 
   function draw(group: Node, series: SliceSeries[]): void {
-    const { width, height, margin, labelInset } = settings;
+    const { width, height, margin, labelInset, minValue, maxValue } = settings;
+    const wrap = keepChild(group, 'g', 'fv-wrap fv-gauge');
+    // The first and last label are upright, so half of them is below the ring.
+    const ends = measureTexts([minValue, maxValue].map(writeEnd), wrap);
+    const below = Math.max(...ends.map(({ width: length }) => length / 2));
     const room = { width: width - margin.left - margin.right, height: height - margin.top - margin.bottom };
+    room.height -= below;
     radius = Math.min(room.width / 2, room.height) / (1 + labelInset / 100);
     const top = Math.max(getPart(labelInset), (room.height - radius) / 2);
-    const wrap = keepChild(group, 'g', 'fv-wrap fv-gauge').attr(
-      'transform',
-      translation(margin.left + room.width / 2, margin.top + top + radius),
-    );
+    wrap.attr('transform', translation(margin.left + room.width / 2, margin.top + top + radius));
     definitions = keepChild(wrap, 'defs', 'fv-defs');
     drawBands(keepChild(wrap, 'g', 'fv-group'), series);
     drawLabels(keepChild(wrap, 'g', 'fv-labels'), series);
@@ -146,12 +150,12 @@ export function gauge(): GaugeModel {
 
   /** Writes the end value of each band next to the ring, if there is enough space. */
   function drawLabels(group: Node, series: SliceSeries[]): void {
-    const { labelThreshold, minValue, locality } = settings;
+    const { labelThreshold, minValue } = settings;
     const bands = series.flatMap(({ values }) => values.slice(0, 1));
     const isWide = ({ y0 = 0, y1 = 0 }: SlicePoint) => (getAngle(y1) - getAngle(y0)) / 360 > labelThreshold;
     const ends = [minValue, ...bands.filter(isWide).map(({ y1 = 0 }) => y1)].map((value) => ({
       angle: getAngle(value),
-      text: String(numberFormatSI(value, 1, false, locality)),
+      text: writeEnd(value),
     }));
     const sizes = measureTexts(
       ends.map(({ text }) => text),
