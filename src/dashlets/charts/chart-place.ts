@@ -53,6 +53,8 @@ export class ChartPlace {
       for (const legend of [chart.legend, chart.barLegend]) legend?.rowsCount(getLegendRows());
     };
     this.#layOut = () => {
+      // Its part of the chart moves.
+      this.hideTooltip();
       limitLegends();
       chart.render();
     };
