@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
@@ -103,6 +103,21 @@ test('refreshes the agenda, and asks only once for a day that fails to load', as
   await network.answer('getEvents', {}, 500);
   expect(network.sent.filter(({ url }) => url.includes('getEvents'))).toEqual([]);
   expect(getActivities()).toEqual(['old', 'new']);
+});
+
+test.each(['agenda', 'day view'])('the next morning, the %s goes on to the new day', async (part) => {
+  await openDay([]);
+  if (part === 'agenda') {
+    find('[data-action=list]')[0]?.click();
+    await network.answer('getEvents', { data: [] });
+  }
+  const tomorrow = today.add(1, 'day');
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'], now: tomorrow.hour(7).valueOf() });
+  app.events.trigger('network:changed');
+  await network.answer('getEvents', { data: [] });
+  if (part === 'agenda') find('[data-action=day]')[0]?.click();
+  expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(tomorrow.format('dddd MMMM D, YYYY'));
 });
 
 test('keyboards get from the toolbar through one week to the day, and keep their place in the agenda', async () => {

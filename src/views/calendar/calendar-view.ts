@@ -37,7 +37,8 @@ export class CalendarView extends ContainerView {
   hasFailed = false;
   failureTitle = '';
   failureText = '';
-  #wasLoaded = false;
+  /** The day on which the calendar was last loaded. */
+  #loadedOn?: number;
 
   override initialize(options: ContainerViewOptions): void {
     super.initialize(options);
@@ -189,17 +190,20 @@ export class CalendarView extends ContainerView {
 
   // Loading
 
-  /** Loads the visible view. */
+  /** Loads the visible view. In the morning, it goes on from the day before to today. */
   override async loadData(): Promise<void> {
     if (!this.isReady) return;
-    this.#wasLoaded = true;
-    await this._loadView(this.isListVisible ? this.#agenda : this.#dayView);
+    const today = dayjs().startOf('day').valueOf();
+    const isNewDay = this.#loadedOn !== today && this.#loadedOn === this.#focusedDate;
+    this.#loadedOn = today;
+    if (isNewDay) this.#selectDate(today, { isRefresh: true });
+    else await this._loadView(this.isListVisible ? this.#agenda : this.#dayView);
   }
 
   /** The user has often just changed something when they come back. */
   override onAfterShow(): void {
     super.onAfterShow();
-    if (this.#wasLoaded) this.loadData();
+    if (this.#loadedOn) this.loadData();
   }
 
   async #search(text: string): Promise<void> {
@@ -219,9 +223,9 @@ export class CalendarView extends ContainerView {
     return day ?? dayjs().startOf('day').valueOf();
   }
 
-  #selectDate(day: number): void {
+  #selectDate(day: number, options?: { isRefresh?: boolean }): void {
     this.#picker?.setSelectedDate(day);
-    this.#openDate(day);
+    this.#openDate(day, options);
   }
 
   #openDate(day: number, options?: { isRefresh?: boolean }): void {
