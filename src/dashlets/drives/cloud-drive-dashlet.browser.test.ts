@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -67,4 +67,18 @@ test('a second tap does not create a second folder, and the list reloads after a
   await see('2027');
   await expect.element(page.getByText('Failed to create a folder. Internal error (500)')).toBeVisible();
   expect(document.querySelector('[role=dialog]')).toBeNull();
+});
+
+test('shows the file after an upload whose response was lost', async () => {
+  const transfer = new DataTransfer();
+  transfer.items.add(new File(['Two ovens'], 'Plan.txt'));
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    this.files = transfer.files;
+    this.dispatchEvent(new Event('change'));
+  });
+  await tap('Upload a file');
+  await (await network.next('CloudDrive/file')).fail('error');
+  await answerFiles([{ id: 'f', name: 'Plan.txt' }]);
+  await see('Plan.txt');
+  await expect.element(page.getByText('Failed to upload a file.')).toBeVisible();
 });

@@ -275,14 +275,21 @@ export class CloudDriveDashlet extends DashletView {
     this.#isCreating = false;
   }
 
-  async #makeFolders(make: () => Promise<unknown>): Promise<void> {
-    try {
+  #makeFolders(make: () => Promise<unknown>): Promise<void> {
+    return this.#change(async () => {
       await showProgress('create', make);
       const { delayLabel } = this.drive.rules;
       if (delayLabel) notify(delayLabel, 'info');
       else notify('LBL_DRIVE_FOLDER_CREATED', 'success');
+    });
+  }
+
+  /** Adds something to the folder and reloads it. */
+  async #change(add: () => Promise<void>): Promise<void> {
+    try {
+      await add();
     } finally {
-      // The folder may exist even if the request failed, because only the response may have been lost.
+      // The folder may have changed even if the request failed, because only the response may have been lost.
       if (!this.disposed) await this.loadData();
     }
   }
@@ -296,12 +303,15 @@ export class CloudDriveDashlet extends DashletView {
     };
     const [file] = await pickFile({ isSingleSelection: true, cleanUp });
     if (!file) return;
-    await tryWithNotice(async () => {
-      const name = getUniqFileName(file.name, { isCameraOnly: true });
-      const message = await showProgress('create', () => this.drive.upload(path, name, file));
-      if (message) notify(message, 'success');
-      if (!this.disposed) await this.loadData();
-    }, 'LBL_DRIVE_FILE_UPLOAD_ERROR');
+    await tryWithNotice(
+      () =>
+        this.#change(async () => {
+          const name = getUniqFileName(file.name, { isCameraOnly: true });
+          const message = await showProgress('create', () => this.drive.upload(path, name, file));
+          if (message) notify(message, 'success');
+        }),
+      'LBL_DRIVE_FILE_UPLOAD_ERROR',
+    );
   }
 
   override onDetachFromDom(): void {
