@@ -137,6 +137,12 @@ describe('pages', () => {
     expect(getNames()).toHaveLength(20);
     expect(isShown('.list-error')).toBe(false);
     click('.show-more-bottom-btn button');
+    lastRequest().fail(500);
+    const alerts = vi
+      .mocked(app.error.handleHttpError)
+      .mock.calls.map(([, , options]) => options?.forceAlert);
+    expect(alerts).toEqual([false, true]);
+    click('.show-more-bottom-btn button');
     answerPage(makeAccounts(20, 20), 40);
     expect(getNames()).toHaveLength(40);
   });

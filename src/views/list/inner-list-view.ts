@@ -174,8 +174,8 @@ export class InnerListView extends SyncView implements MenuOwner {
   override events(own?: DomEvents): DomEvents {
     return super.events({
       // The creator of the list may have overridden these methods.
-      'click .show-more-top-btn': () => this.paginateTop(),
-      'click .show-more-bottom-btn': () => this.paginateBottom(),
+      'click .show-more-top-btn': () => this.paginateTop({ byUser: true }),
+      'click .show-more-bottom-btn': () => this.paginateBottom({ byUser: true }),
       'click .list-error__retry': this.#retry,
       'click .list-item': this.onItemElementClick,
       'click .grip': this.onGripClick,
@@ -291,8 +291,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (this.disposed || reload !== this.#reloads) return;
     const limit = options.forceFetch ? undefined : this.loads.getLengthToKeep();
     const forceFetch = options.forceFetch || this.loads.isDue;
-    // If there are no records to keep, a notice says why loading failed, however often that happens.
-    const forceAlert = !this.collection.length || this.loads.isOutdated;
+    // Say why loading failed, however often that happens, if the user asked for it or no records are left.
+    const forceAlert = options.byPtr || options.byUser || !this.collection.length || this.loads.isOutdated;
     await super
       .loadData({ ...(limit && { limit }), ...settings, forceFetch, forceAlert, message: null })
       .catch((error: HttpError) => this.#onLoadFailed(error));
@@ -339,14 +339,14 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this.collection.length > 0 && (this.collection.hasMoreRecords() || this.loads.isPartial);
   }
 
-  paginateBottom(): void {
+  paginateBottom({ byUser = false } = {}): void {
     if (!this.isPaginationEnabled) return;
     if (this.loads.isRestMissing) this.loads.loadRest();
-    else this.#pages.loadNext();
+    else this.#pages.loadNext(byUser);
   }
 
-  paginateTop(): void {
-    if (this.isPaginationEnabled) this.#pages.loadPrevious();
+  paginateTop({ byUser = false } = {}): void {
+    if (this.isPaginationEnabled) this.#pages.loadPrevious(byUser);
   }
 
   onScrollerScroll(): void {

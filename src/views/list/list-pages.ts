@@ -42,13 +42,20 @@ export class ListPages {
     this.#list = list;
   }
 
-  loadNext(): void {
+  /** If the user asked for the page, they are told about every failure. */
+  loadNext(byUser: boolean): void {
     const { collection } = this.#list;
-    collection.paginate({ ...this.#list._applyCurrentStateParams(), add: true, message: null });
+    collection.paginate({
+      ...this.#list._applyCurrentStateParams(),
+      add: true,
+      message: null,
+      byUser,
+      forceAlert: byUser,
+    });
   }
 
   /** Loads the dropped records again. They replace the records of the list. */
-  loadPrevious(): void {
+  loadPrevious(byUser: boolean): void {
     const { collection } = this.#list;
     const start = Number(collection.offset) - collection.length - app.config.maxQueryResult;
     collection.fetch({
@@ -56,6 +63,8 @@ export class ListPages {
       offset: Math.max(0, start),
       limit: this.#list.getMaxPageSize(),
       message: null,
+      byUser,
+      forceAlert: byUser,
       [EARLIER_PAGE]: true,
     });
   }
