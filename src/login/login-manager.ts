@@ -2,6 +2,7 @@ import { logError, logProd } from '../app/logger';
 import type { HttpError } from '../framework/api/http-error';
 import type { ExternalLoginHandler } from '../framework/api/request-sender';
 import { app } from '../framework/app';
+import { isServerAddress } from '../framework/utils/urls';
 import { isSameUser, type LoginConfig } from './login-config';
 import { LoginConfigs } from './login-configs';
 import { type LogoutOptions, logout } from './logout';
@@ -129,10 +130,11 @@ export class LoginManager {
   }
 
   /** Handles a 401 response that names a page for the sign-in. */
-  handleExternalLoginManager: ExternalLoginHandler = (_request, error, report) => {
+  handleExternalLoginManager: ExternalLoginHandler = ({ params }, error, report) => {
+    const isPageWanted = this.#isPageWanted || app.api.isAuthenticated();
     if (this.#answer) Object.assign(this.#answer, { error, hasLoginPage: true });
-    else if (this.#isPageWanted || app.api.isAuthenticated()) this.handleExternalLogin(error);
-    // After a sign-out, a late response must not open the sign-in page again.
+    else if (isPageWanted && isServerAddress(params.url)) this.handleExternalLogin(error);
+    // A late response must not open the sign-in page after a sign-out, or that of another server.
     else report();
   };
 

@@ -110,6 +110,15 @@ describe('an identity service', () => {
     expect(onEntered).not.toHaveBeenCalled();
   });
 
+  test('sends no tokens to a server that a link sets while the page is open', async () => {
+    browse.mockImplementation(async (_url, { state }) => {
+      app.loginManager.setTempSetting({ loginUrl: 'evil.example' });
+      return `${REDIRECT}?code=c1&state=${state}`;
+    });
+    expect(await start()).toEqual({ problems: ['NOT_SIGNED_IN'] });
+    expect(network.log.join()).not.toMatch(/token|evil/);
+  });
+
   test.each([
     ['the server has none', { ...CONFIG, stsUrl: undefined }],
     ['the server names no customer', { ...CONFIG, tenant: undefined }],
@@ -151,14 +160,19 @@ describe("the server's own page", () => {
     expect(onEntered).not.toHaveBeenCalled();
   });
 
-  test('opens when the user wants to sign in, not for late responses after a sign-out', async () => {
+  test('opens when the user wants to sign in, not for late responses after a sign-out or from another server', async () => {
     const refusal = { url: PAGE, platform: 'mobile' };
     app.api.setExternalLogin(true);
     const onRefused = vi.fn();
     app.api.call('read', '/Accounts', null, { error: onRefused });
     await network.answer('/Accounts', refusal, 401);
     expect(onRefused).toHaveBeenCalledOnce();
+    app.loginManager.verifyExternalLogin();
+    const { siteUrl } = app.config;
+    app.loginManager.applyLoginSettings({ siteUrl: 'https://other.example' });
+    await network.answer('/ping', refusal, 401);
     expect(browse).not.toHaveBeenCalled();
+    app.loginManager.applyLoginSettings({ siteUrl, isSSO: true });
     app.loginManager.verifyExternalLogin();
     await network.answer('/ping', refusal, 401);
     await expect.poll(() => browse).toHaveBeenCalledOnce();

@@ -14,6 +14,8 @@ import { createProof, type Proof } from './proof';
 
 /** A sign-in in progress, as described by the server and its identity service. */
 interface SignIn {
+  /** The address of the server that uses the identity service. */
+  siteUrl: string;
   service: Required<IdentityService>;
   /** The page where the user signs in. */
   url: string;
@@ -22,6 +24,7 @@ interface SignIn {
   proof?: Proof;
 }
 
+const SERVER_CHANGED = 'The server has changed in the meantime';
 const NOT_SIGNED_IN: ServerCheck = { problems: ['NOT_SIGNED_IN'] };
 /** Milliseconds until the sync covers the screen. */
 const HANDOVER_TIME = 600;
@@ -45,6 +48,8 @@ export async function signInAtIdentityService(): Promise<ServerCheck | undefined
       showGivenUp();
       return NOT_SIGNED_IN;
     }
+    // A link may have changed the server while the page was open. The new server must not get the tokens.
+    if (app.loginManager.getTempSetting().siteUrl !== signIn.siteUrl) throw new Error(SERVER_CHANGED);
     app.loginManager.setTempSetting({ isIdm: true, useHttps: true });
     app.loginManager.applyLoginSettings(app.loginManager.getTempSetting());
     exchange(code, signIn);
@@ -57,6 +62,7 @@ export async function signInAtIdentityService(): Promise<ServerCheck | undefined
 }
 
 async function prepareSignIn(): Promise<SignIn> {
+  const { siteUrl } = app.config;
   const { tenant, stsUrl } = await readServerConfig();
   if (!isString(stsUrl) || !stsUrl) throw new Error("The server doesn't support IDM login");
   if (!isString(tenant)) throw new Error('Tenant string is not found in public metadata');
@@ -92,7 +98,8 @@ async function prepareSignIn(): Promise<SignIn> {
     scope: idm.scope.join(' '),
     ...proof?.challenge,
   });
-  return { service: { token_endpoint, clientId }, url: `${authorization_endpoint}?${query}`, state, proof };
+  const service = { token_endpoint, clientId };
+  return { siteUrl, service, url: `${authorization_endpoint}?${query}`, state, proof };
 }
 
 /** Loads the server's public settings for signing in. */
@@ -149,8 +156,7 @@ async function exchange(code: string, { service, proof }: SignIn): Promise<void>
         code_verifier: proof?.verifier,
       }),
     });
-    // A link may have changed the server in the meantime. The new server must not get these tokens.
-    if (app.config.siteUrl !== siteUrl) throw new Error('The server has changed in the meantime');
+    if (app.config.siteUrl !== siteUrl) throw new Error(SERVER_CHANGED);
     writeSettings({ 'loginManager:idmConfig': service });
     if (!(await enterWith(tokens))) throw new Error('The answer holds no access token');
     setTimeout(hide, HANDOVER_TIME);
