@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { HttpError } from './http-error';
 import { RestClient } from './rest-client';
 import { FakeNetwork } from './test-network';
@@ -89,7 +89,6 @@ test.each<[what: string, end: () => Promise<void>, heard: string]>([
   ['a lost connection', () => network.last('token').fail('timeout'), 'timeout'],
   ['a page instead of tokens', () => network.last('token').answer('<html>'), 'parsererror'],
   ['a busy server', () => network.last('token').answer('Busy', 503), 'error'],
-  ['a proxy without its server', () => network.last('token').answer('Not here', 404), 'error'],
   ['an answer without a token', () => network.last('token').answer({ expires_in: 3600 }), 'parsererror'],
 ])('%s while the token is renewed fails the requests and keeps the session', async (_what, end, heard) => {
   send('a');
@@ -98,6 +97,20 @@ test.each<[what: string, end: () => Promise<void>, heard: string]>([
   expect(events).toEqual([`a ${heard}`, 'a complete']);
   expect(client.getRefreshToken()).toBe('refresh');
 });
+
+test.each([401, 404])(
+  'a proxy that refuses the renewal with %i counts as a missing connection',
+  async (status) => {
+    const error = vi.fn();
+    client.call('read', '/a', null, { error });
+    await network.last('/a').answer(EXPIRED, 401);
+    await network.last('token').answer('<html>', status);
+    expect(error).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({ status: 0, textStatus: 'error' }),
+    );
+    expect(client.getRefreshToken()).toBe('refresh');
+  },
+);
 
 test.each([
   ['gives new tokens', { access_token: 'back again', refresh_token: 'refresh2' }, 200],

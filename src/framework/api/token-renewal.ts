@@ -94,7 +94,7 @@ export class TokenRenewal {
       this.onRefusal(refusal);
     } else {
       // A lost connection or a server in maintenance doesn't end the session: the tokens may still be valid.
-      this.#failWaiting(failure);
+      this.#failWaiting(isFromProxy(failure) ? new HttpError({}) : failure);
     }
     this.#completeSucceeded();
   }
@@ -128,9 +128,17 @@ export class TokenRenewal {
   }
 }
 
-/** A proxy or the sign-in page of a Wi-Fi can also answer with these, but without the server's error code. */
+/** The server has refused the refresh token. */
 function isRefusal({ status, isFromCrm }: HttpError): boolean {
   return isFromCrm && [400, 401, 403].includes(status);
+}
+
+/**
+ * A proxy or the sign-in page of a Wi-Fi has refused the request, so the server can't be reached. For the waiting
+ * requests, the status would mean that a record is gone or that the user has to sign in again.
+ */
+function isFromProxy({ status, isFromCrm }: HttpError): boolean {
+  return !isFromCrm && status >= 400 && status < 500;
 }
 
 /** Copies the failure for another request, so that its caller learns which request has failed. */
