@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { askFields } from '../app/field-rules/questions';
+import { ServerAnswers } from '../app/field-rules/server-answers';
 import { app } from '../framework/app';
 import type { FieldDefinition } from '../framework/metadata/metadata-types';
 import type { Attributes } from '../framework/records/model';
@@ -9,6 +11,7 @@ import type { TarvoField } from './base/tarvo-field';
 import { openField, setUpFields } from './test-field';
 
 vi.mock('../ui/pick', () => ({ pick: vi.fn() }));
+vi.mock('../app/field-rules/questions', () => ({ askFields: vi.fn() }));
 
 beforeEach(() => {
   setUpFields();
@@ -56,6 +59,18 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   expect(field.model.attributes).toMatchObject(expected);
   expect(Object.keys(field.model.attributes)).toHaveLength(Object.keys(expected).length + 2);
   expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
+});
+
+test.each<[where: string, network: string, answer: Attributes, town: string]>([
+  ['the server', 'wifi', { city: 'Porto' }, 'Porto'],
+  ['nowhere without a connection, and keeps the old ones', 'none', {}, 'Lisbon'],
+])('takes values that the device lacks from %s', async (_where, type, answer, town) => {
+  Object.assign(app, { offlineEnabled: true, network: { type } });
+  vi.mocked(askFields).mockResolvedValueOnce({ id: 'a2', status: 'Old', ...answer });
+  const field = openField('edit', { ...POPULATED, auto_populate: true }, { town: 'Lisbon', state: 'New' });
+  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', city: null, status: 'Old' });
+  await ServerAnswers.whenComplete([field.model]);
+  expect(field.model.attributes).toMatchObject({ ...REFERENCE, town, state: answer.city ? 'Old' : 'New' });
 });
 
 test('shows an account without a name as erased until the user removes it', async () => {

@@ -1,4 +1,7 @@
-import { without } from 'lodash-es';
+import { isEqual, isNil, without } from 'lodash-es';
+import { askFields } from '../../app/field-rules/questions';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
@@ -109,10 +112,39 @@ export class RelateField extends TarvoField {
     const isWanted =
       populations.length && (this.autoPopulateRelated || (await this.#ask(record, populations)));
     if (this.view.disposed) return;
-    if (isWanted) Object.assign(changes, takeValues(model, record, populations));
+    const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
+    if (isWanted && isKnown) Object.assign(changes, takeValues(model, record.attributes, populations));
     model.set(changes);
+    if (isWanted && !isKnown) this.#takeValuesLater(record, populations);
     // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
+  }
+
+  /**
+   * The device may know the selected record only in part. Asks the server for the values, and makes a save wait for
+   * them. Keeps what the user enters in the meantime.
+   */
+  #takeValuesLater({ module, id = '' }: TarvoBean, populations: Population[]): void {
+    const { model, view, name } = this;
+    const { id_name = '' } = this.def;
+    const before = { ...model.attributes };
+    const isUntouched = (target: string) =>
+      isEqual(model.get(target), before[target]) && !view.isTyping(target, model);
+    let values: Attributes = {};
+    const sources = populations.map(([source]) => source);
+    const arrival = askFields(module, id, sources).then((answer) => {
+      values = answer;
+    });
+    ServerAnswers.of(model).wait(`values of ${name}`, arrival, () => {
+      if (view.disposed || model.get(id_name) !== id) return;
+      // An address that mixes both records would be worse than the one before.
+      const isMixed = populations.some(
+        ([source, targets]) => values[source] === undefined && targets.some((target) => model.get(target)),
+      );
+      if (isMixed && !isOnline()) return;
+      const open = populations.map(([source, targets]): Population => [source, targets.filter(isUntouched)]);
+      model.set(takeValues(model, values, open));
+    });
   }
 
   #getReference(record: TarvoBean): Attributes {
@@ -158,10 +190,10 @@ function getErasedFields(record: TarvoBean): string[] {
 }
 
 /** The values that the user can copy from the selected record. */
-function takeValues(model: TarvoBean, record: TarvoBean, populations: Population[]): Attributes {
+function takeValues(model: TarvoBean, record: Attributes, populations: Population[]): Attributes {
   const values: Attributes = {};
   for (const [source, targets] of populations) {
-    const value = record.get(source);
+    const value = record[source];
     if (value === undefined) continue;
     for (const target of targets) {
       if (app.acl.hasAccessToModel('edit', model, target)) values[target] = value;
