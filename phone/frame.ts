@@ -69,10 +69,22 @@ function applyProfile(event: Event): void {
   frame.contentDocument?.dispatchEvent(change);
 }
 
-/** Stores the form's values on the frame, where the phone reads them. */
+/** Stores the form's values on the frame, where the phone reads them, and for the next time that the page loads. */
 function note(form: HTMLFormElement): void {
-  for (const [name, value] of new FormData(form)) frame.dataset[name] = String(value);
+  const values = [...new FormData(form)].map(([name, value]) => [name, String(value)]);
+  Object.assign(frame.dataset, Object.fromEntries(values));
+  sessionStorage.setItem(getKey(form), JSON.stringify(values));
 }
+
+/** Reloading the page doesn't change the phone. */
+function restore(form: HTMLFormElement): void {
+  for (const [name, value] of JSON.parse(sessionStorage.getItem(getKey(form)) ?? '[]')) {
+    const choices = form.elements.namedItem(name);
+    if (choices instanceof RadioNodeList) choices.value = value;
+  }
+}
+
+const getKey = ({ id }: HTMLFormElement) => `phone-page:${id}`;
 
 function find<Type extends Element>(selector: string, type: new () => Type): Type {
   const element = document.querySelector(selector);
@@ -89,5 +101,7 @@ call.addEventListener('submit', ring);
 find('#events', HTMLElement).addEventListener('click', tellApp);
 const resizing = new ResizeObserver(fitDevice);
 for (const element of [stage, frame]) resizing.observe(element);
+restore(device);
+restore(settings);
 note(settings);
 startApp();

@@ -33,6 +33,8 @@ describe('without offline mode, which would work without a network', () => {
     await phone.locator('body.theme-dark').waitFor();
     await page.getByLabel('Sideways').check();
     await phone.locator('html.landscape').waitFor();
+    await page.reload();
+    await phone.locator('html.landscape body.theme-dark').waitFor();
 
     await page.getByRole('group', { name: 'Network' }).getByLabel('None').check();
     await openLink('Leads');
