@@ -34,6 +34,10 @@ export class TxLogListView extends InnerListView {
     return false;
   }
 
+  override get emptyTitle(): string {
+    return app.lang.get('LBL_OFFLINE_STATUS_NO_PENDING_TX');
+  }
+
   override globalEvents(): GlobalEvents {
     return {
       ...super.globalEvents(),
