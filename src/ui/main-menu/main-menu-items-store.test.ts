@@ -70,3 +70,13 @@ test('sorts entries of extensions by rank, and finds them again by their label',
   expect(items.map(({ label }) => label)).toEqual(['All B', 'Scan', 'All A']);
   expect(items[1]?.handler).toBe(second);
 });
+
+test('hides entries of extensions that are not visible now, also if the user has moved them', () => {
+  let isVisible = true;
+  startApp('A B');
+  app.customizationApi.registerMainMenuItem({ label: 'Visits', route: 'V', isVisible: () => isVisible });
+  arrange('V B A');
+  expect(getRoutes()).toBe('V B A');
+  isVisible = false;
+  expect(getRoutes()).toBe('B A');
+});

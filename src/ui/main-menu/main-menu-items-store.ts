@@ -1,4 +1,4 @@
-import { compact, difference, sortBy } from 'lodash-es';
+import { compact, difference, sortBy, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { MainMenuItem } from '../customization-api';
 
@@ -20,38 +20,37 @@ const place = { store: 'mainMenu', name: 'menuItems' } as const;
 
 /** Stores the user's order of the modules in the main menu. */
 export const mainMenuItemsStore = {
-  /** Returns the entries in the user's order, or else in the server's order. */
+  /**
+   * Returns the entries that are available now, in the user's order, or else in the server's order. The user's order
+   * starts with the entries that are new since the user set it.
+   */
   getMenuItems(): MainMenuItem[] {
-    return getStoredMenuItems() ?? getMetaMenuItems();
+    const present = getMetaMenuItems();
+    const stored = getStoredMenuItems();
+    if (!stored) return present;
+    const kept = uniq(compact(stored.map((item) => present.find(isSameAs(item)))));
+    return [...difference(present, kept), ...kept];
   },
 
   saveItems(items: MainMenuItem[]): void {
     app.settingsStore.setSetting({ ...place, value: items });
   },
 
-  /** Updates the user's order after a sync. New modules come first. */
+  /** Updates the user's order after a sync. */
   onSyncComplete(): void {
-    const stored = getStoredMenuItems();
-    if (!stored) return;
-    const present = getMetaMenuItems();
-    const kept = compact(stored.map(({ route }) => present.find((item) => item.route === route)));
-    this.saveItems([...difference(present, kept), ...kept]);
+    if (getStoredMenuItems()) this.saveItems(this.getMenuItems());
   },
 };
 
-/** Functions can't be stored, and an entry without a route of its own gets a different one in each run. */
 function getStoredMenuItems(): MainMenuItem[] | undefined {
   const stored = app.settingsStore.getSetting(place);
   // Another version of the app may have stored something else.
-  if (!Array.isArray(stored)) return undefined;
-  const custom = app.customizationApi.getCustomMainMenuItems();
-  const items = compact(stored.map((item) => (item.hasHandler ? custom.find(hasLabelOf(item)) : item)));
-  // Entries that extensions have added since then come first, like new modules.
-  return [...custom.filter(({ route }) => !items.some((item) => item.route === route)), ...items];
+  return Array.isArray(stored) ? stored : undefined;
 }
 
-function hasLabelOf({ label }: MainMenuItem): (item: MainMenuItem) => boolean {
-  return (item) => item.label === label;
+/** An entry without a route of its own gets a different one in each run, so its label identifies it. */
+function isSameAs({ label, route, hasHandler }: MainMenuItem): (item: MainMenuItem) => boolean {
+  return (item) => (hasHandler ? item.label === label : item.route === route);
 }
 
 function getMetaMenuItems(): MainMenuItem[] {
