@@ -179,6 +179,18 @@ test('keeps loaded days without a connection, and says that other days need one'
   };
   connect('none');
   expect(find('.calendar__offline:not(.hide)')).toHaveLength(1);
+  const [date_start, date_end] = [10, 11].map((hour) => today.hour(hour).toISOString());
+  const values = { id: 'new', name: 'New call', date_start, date_end, assigned_user_id: app.user.id };
+  const call = app.data.createBean('Calls', values);
+  for (const [method, count] of [
+    ['create', 1],
+    ['delete', 0],
+  ] as const) {
+    app.data.trigger('data:sync:success', method, call, {}, {});
+    find('[aria-label=Refresh]')[0]?.click();
+    await expect.poll(() => find('.calendar-list [data-id=new]')).toHaveLength(count);
+  }
+
   // Simulates a restart of the app.
   app.calendarDataProvider?.reset();
   app.controller.navigate('Accounts');

@@ -3,6 +3,7 @@ import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
 import { HttpError } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
+import { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../../framework/utils/latest-load';
 import { versionCompare } from '../../../framework/utils/versions';
 import type { ActivitiesByPeriod, DateFields } from './calendar-activity';
@@ -40,6 +41,15 @@ export class CalendarDataProvider {
   readonly #start = new LatestLoad();
   readonly #keptDays = new KeptDays();
   #backEnd?: CalendarBackEnd;
+
+  constructor() {
+    app.events.on('data:sync:success', (method, record, { relate }) => {
+      const isDeleted = method === 'delete';
+      // An unlinked record still exists.
+      if (method === 'read' || (isDeleted && relate)) return;
+      if (record instanceof TarvoBean) this.#keepChange(record, isDeleted);
+    });
+  }
 
   get isInitialized(): boolean {
     return this.#backEnd !== undefined;
@@ -118,6 +128,23 @@ export class CalendarDataProvider {
       app.alert.show('calendar_incomplete', { level: 'warning', messages, autoClose: true });
     }
     return { ...period, moduleRecords };
+  }
+
+  /** Without a connection, the calendar shows what the user has added, moved or deleted since the last load. */
+  #keepChange(record: TarvoBean, isDeleted: boolean): void {
+    const { id, module = '', attributes } = record;
+    const fields = this.getDateFieldsNames(module);
+    if (!id || !fields || !this.listModules.includes(module)) return;
+    const [start, end] = [fields.dateStartField, fields.dateEndField].map((name) =>
+      String(attributes[name] ?? ''),
+    );
+    // Some lists only know a part of the record.
+    if (!isDeleted && !start && !end) return;
+    const times = isDeleted ? { date_start: '', date_end: '' } : { date_start: start, date_end: end };
+    const activity = { id: String(id), name: String(attributes.name ?? ''), _module: module, ...times };
+    this.#keptDays
+      .change(activity, !isDeleted && attributes.assigned_user_id === app.user.id)
+      .catch((error) => logError('A change was not kept', error));
   }
 }
 

@@ -39,6 +39,23 @@ export class KeptDays {
     await this.#store?.set(CALENDAR_KEY, [...days]);
   }
 
+  /** Applies a change by the user, until the days are loaded again. An activity without times is removed. */
+  async change(changed: Omit<CalendarActivity, 'originalItem'>, isOwn: boolean): Promise<void> {
+    this.#days ??= this.#restore();
+    const opened = this.#days;
+    const days = await opened;
+    if (opened !== this.#days) return;
+    const isSame = ({ id, _module }: CalendarActivity) => id === changed.id && _module === changed._module;
+    const former = [...days.values()].flat().find(isSame);
+    if (!former && !isOwn) return;
+    const { activity, start, end } = toSpan({ originalItem: {}, ...former, ...changed });
+    for (const [day, activities] of days) {
+      const isOfDay = start < calendar.addDays(day, 1).valueOf() && end >= day;
+      days.set(day, [...activities.filter((each) => !isSame(each)), ...(isOfDay ? [activity] : [])]);
+    }
+    await this.#store?.set(CALENDAR_KEY, [...days]);
+  }
+
   /** Returns the stored activities of a period, and the days without stored data. */
   async recall(period: Period, query: string): Promise<ActivitiesByPeriod> {
     this.#days ??= this.#restore();
