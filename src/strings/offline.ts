@@ -70,6 +70,7 @@ export const offline = {
   LBL_RECORD_DELETED: '(Record deleted)',
   LBL_RECORD_NOT_STORED: '(not on this device)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Synchronization conflict',
+  ERR_OFFLINE_SYNC_GONE: 'The record that this belongs to has been deleted.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'The server does not answer this change. It will be sent again.',
   LBL_OFFLINE_WAITS_FOR: 'Waits for: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:

@@ -67,6 +67,7 @@ export const offlineLabels = {
   LBL_RECORD_DELETED: '(gelöscht)',
   LBL_RECORD_NOT_STORED: '(nicht auf diesem Gerät)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
+  ERR_OFFLINE_SYNC_GONE: 'Der Datensatz, zu dem dies gehört, wurde gelöscht.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'Der Server antwortet auf diese Änderung nicht. Sie wird erneut gesendet.',
   LBL_OFFLINE_WAITS_FOR: 'Wartet auf: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:

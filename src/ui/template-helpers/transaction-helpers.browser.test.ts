@@ -50,7 +50,7 @@ test.each<[sentence: string, transaction: object]>([
 test.each<[error: string, count: number, status: string, description: string, message?: string]>([
   ['', 0, '', ''],
   ['403', 1, 'error', 'Access not authorized.'],
-  ['404', 1, 'error', '404'],
+  ['404', 1, 'error', 'The record that this belongs to has been deleted.'],
   ['409', 1, 'warning', 'Synchronization conflict'],
   ['412', 2, 'warning', 'Server configuration has changed.'],
   ['422', 1, 'error', '422'],

@@ -103,6 +103,7 @@ function getTxLogItemStatusClass(this: TransactionData): string {
 
 const DESCRIPTIONS: Record<string, string | undefined> = {
   403: 'ERR_MOBILE_NOT_AUTHORIZED',
+  404: 'ERR_OFFLINE_SYNC_GONE',
   409: 'ERR_OFFLINE_SYNC_CONFLICT',
   412: 'ERR_MOBILE_METADATA_CHANGED',
   500: 'ERR_MOBILE_INTERNAL',
