@@ -61,16 +61,27 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
 });
 
-test.each<[where: string, network: string, answer: Attributes, town: string]>([
-  ['the server', 'wifi', { city: 'Porto' }, 'Porto'],
-  ['nowhere without a connection, and keeps the old ones', 'none', {}, 'Lisbon'],
-])('takes values that the device lacks from %s', async (_where, type, answer, town) => {
-  Object.assign(app, { offlineEnabled: true, network: { type } });
-  vi.mocked(askFields).mockResolvedValueOnce({ id: 'a2', status: 'Old', ...answer });
-  const field = openField('edit', { ...POPULATED, auto_populate: true }, { town: 'Lisbon', state: 'New' });
-  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', city: null, status: 'Old' });
+test.each<[what: string, street: Attributes, expected: Attributes]>([
+  [
+    'the whole address, as soon as the server sends it',
+    { street: 'Quay 1' },
+    { road: 'Quay 1', town: 'Porto' },
+  ],
+  ['no half address while the device has only a part of it', {}, { road: 'Hill 2', town: 'Lisbon' }],
+])('takes over %s', async (_what, street, expected) => {
+  Object.assign(app, { offlineEnabled: true });
+  const account = { id: 'a2', name: 'Mill', city: 'Porto', status: 'Old' };
+  vi.mocked(askFields).mockResolvedValueOnce({ ...account, ...street });
+  const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));
+  const def = {
+    ...ACCOUNT,
+    populate_list: { street: 'road', city: 'town', status: 'state' },
+    auto_populate: true,
+  };
+  const field = openField('edit', def, { road: 'Hill 2', town: 'Lisbon' }, { others });
+  await choose(field, 'Accounts', { ...account, street: null });
   await ServerAnswers.whenComplete([field.model]);
-  expect(field.model.attributes).toMatchObject({ ...REFERENCE, town, state: answer.city ? 'Old' : 'New' });
+  expect(field.model.attributes).toMatchObject({ ...REFERENCE, ...expected, state: 'Old' });
 });
 
 test('shows an account without a name as erased until the user removes it', async () => {

@@ -1,7 +1,6 @@
 import { isEqual, isNil, without } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
-import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
@@ -137,12 +136,12 @@ export class RelateField extends TarvoField {
     });
     ServerAnswers.of(model).wait(`values of ${name}`, arrival, () => {
       if (view.disposed || model.get(id_name) !== id) return;
-      // An address that mixes both records would be worse than the one before.
-      const isMixed = populations.some(
-        ([source, targets]) => values[source] === undefined && targets.some((target) => model.get(target)),
-      );
-      if (isMixed && !isOnline()) return;
-      const open = populations.map(([source, targets]): Population => [source, targets.filter(isUntouched)]);
+      const getGroup = (target: string) => model.getFieldDefinition(target)?.group;
+      const unknown = populations.filter(([source]) => values[source] === undefined);
+      const torn = unknown.flatMap(([, targets]) => targets.map(getGroup)).filter(Boolean);
+      // Half an address would be worse than the one before.
+      const isOpen = (target: string) => isUntouched(target) && !torn.includes(getGroup(target));
+      const open = populations.map(([source, targets]): Population => [source, targets.filter(isOpen)]);
       model.set(takeValues(model, values, open));
     });
   }
