@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import calendar from '.';
@@ -209,6 +210,10 @@ test('keeps loaded days without a connection, and says that other days need one'
   expect(
     find('.calendar__offline:not(.hide), .calendar-list__unknown, .calendar-list [data-id=visit]'),
   ).toEqual([]);
+
+  app.events.trigger('offline:tx:success', { tx: {} as LogRow });
+  await network.answer('getEvents', { data: [event('sent', 14, 15)] });
+  await expect.poll(() => find('.calendar-list [data-id=sent]')).toHaveLength(1);
 });
 
 test('loads each module separately from an older server, and says which one is missing', async () => {

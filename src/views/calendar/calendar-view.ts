@@ -1,5 +1,6 @@
 import type { EventHandler } from 'backbone';
 import dayjs from 'dayjs';
+import { debounce } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { isOnline } from '../../app/utils/connection';
@@ -53,9 +54,15 @@ export class CalendarView extends ContainerView {
     return {
       ...super.globalEvents(),
       'network:changed': this.#onNetworkChange,
+      'offline:tx:success': this.#refreshSoon,
       'calendar:loaded': (from) => this.$('.calendar__offline').toggleClass('hide', from === 'server'),
     };
   }
+
+  /** The server has received changes that were waiting. Before that, its answer didn't include them. */
+  readonly #refreshSoon = debounce(() => {
+    if (!this.disposed) this.loadData();
+  }, 250);
 
   /** Without a connection, the visible days become outdated. Refresh when it returns. */
   #onNetworkChange(): void {
