@@ -153,7 +153,9 @@ export class ReportTableView extends DashletView {
     const addRows = (rows: TableGroup['parts'][number]['rows']) => {
       if (!rows.length || this.disposed) return;
       this.$('.data-table__body').last().append(this.#writeRows(rows));
-      this.$('.report-table__footer').replaceWith(app.template.render('report-table-footer', this));
+      // Don't replace the button: it has the focus, and removing it would make the browser lay out all rows at once.
+      this.$('.report-table__more').toggleClass('hide', !this.hasMore);
+      this.$('.report-table__count').text(this.count);
     };
     await this.#showProgress(
       this.rows
