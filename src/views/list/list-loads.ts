@@ -105,9 +105,10 @@ export class ListLoads {
   /** The list is shown again: repeat loads that were canceled or couldn't reach the server. */
   resume(): void {
     const { disposed, el, _dataObsolete } = this.#list;
-    const isInSight = !disposed && el.offsetParent !== null;
     // The surrounding screen reloads outdated lists.
-    if (this.isDue && isInSight && !_dataObsolete) this.#list.loadData();
+    if (disposed || _dataObsolete || !this.isDue) return;
+    // Ask this last, because the browser may have to lay out the page for the answer.
+    if (el.offsetParent !== null) this.#list.loadData();
   }
 
   async followConnection(): Promise<void> {
