@@ -121,6 +121,13 @@ test.each(['agenda', 'day view'])('the next morning, the %s goes on to the new d
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(tomorrow.format('dddd MMMM D, YYYY'));
 });
 
+test('shows the activities below the visible ones, too', async () => {
+  await openCalendar();
+  const many = Array.from({ length: 30 }, (_, index) => event(`e${index}`, 9, 10));
+  await network.answer('getEvents', { data: [...many, event('tomorrow', 33, 34)] });
+  await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(31);
+});
+
 test('keyboards get from the toolbar through one week to the day, and keep their place in the agenda', async () => {
   await openDay([event('visit', 9, 10)]);
   const getFocus = () => (document.activeElement as HTMLElement).dataset;

@@ -1,13 +1,13 @@
 import dayjs from 'dayjs';
-import { chunk, throttle } from 'lodash-es';
+import { sortBy, throttle } from 'lodash-es';
 import { calendar } from '../../../app/utils/calendar';
 import { untilPainted } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
 import type { DomEvents } from '../../../framework/components/element-owner';
 import { getUserTimeFormat } from '../../../framework/format/date-plugin';
 import type { SetOptions } from '../../../framework/records/model';
+import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { keepFocus } from '../../../ui/keep-focus';
-import { showItem } from '../../list/defer-items';
 import { type InnerListOptions, InnerListView } from '../../list/inner-list-view';
 import { keepInPlace } from '../../list/keep-in-place';
 import { getActivities, loadDays, MIN_DATE } from '../data/load-days';
@@ -15,6 +15,8 @@ import { getActivities, loadDays, MIN_DATE } from '../data/load-days';
 /** If fewer days than this remain in a month, the next month is loaded as well. */
 const MIN_DISPLAY_DAYS = 10;
 const DAYS_AT_ONCE = 4;
+/** Minimum height in pixels of a date or an activity. */
+const LOWEST_ROW = 44;
 /** Interval for reporting the top day while the user scrolls, in milliseconds. */
 const REPORT_INTERVAL = 100;
 
@@ -42,6 +44,9 @@ export class CalendarListView extends InnerListView {
   /** The day to keep at the top until the user scrolls. */
   #wantedDay?: number;
   #reportedDay?: number;
+  /** The days that are shown with their activities. At first, the others only have an empty space for them. */
+  #drawnDays = new WeakSet<TarvoBean>();
+  #isDrawing = false;
   readonly #report = throttle(() => this.#reportFocus(), REPORT_INTERVAL);
 
   override events(own?: DomEvents): DomEvents {
@@ -105,6 +110,7 @@ export class CalendarListView extends InnerListView {
   /** Keeps the top day in place, unless another day was requested. */
   override onReset(): void {
     const day = this.getFocusedListItem();
+    this.#drawnDays = new WeakSet(this.#findInSight(day));
     keepInPlace(
       this,
       () => this.#findDay(day),
@@ -112,24 +118,54 @@ export class CalendarListView extends InnerListView {
     );
   }
 
-  override onAfterRender(): void {
-    super.onAfterRender();
-    this.#layOutAll();
+  // Drawing
+
+  isDrawn(day: TarvoBean): boolean {
+    return this.#drawnDays.has(day);
   }
 
-  /** Lays out the visible days first and the others in small batches, so that the screen stays responsive. */
-  async #layOutAll(): Promise<void> {
-    for (const days of chunk(this.findPart('.items').children().get(), DAYS_AT_ONCE)) {
-      await untilPainted();
-      // The list may have been drawn again meanwhile, with other elements.
-      if (this.disposed || !this.el.contains(days[0] ?? null)) return;
-      const top = this.#findDay(this.getFocusedListItem());
+  /** The days that can be visible when this one is at the top. */
+  #findInSight(top = 0): TarvoBean[] {
+    let room = this.scroll?.visibleHeight ?? window.innerHeight;
+    return this.collection.filter((day) => {
+      if (Number(day.id) < top || room < 0) return false;
+      room -= LOWEST_ROW * (1 + getActivities(day).length);
+      return true;
+    });
+  }
+
+  #draw(days: TarvoBean[]): void {
+    for (const day of days.filter((each) => !this.isDrawn(each))) {
+      this.#drawnDays.add(day);
+      this.onItemChanged(day);
+    }
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#drawRest();
+  }
+
+  /** Draws the other days in small batches, the nearest first, so that the screen stays responsive. */
+  async #drawRest(): Promise<void> {
+    if (this.#isDrawing) return;
+    this.#isDrawing = true;
+    await untilPainted();
+    while (!this.disposed) {
+      const top = this.getFocusedListItem();
+      const missing = this.collection.filter((day) => !this.isDrawn(day));
+      if (!missing.length) break;
+      const nearest = sortBy(missing, ({ id }) => Math.abs(Number(id) - Number(top)));
+      const item = this.#findDay(top);
       keepInPlace(
         this,
-        () => top,
-        () => days.forEach(showItem),
+        () => item,
+        () => this.#draw(nearest.slice(0, DAYS_AT_ONCE)),
       );
+      await untilPainted();
     }
+    this.#isDrawing = false;
+    if (this.disposed) return;
     // Now that the real heights are known, there may be enough room below the day.
     if (this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
   }
@@ -138,6 +174,7 @@ export class CalendarListView extends InnerListView {
     super.onDataSyncSuccess(...answer);
     // With the next month loaded, there may be enough room below the day to scroll it to the top.
     if (answer[0] === this.collection && this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
+    this.#drawRest();
   }
 
   // Earlier and later months
@@ -173,9 +210,10 @@ export class CalendarListView extends InnerListView {
 
   #findTopDay(): number | undefined {
     const days = this.findPart('.items').children().get();
+    if (!days.length) return undefined;
     const top = this.scroll?.el.getBoundingClientRect().top ?? 0;
     const day = days.find((item) => item.getBoundingClientRect().bottom > top + 1) ?? days.at(-1);
-    return day && Number(day.dataset.id);
+    return Number(day?.dataset.id);
   }
 
   #findDay(day?: number): HTMLElement | undefined {
@@ -187,6 +225,7 @@ export class CalendarListView extends InnerListView {
     const { scroll } = this;
     if (!item || !scroll) return;
     this.#wantedDay = day;
+    this.#draw(this.#findInSight(day));
     const distance = item.getBoundingClientRect().top - scroll.el.getBoundingClientRect().top;
     if (distance) scroll.scrollTo(0, scroll.position + Math.round(distance), isAnimated);
     this.#tell(day);

@@ -27,6 +27,8 @@ interface SubscriptionList extends InnerListView {
 
 interface AgendaList extends InnerListView {
   timeFormat: string;
+  /** Whether the day is shown with its activities, or with an empty space for them. */
+  isDrawn(day: TarvoBean): boolean;
 }
 
 /** Providers for lists with special items. */
@@ -66,6 +68,7 @@ export const builtInProviders: ProviderDefinition[] = [
     name: 'calendar-list',
     prepareItemData(record: TarvoBean, view: AgendaList) {
       const activities = record.get('activities') as AgendaActivity[];
+      const isDrawn = view.isDrawn(record);
       return {
         view,
         model: record,
@@ -73,7 +76,8 @@ export const builtInProviders: ProviderDefinition[] = [
         dateLabel: record.get('dateLabel'),
         isUnknown: record.get('isUnknown'),
         isToday: Number(record.id) === dayjs().startOf('day').valueOf(),
-        activities: prepareActivities(activities, view.timeFormat),
+        activities: isDrawn ? prepareActivities(activities, view.timeFormat) : [],
+        missing: isDrawn ? 0 : activities.length,
       };
     },
   },
