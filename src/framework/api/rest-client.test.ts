@@ -77,6 +77,17 @@ test.each<[request: string, (client: RestClient) => unknown, body?: unknown]>([
   expect(sentBody && JSON.parse(String(sentBody))).toEqual(body);
 });
 
+test('the older arguments of a metadata request still work, with a warning', async () => {
+  const warn = vi.fn();
+  Object.assign(app, { logger: { warn } });
+  const success = vi.fn();
+  api.getMetadata('', ['labels'], ['Accounts'], { success }, { getPublic: true });
+  expect(network.log[0]).toContain('/metadata/public?type_filter=labels&module_filter=Accounts&');
+  await network.last().answer({ modules: {} });
+  expect(success).toHaveBeenCalledOnce();
+  expect(warn).toHaveBeenCalledOnce();
+});
+
 function decodeBrackets(url: string): string {
   return url.replace(/%5B|%5D|%24/g, decodeURIComponent);
 }

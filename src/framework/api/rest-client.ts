@@ -1,4 +1,5 @@
-import { omit } from 'lodash-es';
+import { isString, omit } from 'lodash-es';
+import { app } from '../app';
 import { type BulkAnswer, type BulkPart, BulkQueue, shareAnswers } from './bulk-queue';
 import { openDownload } from './downloads';
 import type { HttpRequest } from './http-request';
@@ -32,6 +33,14 @@ export interface MetadataRequest {
   params?: QueryParams;
   callbacks?: RequestCallbacks;
 }
+
+/** The older arguments of a metadata request, after a first one that has no effect. */
+type OldMetadataArguments = [
+  types?: string[],
+  modules?: string[],
+  callbacks?: RequestCallbacks,
+  options?: { getPublic?: boolean; params?: QueryParams },
+];
 
 export interface DownloadOptions {
   /** Contains the hidden frame that loads the file. Without it, the window navigates to the file's URL. */
@@ -80,8 +89,17 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.#read(this.buildURL(module, 'count', path, params), callbacks);
   }
 
-  /** The server's description of its modules. */
-  getMetadata({ types, modules, public: isPublic, params, callbacks }: MetadataRequest): HttpRequest {
+  /** The server's description of its modules. Extensions can still pass the older list of arguments. */
+  getMetadata(request: MetadataRequest | string | null, ...older: OldMetadataArguments): HttpRequest {
+    if (isString(request) || !request) {
+      app.logger.warn(
+        '`Api::getMetadata` has changed signature and will drop support for the old signature in a future release. Please update your code.',
+      );
+      const [types, modules, callbacks, options] = older;
+      const { getPublic, params } = options ?? {};
+      return this.getMetadata({ types, modules, callbacks, public: getPublic, params });
+    }
+    const { types, modules, public: isPublic, params, callbacks } = request;
     const query = {
       ...params,
       type_filter: types?.join(',') || undefined,
