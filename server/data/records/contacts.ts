@@ -52,18 +52,24 @@ const particulars: Record<string, Record<string, unknown>> = {
 /** Adds the contacts. Every company gets one before any company gets a second. A few people work for two companies. */
 export function addContacts(world: World, companies: Company[], count: number): Person[] {
   const { random } = world;
+  const names = new Set<string>();
   return Array.from({ length: count }, (_, index) => {
     const next = companies[index];
-    const person = addContact(world, next ?? random.pick(companies), next && particulars[next.name]);
+    const person = addContact(world, next ?? random.pick(companies), names, next && particulars[next.name]);
     if (random.chance(0.03)) world.link('accounts_contacts', random.pick(companies).id, person.id);
     return person;
   });
 }
 
-function addContact(world: World, company: Company, fields: Record<string, unknown> = {}): Person {
+function addContact(
+  world: World,
+  company: Company,
+  names: Set<string>,
+  fields: Record<string, unknown> = {},
+): Person {
   const { random, clock } = world;
   const { town } = company;
-  const details = { ...madeUpPerson(random, town, company.domain), ...fields };
+  const details = { ...madeUpPerson(random, town, company.domain, names), ...fields };
   const { id } = world.add(
     'Contacts',
     { owner: company.owner, age: random.whole(1, company.age) },

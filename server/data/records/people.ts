@@ -19,11 +19,23 @@ const jobs: [title: string, department: string][] = [
 
 export type PersonDetails = ReturnType<typeof madeUpPerson>;
 
-/** Invents a person from a town, with a name, a job, phone numbers and an email address. */
-export function madeUpPerson(random: Random, { country, phone }: Town, domain: string) {
+/**
+ * Invents a person from a town, with a name, a job, phone numbers and an email address. Avoids the `known` names as long
+ * as there are others, and adds the new one.
+ */
+export function madeUpPerson(
+  random: Random,
+  { country, phone }: Town,
+  domain: string,
+  known = new Set<string>(),
+) {
   const isWoman = random.chance(0.5);
-  const firstName = random.pick(isWoman ? country.women : country.men);
+  const firstNames = isWoman ? country.women : country.men;
+  const chosen = random.pick(firstNames);
   const lastName = random.pick(country.families);
+  const isNew = (name: string) => !known.has(`${name} ${lastName}`);
+  const firstName = [chosen, ...firstNames].find(isNew) ?? chosen;
+  known.add(`${firstName} ${lastName}`);
   const [title, department] = random.pick(jobs);
   return {
     salutation: random.chance(0.08) ? 'Dr.' : isWoman ? 'Ms.' : 'Mr.',
