@@ -33,28 +33,38 @@ export function addEnvelopes(world: World, companies: Company[]): void {
   }
 }
 
-const posts = [
-  ['user-teresa', 'We have won the tender for the school kitchens. Thank you all!'],
+/** Posts, some with Sally's answer. */
+const posts: [owner: string, text: string, answer?: string][] = [
+  ['user-teresa', 'We have won the tender for the school kitchens. Thank you all!', 'Well done, everybody!'],
   ['user-anouk', 'Does anybody know a good fitter near Ghent?'],
-  ['user-max', 'The CRM is away on Saturday from 8 to 9.'],
+  ['user-max', 'The CRM is away on Saturday from 8 to 9.', 'Good to know, thank you.'],
   ['user-kwame', 'New spare parts for the deck ovens have arrived.'],
-] as const;
+];
 
 /** Adds posts by colleagues: to everybody, and about the first companies. */
 export function addPosts(world: World, companies: Company[]): void {
-  for (const [index, [owner, value]] of posts.entries()) {
-    addPost(world, owner, index + 1, { value, tags: [] }, {});
+  for (const [index, [owner, value, answer]] of posts.entries()) {
+    addPost(world, owner, index + 1, { value, tags: [] }, {}, answer);
   }
   for (const [index, { id, name }] of companies.slice(0, 8).entries()) {
     const tags = [{ module: 'Users', id: sally, name: 'Sally Brandt' }];
-    const value = `@[Users:${sally}:Sally Brandt] ${name} asks for a second offer.`;
-    addPost(world, 'user-teresa', index + 1, { value, tags }, { parent_type: 'Accounts', parent_id: id });
+    const value = `${name} asks for a second offer. Can you call them, @[Users:${sally}:Sally Brandt]?`;
+    const answer = index % 2 === 0 ? 'I will call them today.' : undefined;
+    const about = { parent_type: 'Accounts', parent_id: id };
+    addPost(world, 'user-teresa', index + 1, { value, tags }, about, answer);
   }
 }
 
-function addPost(world: World, owner: string, age: number, data: object, about: object): void {
+function addPost(
+  world: World,
+  owner: string,
+  age: number,
+  data: object,
+  about: object,
+  answer: string | undefined,
+): void {
   const post = world.add('Activities', { owner, age }, { activity_type: 'post', data, ...about });
-  if (age % 2 === 0) return;
-  const comment = { data: { value: 'Good to know, thank you.', tags: [] }, parent_id: post.id };
+  if (!answer) return;
+  const comment = { data: { value: answer, tags: [] }, parent_id: post.id };
   world.add('Comments', { owner: sally, age: age - 1 }, comment);
 }
