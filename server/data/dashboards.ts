@@ -73,7 +73,7 @@ function reportDashlets(): Dashlet[] {
       show_x_label: '0',
       show_y_label: '0',
     });
-    const full = simple('report-dashlet', chart === 'none' ? name : `${name}, with table`, {
+    const full = simple('report-dashlet', chart === 'none' ? name : `${name} (table)`, {
       module,
       reportId,
       reportType,
