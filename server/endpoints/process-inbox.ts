@@ -2,22 +2,25 @@ import { omit } from 'lodash-es';
 import { isLate } from '../crm/field-readers.ts';
 import { planSave } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
+import { languageOf } from '../crm/report-groups.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import type { QueryValue } from '../http/query-string.ts';
+import type { Texts } from '../module-definition.ts';
+import { texts } from '../modules/texts.ts';
 import type { Call } from './call.ts';
 import { listRecords } from './records.ts';
 
 const SELF_SERVICE = 'selfservice';
 
 /** The actions for a task, by the kind of step. */
-const BUTTONS: Record<string, { event: string; label: string }[]> = {
-  claim: [{ event: 'case:claim', label: 'Claim' }],
+const BUTTONS: Record<string, { event: string; label: Texts }[]> = {
+  claim: [{ event: 'case:claim', label: texts('Claim', 'Übernehmen') }],
   approve: [
-    { event: 'case:approve', label: 'Approve' },
-    { event: 'case:reject', label: 'Reject' },
+    { event: 'case:approve', label: texts('Approve', 'Freigeben') },
+    { event: 'case:reject', label: texts('Reject', 'Ablehnen') },
   ],
-  route: [{ event: 'case:route', label: 'Route' }],
+  route: [{ event: 'case:route', label: texts('Route', 'Weiterleiten') }],
 };
 
 /** The members of an action request that aren't values of the record. */
@@ -49,6 +52,8 @@ export function readTask(call: Call) {
   const task = findTask(call, call.names.id);
   const isOpen = task.cas_assignment_method === SELF_SERVICE;
   const { cas_due_date } = task;
+  const buttons = BUTTONS[isOpen ? 'claim' : String(task.waits_for)] ?? [];
+  const language = languageOf({ ...call, module: 'zulo_Inbox' });
   return {
     case: {
       flowId: task.id,
@@ -57,7 +62,7 @@ export function readTask(call: Call) {
       required: task.required ?? [],
       readonly: task.read_only ?? [],
       reclaim: isOpen,
-      buttons: BUTTONS[isOpen ? 'claim' : String(task.waits_for)] ?? [],
+      buttons: buttons.map(({ event, label }) => ({ event, label: label[language] })),
       title: {
         process: task.pro_title,
         activity: task.task_name,
