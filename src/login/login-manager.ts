@@ -118,9 +118,12 @@ export class LoginManager {
 
   /** Checks whether the user can sign in on the server of the login screens. */
   async verifyLoginSettings(): Promise<ServerCheck> {
+    const { siteUrl } = app.config;
     const externalLogin = await app.areas.loadForUser('externalLogin');
     const answered = await externalLogin?.signInAtIdentityService();
     if (answered) return answered;
+    // A link has changed the server in the meantime. That one is checked when the user continues.
+    if (app.config.siteUrl !== siteUrl) return { problems: ['NOT_SIGNED_IN'] };
     this.setTempSetting({ isIdm: false });
     const answer: ServerAnswer = {};
     this.#answer = answer;

@@ -105,8 +105,11 @@ export class LoginSettingsView extends StaticView {
       isSSO: this.$('#sso_checkbox').is(':checked'),
       ...(isOtherServer && { loginName: '' }),
     });
-    app.loginManager.applyLoginSettings(app.loginManager.getTempSetting());
+    const checked = app.loginManager.getTempSetting();
+    app.loginManager.applyLoginSettings(checked);
     const check = await this.#checkServer();
+    // Keep the server of a link that has arrived in the meantime.
+    if (app.loginManager.getTempSetting().loginUrl !== checked.loginUrl) return false;
     if (check.problems.length) {
       showProblems(check);
       restoreSettings();

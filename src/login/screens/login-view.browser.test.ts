@@ -96,6 +96,22 @@ test('asks for a server first if none is set up', async () => {
   await expect.element(page.getByRole('button', { name: 'Login Settings, crm.example' })).toBeVisible();
 });
 
+test('keeps the server of a link that arrives while another one is checked', async () => {
+  open();
+  const address = page.getByRole('textbox', { name: 'Server URL' });
+  await address.fill('slow.example');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  const answer = await network.next('https://slow.example');
+  app.loginManager.setTempSetting({ loginUrl: 'linked.example', isIdm: undefined });
+  view.render();
+  await answer.fail('error');
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeEnabled();
+  await expect.element(address).toHaveValue('linked.example');
+  expect(app.loginManager.getTempSetting()).toMatchObject({ siteUrl: 'https://linked.example' });
+  expect(app.loginManager.getTempSetting().isIdm).toBeUndefined();
+  expect(network.sent).toHaveLength(1);
+});
+
 test.each([
   ['came with the app', CRM],
   ['is set by the company', ''],
