@@ -1,4 +1,4 @@
-import { HttpError } from '../framework/api/http-error';
+import { createRefusal, HttpError } from '../framework/api/http-error';
 import { app } from '../framework/app';
 import { membersOf } from '../framework/utils/members';
 
@@ -23,7 +23,9 @@ export function reportViewerError(error: unknown): boolean {
   // The tokens were valid when the download started, so a 401 is about the file and not about the sign-in.
   const isRefused = errorCode === 1 && httpErrorCode === 401;
   if (errorCode === 1 && !isRefused) {
-    app.error.handleHttpError(new HttpError({ xhr: { status: Number(httpErrorCode ?? 0) } }));
+    const status = Number(httpErrorCode);
+    // The phone only passes on the status.
+    app.error.handleHttpError(status ? createRefusal(status) : new HttpError({}));
   }
   const { label, opensPage = false } = REACTIONS[isRefused ? DOWNLOAD_FAILED : Number(errorCode)] ?? {};
   if (label) app.alert.show('fileviewer', { level: 'error', messages: app.lang.get(label), autoClose: true });

@@ -55,7 +55,13 @@ function isRead({ request }: HttpError): boolean {
   return (request.params?.type ?? 'GET') === 'GET';
 }
 
-export function showNotFound(error: HttpError): void {
+export function showNotFound(...failure: HttpFailure): void {
+  const [error] = failure;
+  // A proxy or the sign-in page of a Wi-Fi has answered, so the server can't be reached.
+  if (!error.isFromCrm && !error.isNotStored && !isSignIn(error)) {
+    showNetworkError(...failure);
+    return;
+  }
   const label = error.isNotStored ? 'ERR_MOBILE_RECORD_NOT_STORED' : 'ERR_MOBILE_NOT_FOUND';
   showErrorAlert('not_found_error', chooseLabel(error, label), error);
 }
@@ -95,9 +101,12 @@ function isUnstoredChange(module: unknown, method: unknown): boolean {
 }
 
 /** If a sign-in gets such a response, the server isn't a CRM server. The address is probably wrong. */
-function chooseLabel({ request, status }: HttpError, label: string): string {
-  const isSignIn = /\/oauth2\/token|\/ping/.test(request.params?.url ?? '');
-  return isSignIn && status ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
+function chooseLabel(error: HttpError, label: string): string {
+  return isSignIn(error) && error.status ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
+}
+
+function isSignIn({ request }: HttpError): boolean {
+  return /\/oauth2\/token|\/ping/.test(request.params?.url ?? '');
 }
 
 /** Returns the screen that sent the request. The alert only shows there. */

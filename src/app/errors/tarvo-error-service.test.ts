@@ -50,6 +50,7 @@ interface Details {
   aborted?: boolean;
   type?: string;
   isNotStored?: boolean;
+  payload?: object;
 }
 
 function fail(
@@ -77,8 +78,9 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [400, { code: 'bad_filter' }, 'system_error', SYSTEM(400), true],
   [401, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],
   [401, {}, 'auth_error', 'Access not authorized.', true],
-  [403, {}, 'not_found_error', 'Resource not found.', false],
-  [404, {}, 'not_found_error', 'Resource not found.', false],
+  [403, { payload: { error: 'not_authorized' } }, 'not_found_error', 'Resource not found.', false],
+  [404, { payload: { error: 'not_found' } }, 'not_found_error', 'Resource not found.', false],
+  [404, {}, 'network_error', "Can't reach the server.", false],
   [
     404,
     { url: `${API}/ping` },

@@ -86,14 +86,14 @@ export class TarvoErrorService extends ErrorService {
     endSession('ERR_MOBILE_NOT_AUTHORIZED');
   }
 
-  override handleForbiddenError(error: HttpError): void {
-    app.logger.error(`Forbidden error received ${error}`);
-    showNotFound(error);
+  override handleForbiddenError(...failure: HttpFailure): void {
+    app.logger.error(`Forbidden error received ${failure[0]}`);
+    showNotFound(...failure);
   }
 
-  override handleNotFoundError(error: HttpError): void {
-    app.logger.error(`Not found error received ${error}`);
-    showNotFound(error);
+  override handleNotFoundError(...failure: HttpFailure): void {
+    app.logger.error(`Not found error received ${failure[0]}`);
+    showNotFound(...failure);
   }
 
   /** Forms handle conflicts themselves: they ask the user which change to keep. */
