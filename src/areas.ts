@@ -1,3 +1,4 @@
+import { loadCharts } from './charts/load-charts';
 import type { AreaRow } from './ui/areas/area';
 
 /*
@@ -25,6 +26,8 @@ export const areas = {
     load: () => import('./views/caller-id'),
   },
   calendar: { views: [{ baseType: 'list', module: 'Calendar' }], load: () => import('./views/calendar') },
+  // The chart library doesn't know the app, so it has no views.
+  charts: { load: async () => ({ default: {}, library: await loadCharts() }) },
   dashlets: {
     views: [
       'dashboard',

@@ -21,9 +21,9 @@ export function takeFailureText(): string {
  * of the server's metadata, for example, the app reloads it.
  */
 export function explainFailure(error: unknown): string {
-  if (error instanceof HttpError) {
-    // The request depends on a filter that the user chose. Signing in again wouldn't fix that.
-    app.error.handleHttpError(error, undefined, { forceAlert: true, hasOwnFilter: true });
-  }
+  // The alerts on the screen are about something else.
+  if (!(error instanceof HttpError)) return isOnline() ? '' : app.lang.get('ERR_MOBILE_INTERNET_UNAVAILABLE');
+  // The request depends on a filter that the user chose. Signing in again wouldn't fix that.
+  app.error.handleHttpError(error, undefined, { forceAlert: true, hasOwnFilter: true });
   return takeFailureText();
 }

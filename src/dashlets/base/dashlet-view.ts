@@ -103,7 +103,7 @@ export class DashletView extends SwitchContainerView {
       'click .visibility-switcher__btn': this.onChangeVisibilityClick,
       'click .dashlet-options__action': this.onDashletActionClick,
       'click .dashlet-options__search': () => this.searchBox?.showSearch(),
-      'click .dashlet-notice__retry': () => this.#loadAgain(),
+      'click .dashlet-notice__retry': () => this.#retry(),
       ...own,
     });
   }
@@ -302,6 +302,11 @@ export class DashletView extends SwitchContainerView {
   /** The content is missing or outdated because the last load failed. */
   get isDue(): boolean {
     return this.notice === 'failed';
+  }
+
+  async #retry(): Promise<void> {
+    if (app.areas.needsNewPage) location.reload();
+    else await this.#loadAgain();
   }
 
   async #loadAgain(): Promise<void> {

@@ -90,3 +90,11 @@ test('loads missing data when the connection comes back', async () => {
   app.events.trigger('network:changed');
   await expect.element(page.getByText('12 won')).toBeVisible();
 });
+
+test('keeps alerts about other things when its own code fails to load', async () => {
+  app.alert.show('network_error', { messages: 'Your changes were not sent.' });
+  load.mockRejectedValue(new TypeError('Failed to fetch dynamically imported module'));
+  await open('a1');
+  await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
+  expect(app.alert.get('network_error')).toBeDefined();
+});

@@ -1,7 +1,6 @@
 import { isEmpty, pick } from 'lodash-es';
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
-import { loadCharts } from '../../charts/load-charts';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
@@ -22,6 +21,12 @@ interface KeptAnswer {
   last_fetched: number;
   /** The record whose dashboard showed the dashlet. The same dashlet has different data for other records. */
   parentId?: string;
+}
+
+/** Returns the chart library. The app loads it while idle, so that charts also work offline. */
+export async function loadCharts(): Promise<Charts> {
+  const { library } = await app.areas.load('charts');
+  return library;
 }
 
 const KEPT_DATA_ALERT = 'LATEST_AVAILABLE_DATA';
