@@ -103,7 +103,7 @@ it('forecasts show managers their team, and other users only themselves', async 
   const worksheet = await get(`ForecastWorksheets/chart/${period}/user-sally`);
   expect(worksheet['x-axis']).toHaveLength(3);
   const progress = await get(`Forecasts/${period}/progressRep/user-sally`);
-  expect(progress).toMatchObject({ amount: expect.any(Number), quota_amount: 100_000 });
+  expect(progress).toMatchObject({ amount: expect.any(Number), quota_amount: 250_000 });
   expect((await sally.send(`GET ForecastWorksheets/chart/${period}/user-anouk`)).status).toBe(403);
 
   const teresa = await server.signIn('teresa');

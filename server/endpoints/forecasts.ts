@@ -11,7 +11,7 @@ import { closedStages } from '../modules/sales.ts';
 import type { Call } from './call.ts';
 
 /** The quarterly sales target of each person, in the company's currency. */
-const QUOTA = 100_000;
+const QUOTA = 250_000;
 
 /** Managers expect a tenth less than their team does. */
 const ADJUSTMENT = 0.9;
