@@ -250,9 +250,12 @@ export class TarvoController extends ElementOwner {
 }
 
 async function announceContent(loading: Promise<void> | false): Promise<void> {
-  await loading;
-  await untilPainted();
-  app.events.trigger('app:view:ready');
+  try {
+    await loading;
+  } finally {
+    await untilPainted();
+    app.events.trigger('app:view:ready');
+  }
 }
 
 function findPane(selector: string): HTMLElement {
