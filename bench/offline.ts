@@ -254,7 +254,7 @@ async function storePages({ pages, size }: { pages: number; size: number }): Pro
   const times: [number, number][] = [];
   for (let page = 0; page < pages; page++) {
     const records = models.map((model, index) => ({ ...model, id: `page-${page}-${index}` }));
-    const storing = await time(async () => storage?.copies.save({ module: 'Contacts', records }));
+    const storing = await time(async () => storage?.copies.saveRecords({ module: 'Contacts', records }));
     const sql = `SELECT * FROM Contacts WHERE id LIKE 'page-${page}-%'`;
     const [rows = []] = await transact([{ sql, params: [] }]);
     const columns = Object.keys(rows[0] ?? {});

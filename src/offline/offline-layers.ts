@@ -5,9 +5,9 @@ import { OfflineApi } from './requests/offline-api';
 import { type Ping, ServerCalls } from './requests/server-calls';
 import type { OfflineStorage } from './storage/offline-storage';
 import { SqlStorage, type StorageGround } from './storage/sql-storage';
-import { PullChanges } from './sync/pull-changes';
-import { PushChanges } from './sync/push-changes';
 import { SyncManager } from './sync/sync-manager';
+import { TxLogSyncExecutor } from './sync/tx-log-sync-executor';
+import { WinsSyncExecutor } from './sync/wins-sync-executor';
 
 /** What offline mode depends on. Tests pass an in-memory database and a server without a network. */
 export interface OfflineGround extends StorageGround {
@@ -23,8 +23,8 @@ export interface OfflineLayers {
   server: ServerCalls;
   /** Answers the app's requests for records. */
   requests: OfflineApi;
-  push: PushChanges;
-  pull: PullChanges;
+  push: TxLogSyncExecutor;
+  pull: WinsSyncExecutor;
   syncManager: SyncManager;
   bulkDownload: BulkDownload;
   /** Closes all layers. Open calls fail with `OfflineDisabledError`. */
@@ -38,8 +38,8 @@ export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const storage = ground.guardStorage?.(ownStorage) ?? ownStorage;
   const server = new ServerCalls(ground.server, ground.ping);
   const requests = new OfflineApi(storage, ground.server, server);
-  const push = new PushChanges(executors.txLog, storage, server);
-  const pull = new PullChanges(executors.wins, storage, server, ground.cache);
+  const push = new TxLogSyncExecutor(executors.txLog, storage, server);
+  const pull = new WinsSyncExecutor(executors.wins, storage, server, ground.cache);
   const syncManager = new SyncManager([push, pull]);
   const bulkDownload = new BulkDownload(storage, server, pull, ground.cache);
   const close = () => {

@@ -84,7 +84,7 @@ export class OfflineProvider {
       return;
     }
     if (isNew) this.#mode.restoreExplicitlyOffline();
-    await this.#use(session, () => session.prepare());
+    await this.#use(session, () => session.prepareDb());
     if (isNew) this.#enter(session);
   }
 

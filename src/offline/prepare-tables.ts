@@ -22,7 +22,7 @@ export async function prepareTables(
   logProd('Migrating offline storage');
   // Only new tables need the server's time, as the start of the first pull.
   const isNew = state === 'missing';
-  const serverTime = isNew ? await server.getTime() : '';
+  const serverTime = isNew ? await server.getServerTime() : '';
   if (isNew) beforeRebuild();
   const result = await storage.setup.migrate(metadata, { serverTime });
   app.events.trigger('offline:storage:migrate', result);

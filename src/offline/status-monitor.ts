@@ -63,7 +63,7 @@ export class StatusMonitor {
   async update(): Promise<void> {
     const { storage, syncManager } = this.#layers;
     const counts = await storage.log
-      .count()
+      .countTransactions()
       .catch((error) => logError('Failed to count transactions: ', error));
     // Offline mode may have ended in the meantime.
     if (!app.offline?.status) return;
@@ -76,7 +76,7 @@ export class StatusMonitor {
       isOutOfSpace: storage.space.isOutOfSpace,
     };
     app.offline.status = { ...status, state: judge(status) };
-    this.showAlert();
+    this.showStateAlert();
     app.events.trigger('offline:status:update', app.offline.status);
   }
 
@@ -84,7 +84,7 @@ export class StatusMonitor {
    * Shows the alert for waiting changes once per run of the app. The alert for refused changes is repeated when the
    * user returns.
    */
-  showAlert({ isRepeated = false } = {}): void {
+  showStateAlert({ isRepeated = false } = {}): void {
     const { failedTransactions, totalTransactions } = app.offline?.status ?? {};
     if (!totalTransactions) {
       app.alert.dismiss(ALERT);
@@ -113,7 +113,7 @@ export class StatusMonitor {
   /** Send a request to the server. Otherwise the last failure would count for the new connection too. */
   readonly #followNetwork = (): void => {
     this.#isConnecting = isOnline() && this.#isServerLost;
-    if (this.#isConnecting) this.#layers.server.getTime().catch(() => {});
+    if (this.#isConnecting) this.#layers.server.getServerTime().catch(() => {});
     this.update();
   };
 }

@@ -2,8 +2,8 @@ import { partition } from 'lodash-es';
 import type { PerModule } from '../../app/config/per-module';
 import { supportsFavorite, supportsFollowing, supportsMyItems } from '../../app/utils/modules';
 import { app } from '../../framework/app';
+import { getOfflineModules } from '../offline-modules';
 import { getModuleLimit } from '../storage/sql-storage-space';
-import { listStoredModules } from '../stored-modules';
 import type { Bucket, BucketName, DownloadState, ModuleOrder } from './download-state';
 
 /** Modules may exceed their limit by this factor before they are cleaned up. */
@@ -11,7 +11,7 @@ const OVERFLOW = 1.1;
 
 export function createBucket(name: BucketName): Bucket {
   const { initial, complete } = app.config.offline.bulkLoad;
-  const modules = name === 'initial' ? initial.modules : listStoredModules();
+  const modules = name === 'initial' ? initial.modules : getOfflineModules();
   const { pageSize, numPages } = name === 'initial' ? initial : complete;
   return {
     name,

@@ -6,7 +6,7 @@ import { getTimestamp } from '../../framework/utils';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';
-import type { PullChanges } from '../sync/pull-changes';
+import type { WinsSyncExecutor } from '../sync/wins-sync-executor';
 import {
   type Bucket,
   type BucketName,
@@ -34,7 +34,7 @@ declare module '../../framework/event-hub' {
 export class BulkDownload {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  readonly #pull: Pick<PullChanges, 'pause' | 'resume'>;
+  readonly #pull: Pick<WinsSyncExecutor, 'pause' | 'resume'>;
   readonly #stored: StoredDownload;
   /** False after a stop. The loop then ends once the current page is stored. */
   #isWanted = false;
@@ -49,7 +49,7 @@ export class BulkDownload {
   constructor(
     storage: OfflineStorage,
     server: ServerCalls,
-    pull: Pick<PullChanges, 'pause' | 'resume'>,
+    pull: Pick<WinsSyncExecutor, 'pause' | 'resume'>,
     cache: Pick<Cache, 'get' | 'set'>,
   ) {
     this.#storage = storage;
@@ -177,7 +177,7 @@ export class BulkDownload {
       server.records('read', module, {}, parameters, callbacks),
     );
     const { records = [] } = page;
-    if (records.length) await this.#storage.copies.save({ module, records, collectionFields });
+    if (records.length) await this.#storage.copies.saveRecords({ module, records, collectionFields });
     return page;
   }
 

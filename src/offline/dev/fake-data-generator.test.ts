@@ -20,7 +20,7 @@ test('invented records look like those of the server, and none of them waits to 
     _client_date_modified: contact?.date_modified,
   });
   expect((await storage.space.getStats(['Contacts', 'Teams'])).count).toEqual({ Contacts: 3, Teams: 2 });
-  expect((await storage.log.count()).totalTransactions).toBe(0);
+  expect((await storage.log.countTransactions()).totalTransactions).toBe(0);
 });
 
 test.each([

@@ -172,7 +172,7 @@ export class FakeDataGenerator {
     );
     for (const batch of batches) {
       const records = batch.map((index) => this.createRecord(module, index));
-      await this.#storage.copies.save({ module, records });
+      await this.#storage.copies.saveRecords({ module, records });
       if (batches.length > 1) await new Promise((resolve) => setTimeout(resolve, REST));
     }
   }

@@ -10,7 +10,7 @@ export function createNotStored(params?: RequestOptions): HttpError {
 }
 
 /** Neither the device nor the server could be asked. The app treats the record or list as loaded and shows no error. */
-export const NOBODY_ASKED = -100;
+export const OFFLINE_READ_ABORTED_ERROR = -100;
 
 export function createFailure(status: number, params: RequestOptions = {}): HttpError {
   return new HttpError({ xhr: { status }, params });

@@ -58,7 +58,7 @@ export class FileRequests {
         if (id === TEMPORARY) return;
         const record = membersOf(answer.record);
         const value = record[field] ?? membersOf(answer[field]).name ?? '';
-        await this.#storage.copies.save({
+        await this.#storage.copies.saveRecords({
           module,
           records: [{ ...record, id, [field]: value }],
           isChange: true,

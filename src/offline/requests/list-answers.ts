@@ -10,7 +10,7 @@ import {
   createFailure,
   isConnectivityError,
   isForUser,
-  NOBODY_ASKED,
+  OFFLINE_READ_ABORTED_ERROR,
   reportLater,
   tellOfMissingConnection,
 } from './failures';
@@ -94,7 +94,7 @@ export class ListAnswers {
         if (stored && (isOfUse || !isServerAsked)) request.succeed(stored);
         if (!wishes.skipServerSync) tellOfMissingConnection(options);
       } else if (!isServerAsked) {
-        throw createFailure(isOnline() ? NOBODY_ASKED : 0, options);
+        throw createFailure(isOnline() ? OFFLINE_READ_ABORTED_ERROR : 0, options);
       }
       const news = isServerAsked ? await this.#refresh(request, wishes, server) : undefined;
       if (!read.isSearchRequest) app.events.trigger('offline:api:read:success');
@@ -129,7 +129,9 @@ export class ListAnswers {
   }
 
   async #hasOwnChanges(): Promise<boolean> {
-    const { totalTransactions } = await this.#storage.log.count().catch(() => ({ totalTransactions: 0 }));
+    const { totalTransactions } = await this.#storage.log
+      .countTransactions()
+      .catch(() => ({ totalTransactions: 0 }));
     return totalTransactions > 0;
   }
 

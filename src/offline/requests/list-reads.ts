@@ -28,7 +28,7 @@ export class ListReads {
   }
 
   /** Reads one page of a module's records, or of the records behind a link. */
-  read(
+  readCollection(
     request: DeviceRequest,
     place: RecordsPlace,
     parameters: QueryParams | undefined,
@@ -53,7 +53,7 @@ export class ListReads {
       server: {
         ask: (signal) => this.#server.askRecords(place, asked, options, signal),
         store: (page, askedAt) =>
-          copies.save({
+          copies.saveRecords({
             module,
             records: page.records ?? [],
             askedAt,
@@ -95,7 +95,7 @@ export class ListReads {
   ): Promise<ListPage> {
     const byId = keyBy(copies, 'id');
     const known = compact(records.map(({ id }) => byId[String(id)]));
-    const { totalTransactions } = await this.#storage.log.count();
+    const { totalTransactions } = await this.#storage.log.countTransactions();
     if (!totalTransactions) return { records: known, next_offset };
     const stored = await readStored();
     const unsent = await this.#storage.log.findUnsent([...records, ...stored].map(({ id }) => String(id)));
@@ -107,7 +107,7 @@ export class ListReads {
     const { records } = this.#storage;
     const parts = Object.entries(groupBy(found, '_module')).map(async ([module, some]) => {
       if (!records.isKept(module)) return some;
-      const rows = await records.rows(
+      const rows = await records.readRecordsByIds(
         module,
         some.map(({ id }) => String(id)),
       );
@@ -117,7 +117,7 @@ export class ListReads {
   }
 
   /** Reads the records of one collection field of a record. Each link has its own offset. */
-  readCollectionField(
+  readCollectionFieldRecords(
     request: DeviceRequest,
     module: string,
     { id, field }: { id: string; field: string },
@@ -155,7 +155,7 @@ export class ListReads {
             signal,
           ),
         store: (page, askedAt) =>
-          this.#storage.copies.save({
+          this.#storage.copies.saveRecords({
             module,
             records: [{ id, [field]: page }],
             askedAt,
@@ -173,7 +173,11 @@ export class ListReads {
   }
 
   /** Searches one module or several. */
-  search(request: DeviceRequest, parameters: QueryParams, options: RequestOptions = {}): Promise<void> {
+  readMixedCollection(
+    request: DeviceRequest,
+    parameters: QueryParams,
+    options: RequestOptions = {},
+  ): Promise<void> {
     const { wishes, query } = takeWishes(parameters);
     const { records, copies } = this.#storage;
     const names = toNames(query.available_modules ?? query.module_list);
@@ -200,7 +204,11 @@ export class ListReads {
         ask: (signal) =>
           this.#server.ask((server, callbacks) => server.search(query, callbacks, options), signal),
         store: ({ records: found = [] }, askedAt) =>
-          copies.save({ module: '', records: found.map((record) => omit(record, '_search')), askedAt }),
+          copies.saveRecords({
+            module: '',
+            records: found.map((record) => omit(record, '_search')),
+            askedAt,
+          }),
         // Results of the device and of the server are shown together. Without a search text there are no matches to
         // mark.
         readAgain: wanted.q

@@ -151,7 +151,10 @@ test('a record that the server has deleted is removed, and a record that is miss
 test('a record with only a name waits for the server; a record that was opened can be edited offline', async () => {
   const person = { id: 'c1', first_name: 'Ann', last_name: 'Lee' };
   await server.act('POST Contacts', person);
-  await phone.layers.storage.copies.save({ module: 'Contacts', records: [{ id: 'c1', name: 'Ann Lee' }] });
+  await phone.layers.storage.copies.saveRecords({
+    module: 'Contacts',
+    records: [{ id: 'c1', name: 'Ann Lee' }],
+  });
   const open = () =>
     ask((callbacks) => app.api.records('read', 'Contacts', { id: 'c1' }, { fields: 'name' }, callbacks));
   setOnline(false);
@@ -164,7 +167,10 @@ test('a record with only a name waits for the server; a record that was opened c
 
 test('a value that the device lacks is requested from the server, or missing from the answer', async () => {
   await server.act('POST Accounts', { id: 'a3', name: 'Quay', website: 'quay.example' });
-  await phone.layers.storage.copies.save({ module: 'Accounts', records: [{ id: 'a3', name: 'Quay' }] });
+  await phone.layers.storage.copies.saveRecords({
+    module: 'Accounts',
+    records: [{ id: 'a3', name: 'Quay' }],
+  });
   const parameters = { fields: 'website', isServerFirst: true };
   const readWebsite = () =>
     ask((callbacks) => app.api.records('read', 'Accounts', { id: 'a3' }, parameters, callbacks));
@@ -217,10 +223,10 @@ test('a write is answered before the device has stored it, and the next read sti
     app.api.relationships('read', 'Accounts', path, here, callbacks);
   await ask((callbacks) => app.api.relationships('read', 'Accounts', path, {}, callbacks));
 
-  const noteViews = vi.spyOn(phone.layers.storage.records, 'noteViews');
+  const updateLastViewed = vi.spyOn(phone.layers.storage.records, 'updateLastViewed');
   const read: unknown[] = [];
   const success = () => {
-    expect(noteViews.mock.settledResults).toMatchObject([{ type: 'incomplete' }]);
+    expect(updateLastViewed.mock.settledResults).toMatchObject([{ type: 'incomplete' }]);
     listHere({ success: (answer) => read.push(answer) });
   };
   const related = { id: 'c2', last_name: 'Young' };

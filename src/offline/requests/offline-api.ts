@@ -18,7 +18,7 @@ import { answerRequest } from './device-request';
 import { FileRequests } from './file-requests';
 import { ListAnswers } from './list-answers';
 import { ListReads } from './list-reads';
-import { RecentRecords } from './recent-records';
+import { RecentsReader } from './recents-reader';
 import { RecordReads } from './record-reads';
 import { type RequestWishes, takeWishes, toNames } from './request-wishes';
 import type { ServerCalls } from './server-calls';
@@ -35,7 +35,7 @@ export class OfflineApi implements RecordRequests {
   readonly #server: RecordRequests;
   readonly #recordReads: RecordReads;
   readonly #listReads: ListReads;
-  readonly #recents: RecentRecords;
+  readonly #recents: RecentsReader;
   readonly #changes: UnsentChanges;
   readonly #queue: WriteQueue;
   readonly #writes: WriteFactory;
@@ -47,7 +47,7 @@ export class OfflineApi implements RecordRequests {
     const answers = new ListAnswers(storage);
     this.#recordReads = new RecordReads(storage, calls);
     this.#listReads = new ListReads(storage, calls, answers);
-    this.#recents = new RecentRecords(storage, calls, answers);
+    this.#recents = new RecentsReader(storage, calls, answers);
     this.#changes = new UnsentChanges(storage, answers);
     this.#queue = new WriteQueue(storage, calls);
     this.#writes = new WriteFactory(storage);
@@ -65,7 +65,7 @@ export class OfflineApi implements RecordRequests {
     const { wishes, query } = takeWishes(params);
     const ownList = { TxLog: this.#changes, Recents: this.#recents }[module];
     if (ownList)
-      return answerRequest(callbacks, options, (request) => ownList.read(request, params, options));
+      return answerRequest(callbacks, options, (request) => ownList.readCollection(request, params, options));
     if (!this.#storage.records.isKept(module)) {
       return this.#server.records(method, module, data, query, callbacks, options);
     }
@@ -74,8 +74,8 @@ export class OfflineApi implements RecordRequests {
     if (method === 'read') {
       return answerRequest(callbacks, options, (request) =>
         id
-          ? this.#recordReads.read(request, { module, id }, params, options)
-          : this.#listReads.read(request, { module }, params, options),
+          ? this.#recordReads.readSingle(request, { module, id }, params, options)
+          : this.#listReads.readCollection(request, { module }, params, options),
       );
     }
     const write = this.#writes.ofRecord(method, module, values, { query, options });
@@ -100,8 +100,13 @@ export class OfflineApi implements RecordRequests {
     if (method === 'read') {
       return answerRequest(callbacks, options, (request) =>
         relatedId
-          ? this.#recordReads.read(request, { module: relatedModule, id: relatedId, owner }, params, options)
-          : this.#listReads.read(request, { module: relatedModule, owner }, params, options),
+          ? this.#recordReads.readSingle(
+              request,
+              { module: relatedModule, id: relatedId, owner },
+              params,
+              options,
+            )
+          : this.#listReads.readCollection(request, { module: relatedModule, owner }, params, options),
       );
     }
     const related: Attributes = membersOf(path.related);
@@ -122,7 +127,7 @@ export class OfflineApi implements RecordRequests {
       return this.#server.collection(module, path, takeWishes(params).query, callbacks, options);
     }
     return answerRequest(callbacks, options, (request) =>
-      this.#listReads.readCollectionField(request, module, path, params, options),
+      this.#listReads.readCollectionFieldRecords(request, module, path, params, options),
     );
   }
 
@@ -131,7 +136,9 @@ export class OfflineApi implements RecordRequests {
     if (modules.length && !modules.some((module) => this.#storage.records.isKept(module))) {
       return this.#server.search(takeWishes(params).query, callbacks, options);
     }
-    return answerRequest(callbacks, options, (request) => this.#listReads.search(request, params, options));
+    return answerRequest(callbacks, options, (request) =>
+      this.#listReads.readMixedCollection(request, params, options),
+    );
   }
 
   favorite(

@@ -25,7 +25,7 @@ export class RecordReads {
     this.#server = server;
   }
 
-  async read(
+  async readSingle(
     request: DeviceRequest,
     place: RecordPlace,
     parameters: QueryParams | undefined,
@@ -40,7 +40,7 @@ export class RecordReads {
     if (stored) {
       request.succeed(wishes.isServerFirst ? omitUnknown(stored) : stored);
       const { module, id } = place;
-      if (query.viewed) await this.#storage.records.noteViews([{ module, id }]);
+      if (query.viewed) await this.#storage.records.updateLastViewed([{ module, id }]);
       if (!wishes.skipServerSync) tellOfMissingConnection(options);
     }
     // Don't ask the server for a record with unsent changes: the user's own version is newer.
@@ -93,7 +93,7 @@ export class RecordReads {
       const answer = await this.#server.askRecords<Attributes>(place, asked, options, signal);
       request.succeed(answer);
       const isChanged =
-        !wishes.skipOfflineSave && (await copies.save({ module, records: [answer], owner, askedAt }));
+        !wishes.skipOfflineSave && (await copies.saveRecords({ module, records: [answer], owner, askedAt }));
       this.#sent.add(id);
       app.events.trigger('offline:api:read:success');
       if (!isChanged || !isAnswered) return;

@@ -8,7 +8,7 @@ import type { StoredRecord } from '../storage/offline-storage';
 const WILDCARDS = /[%*_?]/g;
 
 /** Whether the search text consists of wildcards only. */
-export function isEmptyQuery(query = ''): boolean {
+export function checkIsEmptyQuery(query = ''): boolean {
   return !query.replace(WILDCARDS, '').trim();
 }
 
@@ -48,7 +48,7 @@ export function findHit(text: string, query: string): { start: number; end: numb
 
 /** Marks the matches in a record, as the server's search does. */
 export function highlight(record: StoredRecord, searchFields: string[], query?: string): StoredRecord {
-  if (!query || isEmptyQuery(query)) return record;
+  if (!query || checkIsEmptyQuery(query)) return record;
   const { _module: module } = record;
   const highlighted: Record<string, Highlight> = {};
   for (const name of searchFields) {

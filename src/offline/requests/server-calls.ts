@@ -60,7 +60,7 @@ export class ServerCalls {
   }
 
   /** The server's time, in the format of its dates. */
-  async getTime(): Promise<string> {
+  async getServerTime(): Promise<string> {
     return String(await this.#wait((callbacks) => this.#ping('whattimeisit', callbacks)));
   }
 

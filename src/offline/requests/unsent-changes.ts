@@ -14,12 +14,16 @@ export class UnsentChanges {
     this.#answers = answers;
   }
 
-  read(request: DeviceRequest, parameters: QueryParams = {}, options: RequestOptions = {}): Promise<void> {
+  readCollection(
+    request: DeviceRequest,
+    parameters: QueryParams = {},
+    options: RequestOptions = {},
+  ): Promise<void> {
     const offset = Number(parameters.offset ?? 0);
     const limit = Number(parameters.max_num ?? app.config.maxQueryResult);
     const readStored = async () => {
-      const entries = await this.#storage.log.list({ offset, limit });
-      const { totalTransactions } = await this.#storage.log.count();
+      const entries = await this.#storage.log.readTransactions({ offset, limit });
+      const { totalTransactions } = await this.#storage.log.countTransactions();
       const end = offset + entries.length;
       return {
         records: entries.map((entry) => ({ ...entry, id: entry._tx_uid })),

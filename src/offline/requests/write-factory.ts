@@ -67,7 +67,7 @@ export class WriteFactory {
       keep: (answer) =>
         Promise.all([
           this.#keep(module, { id: values.id, ...answer }),
-          this.#storage.records.noteViews([{ module, id: values.id }]),
+          this.#storage.records.updateLastViewed([{ module, id: values.id }]),
         ]),
       writeHere: () => this.#storage.changes.create(module, values),
     };
@@ -80,7 +80,8 @@ export class WriteFactory {
       keep: (answer) =>
         Promise.all([
           this.#keep(module, { id: values.id, ...answer }),
-          query.all_recurrences && this.#storage.copies.removeSeries(module, values.id, { keepsFirst: true }),
+          query.all_recurrences &&
+            this.#storage.copies.deleteRecurrenceRecords(module, values.id, { keepsFirst: true }),
         ]),
       writeHere: () => this.#storage.changes.update(module, values),
     };
@@ -91,7 +92,7 @@ export class WriteFactory {
       send: (server, callbacks) => server.records('delete', module, { id }, query, callbacks, options),
       keep: () =>
         query.all_recurrences
-          ? this.#storage.copies.removeSeries(module, id)
+          ? this.#storage.copies.deleteRecurrenceRecords(module, id)
           : this.#storage.copies.remove(module, [id]),
       writeHere: () => this.#storage.changes.delete(module, id),
     };
@@ -124,7 +125,7 @@ export class WriteFactory {
       keep: (answer) =>
         Promise.all([
           this.#keepPair(path, relatedModule, answer),
-          this.#storage.records.noteViews([{ module: relatedModule, id: values.id }]),
+          this.#storage.records.updateLastViewed([{ module: relatedModule, id: values.id }]),
         ]),
       writeHere: () => this.#storage.changes.createRelated(path, values),
     };
@@ -166,7 +167,7 @@ export class WriteFactory {
       return;
     }
     await Promise.all([
-      copies.save({ module, records: [record], isChange: true }),
+      copies.saveRecords({ module, records: [record], isChange: true }),
       marks.add(module, [{ id, action: 'update' }]),
     ]);
     app.events.trigger('offline:data:updated', { isCollection: false, action: 'update', module });
@@ -182,8 +183,8 @@ export class WriteFactory {
     const { copies, marks } = this.#storage;
     const related = membersOf(related_record);
     await Promise.all([
-      copies.save({ module, records: [membersOf(record)], isChange: true }),
-      copies.save({ module: relatedModule, records: [related], owner, isChange: true }),
+      copies.saveRecords({ module, records: [membersOf(record)], isChange: true }),
+      copies.saveRecords({ module: relatedModule, records: [related], owner, isChange: true }),
       related.id && marks.add(relatedModule, [{ id: String(related.id), action: 'update' }]),
     ]);
   }

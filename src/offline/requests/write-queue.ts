@@ -78,7 +78,7 @@ export class WriteQueue {
 
   async #canBeSent({ isOnlyForDevice }: Write): Promise<boolean> {
     if (isOnlyForDevice || !isOnline()) return false;
-    return (await this.#storage.log.count()).totalTransactions === 0;
+    return (await this.#storage.log.countTransactions()).totalTransactions === 0;
   }
 
   async #writeHere({ writeHere }: Write): Promise<unknown> {

@@ -1,12 +1,12 @@
 import { app } from '../../framework/app';
-import { NOBODY_ASKED } from '../requests/failures';
+import { OFFLINE_READ_ABORTED_ERROR } from '../requests/failures';
 
 export { openOfflineSession } from './offline-session';
 
 /** The main code of offline mode: storage, requests and synchronization. */
 const offline = {
   start() {
-    app.error.statusCodes[NOBODY_ASKED] = (_error, record) => {
+    app.error.statusCodes[OFFLINE_READ_ABORTED_ERROR] = (_error, record) => {
       if (record instanceof Object) Object.assign(record, { dataFetched: true });
     };
   },

@@ -60,7 +60,7 @@ export class OfflineSession {
   }
 
   /** Updates the tables to the metadata, and encrypts them if they aren't yet. */
-  async prepare(): Promise<void> {
+  async prepareDb(): Promise<void> {
     logProd('Preparing offline database');
     addCrashReportBreadcrumb('offline.preparedb');
     await prepareTables(this.#layers, { beforeRebuild: () => this.#forgetProgress() });
@@ -136,7 +136,7 @@ export class OfflineSession {
 
   /** Shows refused changes again when the user comes back. */
   remind(): void {
-    this.#monitor.showAlert({ isRepeated: true });
+    this.#monitor.showStateAlert({ isRepeated: true });
     this.#cleanUp();
   }
 

@@ -241,7 +241,9 @@ export class History {
       waiting.set(row._tx_bean_id, values);
     }
     for (const [id, { _module, ...values }] of waiting) {
-      const [stored] = await this.phone.inspect((storage) => storage.records.rows(String(_module), [id]));
+      const [stored] = await this.phone.inspect((storage) =>
+        storage.records.readRecordsByIds(String(_module), [id]),
+      );
       const texts = Object.fromEntries(
         Object.entries(values).filter(([name]) => FIELDS[String(_module)]?.includes(name)),
       );
@@ -350,7 +352,7 @@ export class History {
     const log = JSON.stringify(await this.phone.readLog());
     const isNamed = (id: unknown) => log.includes(`"${id}"`);
     for (const { module, id } of this.records) {
-      const [stored] = await storage.records.rows(module, [id]);
+      const [stored] = await storage.records.readRecordsByIds(module, [id]);
       if (!stored || isNamed(id)) continue;
       const record = crm.records.find(module, id);
       const read = (source: Attributes | undefined) => FIELDS[module]?.map((name) => source?.[name] || '');
@@ -380,7 +382,7 @@ export class History {
       const isWhole = bulkDownload.state.status[module]?.status === 200;
       const hasDeletions = [...this.server.crm.records.withDeleted(module)].some(({ deleted }) => deleted);
       if (!isWhole || hasDeletions) continue;
-      const stored = await storage.records.rows(module, ids);
+      const stored = await storage.records.readRecordsByIds(module, ids);
       expect(stored.map(({ id }) => id).sort(), 'all records are downloaded').toEqual(ids);
     }
   }
@@ -505,7 +507,7 @@ const steps = {
     const { phone } = history;
     const row = history.pick(await phone.readLog(), a);
     if (!row || phone.layers.syncManager.isSyncing()) return;
-    await attempt(phone.layers.storage.log.undo(row._tx_uid));
+    await attempt(phone.layers.storage.log.rollbackTransaction(row._tx_uid));
     // If the phone crashed during the undo, the change may or may not be undone.
     const isWaiting = (await phone.readLog()).some(({ _tx_uid }) => _tx_uid === row._tx_uid);
     if (!phone.isDead && isWaiting) return;

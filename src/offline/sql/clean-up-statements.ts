@@ -52,7 +52,7 @@ function describeOthers(table: ModuleTable, userId: string): Condition[] {
 }
 
 /** Records whose parent isn't stored, such as line items without their quote. */
-export function findUnrelated(table: ModuleTable, link: Link): SqlStatement {
+export function findUnrelatedRecords(table: ModuleTable, link: Link): SqlStatement {
   const parents = ident(link.module);
   const isOrphan =
     link.type === 'table'

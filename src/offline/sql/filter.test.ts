@@ -105,7 +105,7 @@ beforeAll(async () => {
   const all = [...crm.records.all('Accounts')].map(presenterOf(scope));
   // Records created on the device lack the fields that the user left empty.
   const answers = all.map((answer, index) => (index % 2 ? answer : pickBy(answer, (value) => value !== '')));
-  await device.storage.copies.save({ module: 'Accounts', records: answers, owner });
+  await device.storage.copies.saveRecords({ module: 'Accounts', records: answers, owner });
 });
 
 afterAll(() => void vi.useRealTimers());

@@ -31,7 +31,7 @@ const NEVER: Condition = { sql: '0', params: [] };
  * Compiles the filter of a request to a condition that finds the same records as the server. Returns undefined if there
  * is no filter, or if only the server can apply it; `isFilterSupported` tells these cases apart.
  */
-export function compileFilter(
+export function convertReadRecordsFilter(
   subject: FilterSubject,
   parameters: ListParameters,
 ): CompiledFilter | undefined {
@@ -45,7 +45,7 @@ export function compileFilter(
 
 /** Whether the device can apply the request's filter. True if there is none. */
 export function isFilterSupported(subject: FilterSubject, parameters: ListParameters): boolean {
-  return !listClauses(parameters).length || compileFilter(subject, parameters) !== undefined;
+  return !listClauses(parameters).length || convertReadRecordsFilter(subject, parameters) !== undefined;
 }
 
 function compile(subject: FilterSubject, parameters: ListParameters): CompiledFilter | undefined {

@@ -83,7 +83,7 @@ export interface LinkOptions {
 }
 
 /** Links two records. If a record can have only one partner, its previous link is removed. */
-export function addLink(
+export function buildSqlReplaceRelationship(
   model: OfflineModel,
   link: Link,
   pair: Pair,
@@ -98,7 +98,7 @@ export function addLink(
 }
 
 /** Unlinks two records. With a `ts`, the link is only marked as deleted until the server has the change. */
-export function removeLink(
+export function buildDeleteRelationship(
   model: OfflineModel,
   link: Link,
   pair: Pair,
@@ -225,7 +225,7 @@ function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: E
 const PARTICIPANTS = 'EmailParticipants';
 
 /** Updates a record's name in the records that show it. */
-export function renameInOthers(
+export function buildSqlUpdateChildren(
   model: OfflineModel,
   module: string,
   id: string,
@@ -243,7 +243,7 @@ export function renameInOthers(
 }
 
 /** Removes the links of deleted records, and clears their ids in the child records. */
-export function cleanLinks(
+export function buildSqlCleanRelationships(
   model: OfflineModel,
   module: string,
   ids: string[],

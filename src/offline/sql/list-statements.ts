@@ -1,6 +1,6 @@
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
-import { compileFilter, type FilterSubject } from './filter';
+import { convertReadRecordsFilter, type FilterSubject } from './filter';
 import { findRelated } from './link-statements';
 import type { Link } from './links';
 import type { ModuleTable } from './module-table';
@@ -55,7 +55,7 @@ function selectPage(
   const { offset = 0, max_num = maxQueryResult } = parameters;
   const columns = [...table.columns.map((column) => `d.${ident(column)}`), ...source.columns];
   const where = allOf([
-    compileFilter(subject, parameters)?.condition,
+    convertReadRecordsFilter(subject, parameters)?.condition,
     buildSearchQuery(subject, parameters.q),
     source.condition,
   ]);

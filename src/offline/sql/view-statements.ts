@@ -10,21 +10,21 @@ export interface View {
   time: string;
 }
 
-export function noteViews(views: View[]): SqlStatement[] {
+export function updateLastViewed(views: View[]): SqlStatement[] {
   return views.map(({ id, module, time }) => ({
     sql: 'REPLACE INTO _view_dates (bean_id, bean_module, date_last_viewed) VALUES (?, ?, ?)',
     params: [id, module, time],
   }));
 }
 
-export function selectViews(ids: string[]): SqlStatement[] {
+export function readLastViewed(ids: string[]): SqlStatement[] {
   return forIds(ids, (some) => ({
     sql: `SELECT bean_id, date_last_viewed FROM _view_dates WHERE bean_id IN (${marks(some)})`,
     params: some,
   }));
 }
 
-export function deleteViews(ids: string[]): SqlStatement[] {
+export function deleteLastViewed(ids: string[]): SqlStatement[] {
   return forIds(ids, (some) => ({
     sql: `DELETE FROM _view_dates WHERE bean_id IN (${marks(some)})`,
     params: some,
@@ -32,7 +32,7 @@ export function deleteViews(ids: string[]): SqlStatement[] {
 }
 
 /** The last viewed records of a module. */
-export function selectRecents(table: ModuleTable, limit: number): SqlStatement {
+export function readRecents(table: ModuleTable, limit: number): SqlStatement {
   const columns = table.columns.map((column) => `d.${ident(column)}`).join(', ');
   return {
     sql:

@@ -17,9 +17,9 @@ beforeEach(async () => {
   device = await createTestStorage();
   ({ storage } = device);
   const records = [account, { id: 'a2', name: 'Bakery', date_modified: EARLIER }];
-  await storage.copies.save({ module: 'Accounts', records });
+  await storage.copies.saveRecords({ module: 'Accounts', records });
   const people = ['c1', 'c2'].map((id) => ({ id, last_name: id, date_modified: EARLIER }));
-  await storage.copies.save({ module: 'Contacts', records: people, owner: { ...contacts, id: 'a2' } });
+  await storage.copies.saveRecords({ module: 'Contacts', records: people, owner: { ...contacts, id: 'a2' } });
 });
 
 const read = (module: string, id: string) => storage.records.read(module, id);
@@ -27,7 +27,7 @@ const listLinked = async () => (await storage.records.listRelated(contacts, {}))
 
 /** The waiting changes, oldest first: action, record, and the status with which the server refused it. */
 async function listWaiting(): Promise<string[]> {
-  const rows = await storage.log.list({ limit: 100 });
+  const rows = await storage.log.readTransactions({ limit: 100 });
   return rows.reverse().map(describeRow);
 }
 
@@ -155,7 +155,9 @@ test('a value that a colleague added to a list is merged into every waiting chan
   await storage.changes.update('Accounts', { id: 'a1', tag: [own] });
   await storage.changes.update('Accounts', { id: 'a1', tag: [own, later] });
   await answer({ kind: 'conflict', record: { ...newer, tag: [theirs] } });
-  const changes = (await storage.log.list({ limit: 9 })).map(({ _tx_updated_fields }) => _tx_updated_fields);
+  const changes = (await storage.log.readTransactions({ limit: 9 })).map(
+    ({ _tx_updated_fields }) => _tx_updated_fields,
+  );
   expect(changes).toMatchObject([
     { tag: { before: [theirs], after: [own, theirs] } },
     { tag: { before: [own, theirs], after: [own, later, theirs] } },
@@ -166,7 +168,7 @@ describe('while a change waits', () => {
   beforeEach(() => storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }));
 
   test('no answer of the server changes or removes its record', async () => {
-    expect(await storage.copies.save({ module: 'Accounts', records: [newer] })).toBe(false);
+    expect(await storage.copies.saveRecords({ module: 'Accounts', records: [newer] })).toBe(false);
     expect(await storage.copies.remove('Accounts', ['a1', 'a2'])).toEqual(['a2']);
     const modules = [{ moduleName: 'Accounts', recordsCount: 5000 }];
     await storage.space.compact({ modules, expirationDate: LATER });
@@ -191,13 +193,13 @@ describe('while a change waits', () => {
 test('a waiting link does not block the other records of the same answer', async () => {
   await storage.changes.link(contacts, 'c1');
   const people = ['c1', 'c2'].map((id) => ({ id, title: 'Chef', date_modified: LATER }));
-  await storage.copies.save({ module: 'Contacts', records: people });
+  await storage.copies.saveRecords({ module: 'Contacts', records: people });
   expect(await read('Contacts', 'c2')).toMatchObject({ title: 'Chef' });
 });
 
 test('saving an answer while the user saves a record loses neither', async () => {
   await Promise.all([
-    storage.copies.save({ module: 'Accounts', records: [{ ...newer, employees: 9 }] }),
+    storage.copies.saveRecords({ module: 'Accounts', records: [{ ...newer, employees: 9 }] }),
     storage.changes.update('Accounts', { id: 'a1', name: 'Masts' }),
   ]);
   expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 9 });
@@ -213,13 +215,13 @@ test('changes of a refused new record wait for it, and so do changes of records 
   expect(describeRow((await storage.log.next())?.row as LogRow)).toBe('UPDATE a1');
   await answer({ kind: 'accepted', record: account });
   expect(await storage.log.next()).toBeUndefined();
-  expect(await storage.log.count()).toEqual({ failedTransactions: 1, totalTransactions: 4 });
+  expect(await storage.log.countTransactions()).toEqual({ failedTransactions: 1, totalTransactions: 4 });
 });
 
 test('only changes that depend on an unsendable change wait for it', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
   await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
-  const left = new Set((await storage.log.list({ limit: 2 })).map(({ _tx_uid }) => _tx_uid));
+  const left = new Set((await storage.log.readTransactions({ limit: 2 })).map(({ _tx_uid }) => _tx_uid));
   await storage.changes.createRelated({ ...contacts, id: 'a3' }, { id: 'c3', last_name: 'Lee' });
   await storage.changes.link(contacts, 'c1');
   await storage.changes.update('Accounts', { id: 'a1', name: 'Keels' });
@@ -239,9 +241,9 @@ test('refused values are dropped when the server accepts a later value', async (
   await answer(refused);
   await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
   await answer({ kind: 'accepted', record: { ...newer, name: 'Masts' } });
-  const [row] = await storage.log.list({ limit: 2 });
+  const [row] = await storage.log.readTransactions({ limit: 2 });
   expect(row?._tx_updated_fields).toEqual({ employees: { before: 5, after: -1 } });
-  await storage.log.undo(row?._tx_uid ?? '');
+  await storage.log.rollbackTransaction(row?._tx_uid ?? '');
   expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 5 });
 });
 
@@ -255,7 +257,7 @@ test('a refused new record is sent again after a correction, and is dropped when
   });
   await answer(refused);
   await storage.changes.delete('Accounts', 'a3');
-  expect([await listWaiting(), await storage.records.rows('Accounts', ['a3'])]).toEqual([[], []]);
+  expect([await listWaiting(), await storage.records.readRecordsByIds('Accounts', ['a3'])]).toEqual([[], []]);
 });
 
 test('a new record whose parent is gone can be given another parent', async () => {
@@ -279,8 +281,8 @@ test('changes are sent in the order they were made, even when the clock is wrong
 
 describe('undoing a change', () => {
   const undo = async (index: number) => {
-    const rows = (await storage.log.list({ limit: 10 })).reverse();
-    await storage.log.undo(rows[index]?._tx_uid ?? '');
+    const rows = (await storage.log.readTransactions({ limit: 10 })).reverse();
+    await storage.log.rollbackTransaction(rows[index]?._tx_uid ?? '');
   };
 
   test('restores the previous value of each field, including 0 and false', async () => {
@@ -317,7 +319,7 @@ describe('undoing a change', () => {
 
   test('keeps what was made or changed with a new record, and sends it without that record', async () => {
     const former = { account_id: 'a2', account_name: 'Bakery' };
-    await storage.copies.save({ module: 'Contacts', records: [{ id: 'c2', ...former }] });
+    await storage.copies.saveRecords({ module: 'Contacts', records: [{ id: 'c2', ...former }] });
     await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
     const shown = { account_id: 'a3', account_name: 'New' };
     const people = { ...contacts, id: 'a3' };
@@ -329,7 +331,7 @@ describe('undoing a change', () => {
     await storage.changes.update('Contacts', { id: 'c2', title: 'Chef', ...shown });
     await undo(0);
 
-    const rows = (await storage.log.list({ limit: 10 })).reverse();
+    const rows = (await storage.log.readTransactions({ limit: 10 })).reverse();
     const sent = rows.map((row) => [describeRow(row), row._tx_related_id, row._tx_updated_fields]);
     expect(sent).toEqual([
       ['CREATE c3', null, { last_name: { before: null, after: 'Lee' } }],

@@ -14,7 +14,7 @@ const names = { Accounts: 'Sails', Contacts: 'Ann Lee', Calls: 'Ring', Opportuni
 type Module = keyof typeof names;
 
 const save = (module: string, ...records: { id: string; [field: string]: unknown }[]) =>
-  device.storage.copies.save({
+  device.storage.copies.saveRecords({
     module,
     records: records.map((record) => ({ date_modified: SERVER_TIME, ...record })),
   });
@@ -80,9 +80,9 @@ describe.each(KINDS)('%s', (_kind, [module, link], [otherModule, back], [shown, 
 
       // Linking them again changes nothing.
       await storage.changes.link(from, to);
-      const [{ _tx_uid: txId = '' } = {}, ...others] = await storage.log.list({ limit: 10 });
+      const [{ _tx_uid: txId = '' } = {}, ...others] = await storage.log.readTransactions({ limit: 10 });
       expect(others).toEqual([]);
-      await storage.log.undo(txId);
+      await storage.log.rollbackTransaction(txId);
       expect([await related(path), await related(pathBack)]).toEqual([[], []]);
 
       await storage.changes.link(from, to);
@@ -97,17 +97,17 @@ describe.each(KINDS)('%s', (_kind, [module, link], [otherModule, back], [shown, 
     const { storage } = device;
     const record = { id: '2', name: names[otherModule], date_modified: SERVER_TIME };
     const answer = { module: otherModule, owner: path, isComplete: true };
-    expect(await storage.copies.save({ ...answer, records: [record] })).toBe(true);
+    expect(await storage.copies.saveRecords({ ...answer, records: [record] })).toBe(true);
     expect(await related(path)).toEqual(['2']);
-    expect(await storage.copies.save({ ...answer, records: [record] })).toBe(false);
-    await storage.copies.save({ ...answer, records: [] });
+    expect(await storage.copies.saveRecords({ ...answer, records: [record] })).toBe(false);
+    await storage.copies.saveRecords({ ...answer, records: [] });
     expect(await related(path)).toEqual([]);
 
     await storage.changes.link(path, '2');
-    await storage.copies.save({ ...answer, records: [] });
+    await storage.copies.saveRecords({ ...answer, records: [] });
     expect(await related(path)).toEqual(['2']);
     await storage.changes.unlink(path, '2');
-    await storage.copies.save({ ...answer, records: [record] });
+    await storage.copies.saveRecords({ ...answer, records: [record] });
     expect(await related(path)).toEqual([]);
   });
 });
@@ -156,7 +156,7 @@ describe('pairs', () => {
     expect(await storage.records.listRelated(deal, {})).toMatchObject([{ id: 'c1', deal_role: 'Buyer' }]);
     await storage.changes.updateRelated(deal, { id: 'c1', deal_role: 'Chef' });
     expect(await storage.records.readRelated(deal, 'c1')).toMatchObject({ deal_role: 'Chef' });
-    const sent = (await storage.log.list({ limit: 10 })).map(
+    const sent = (await storage.log.readTransactions({ limit: 10 })).map(
       (row) => membersOf(membersOf(row._tx_updated_fields).deal_role).after,
     );
     expect(sent).toEqual(['Chef', 'Buyer', undefined]);

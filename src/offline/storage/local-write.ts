@@ -4,7 +4,7 @@ import type { Attributes } from '../../framework/records/model';
 import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
-import { addLink, removeLink } from '../sql/link-statements';
+import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { Link } from '../sql/links';
 import {
   type FieldChanges,
@@ -16,7 +16,7 @@ import {
 } from '../sql/log-row';
 import { insertTransaction, selectTransactionsOf, updateTransaction } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
-import { noteViews } from '../sql/view-statements';
+import { updateLastViewed } from '../sql/view-statements';
 import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import type { LinkPath } from './offline-storage';
@@ -143,11 +143,14 @@ export class LocalWrite {
   unlink(path: LinkPath, relatedId: string): void {
     const { link, related } = this.#describe(path, relatedId);
     this.#log(SyncActions.UNLINK, related, { before: related, after: null }, path);
-    if (link) this.add(...removeLink(this.#session.model, link, { id: path.id, relatedId }, { ts: this.ts }));
+    if (link)
+      this.add(
+        ...buildDeleteRelationship(this.#session.model, link, { id: path.id, relatedId }, { ts: this.ts }),
+      );
   }
 
   view(module: string, id: string): void {
-    this.add(...noteViews([{ module, id, time: this.ts }]));
+    this.add(...updateLastViewed([{ module, id, time: this.ts }]));
   }
 
   async #findStored(table: ModuleTable, id: string): Promise<SqlRow | undefined> {
@@ -215,7 +218,14 @@ export class LocalWrite {
   #addLink(path: LinkPath, relatedId: string, related: Attributes): void {
     const { link } = this.#describe(path, relatedId);
     if (link)
-      this.add(...addLink(this.#session.model, link, { id: path.id, relatedId }, { ts: this.ts, related }));
+      this.add(
+        ...buildSqlReplaceRelationship(
+          this.#session.model,
+          link,
+          { id: path.id, relatedId },
+          { ts: this.ts, related },
+        ),
+      );
   }
 
   /** The stored link, and the record at its other end. The device may store only one of the two modules. */

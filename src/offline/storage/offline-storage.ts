@@ -32,7 +32,7 @@ export interface StoredRecord extends Attributes {
   date_modified?: string;
   /** When the record was last changed, here or on the server. Lists are sorted by it. */
   _client_date_modified?: string;
-  /** 1 while the deletion waits to be sent. Only `rows` returns such records. */
+  /** 1 while the deletion waits to be sent. Only `readRecordsByIds` returns such records. */
   _deleted?: number;
   _last_fetched?: string;
 }
@@ -72,7 +72,7 @@ export interface StorageSetup {
   drop(options?: { withChanges?: boolean }): Promise<boolean>;
 }
 
-/** Reads for the screens. Only `rows` includes records that were deleted on the device. */
+/** Reads for the screens. Only `readRecordsByIds` includes records that were deleted on the device. */
 export interface StoredRecords {
   /** Whether the device stores the records of a module; with a link, also those at its other end. */
   isKept(module: string, link?: string): boolean;
@@ -96,15 +96,15 @@ export interface StoredRecords {
   /** Searches each module and joins the results. With several modules, each result starts at the first record. */
   search(modules: string[], parameters: ListParameters): Promise<StoredRecord[]>;
   /** The stored rows, including deleted ones, without collection fields. */
-  rows(module: string, ids: string[]): Promise<StoredRecord[]>;
+  readRecordsByIds(module: string, ids: string[]): Promise<StoredRecord[]>;
   /** Whether the device can apply the filter, and the fields that the filter and the sort order need. */
   checkFilter(module: string, parameters: ListParameters): { isSupported: boolean; fields: string[] };
   /** The last viewed records, newest first, with the time of the view as `_last_viewed_date`. */
-  recents(modules: string[], limit: number): Promise<StoredRecord[]>;
+  readRecents(modules: string[], limit: number): Promise<StoredRecord[]>;
   /** When records were last viewed, by id. */
-  viewDates(ids: string[]): Promise<Map<string, string>>;
+  readLastViewed(ids: string[]): Promise<Map<string, string>>;
   /** Records that the user has viewed records, now or at the given time. Call it after the record is on the screen. */
-  noteViews(views: { module: string; id: string; time?: string }[]): Promise<void>;
+  updateLastViewed(views: { module: string; id: string; time?: string }[]): Promise<void>;
 }
 
 export interface LinkedRecords {
@@ -135,7 +135,7 @@ export interface ServerCopies {
   /** How many changes the server has accepted. */
   readonly changeCount: number;
   /** Stores the records of an answer. Returns whether anything has changed. */
-  save(answer: ServerAnswer): Promise<boolean>;
+  saveRecords(answer: ServerAnswer): Promise<boolean>;
   /**
    * Removes records that the server has deleted or no longer shows to the user. Returns the ids of the removed records.
    */
@@ -146,7 +146,7 @@ export interface ServerCopies {
   /**
    * Removes all appointments of a series. `keepsFirst` keeps the first one, for when the server recreates the others.
    */
-  removeSeries(module: string, id: string, options?: { keepsFirst?: boolean }): Promise<void>;
+  deleteRecurrenceRecords(module: string, id: string, options?: { keepsFirst?: boolean }): Promise<void>;
 }
 
 export interface ServerAnswer {
@@ -170,7 +170,7 @@ export interface ServerAnswer {
 /** Changes that wait to be sent, in the order in which they were made. */
 export interface ChangeLog {
   /** `failedTransactions` counts the changes that the server has refused. */
-  count(): Promise<{ failedTransactions: number; totalTransactions: number }>;
+  countTransactions(): Promise<{ failedTransactions: number; totalTransactions: number }>;
   /**
    * The oldest change that can be sent, with its stored record. `left` has the ids of changes to skip. Changes that
    * depend on a skipped change or on a refused new record wait too: see `SendOrder`.
@@ -178,7 +178,7 @@ export interface ChangeLog {
   next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
   read(txId: string): Promise<LogEntry | undefined>;
   /** Refused changes first, then the newest. */
-  list(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
+  readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Returns the ids of the records whose own values wait to be sent. */
   findUnsent(ids: string[]): Promise<Set<string>>;
   /**
@@ -192,11 +192,11 @@ export interface ChangeLog {
    */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
   /** False if undoing the change would leave a required file field empty. */
-  canUndo(row: LogRow): boolean;
+  isTxRollbackAvailable(row: LogRow): boolean;
   /** Undoes a change. Fields that a later row has changed keep their values. */
-  undo(txId: string): Promise<void>;
+  rollbackTransaction(txId: string): Promise<void>;
   /** Removes a change from the log without undoing it. */
-  discard(txId: string): Promise<void>;
+  deleteTransaction(txId: string): Promise<void>;
   /** Replaces the values of a waiting change, for example with those that remain after a file was uploaded. */
   rewrite(txId: string, fields: FieldChanges): Promise<void>;
 }

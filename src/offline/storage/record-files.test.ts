@@ -13,11 +13,11 @@ beforeEach(async () => {
   device = await createTestStorage();
   ({ storage } = device);
   const records = [{ id: 'd1', document_name: 'Offer', filename: 'old.txt', date_modified: SERVER_TIME }];
-  await storage.copies.save({ module: 'Documents', records });
+  await storage.copies.saveRecords({ module: 'Documents', records });
 });
 
 const listChanges = async () =>
-  (await storage.log.list({ limit: 10 })).reverse().map((row) => row._tx_updated_fields);
+  (await storage.log.readTransactions({ limit: 10 })).reverse().map((row) => row._tx_updated_fields);
 
 test('only the newest file of a field waits, next to the other changes', async () => {
   await storage.changes.update('Documents', { id: 'd1', filename: 'typed.txt', description: 'Draft' });
@@ -50,8 +50,8 @@ test('removing a file or undoing its change leaves nothing behind', async () => 
   expect(device.files.files.size).toBe(0);
 
   await storage.files.save(place, file('second.txt'));
-  const [row] = await storage.log.list({ limit: 1 });
-  await storage.log.undo(row?._tx_uid ?? '');
+  const [row] = await storage.log.readTransactions({ limit: 1 });
+  await storage.log.rollbackTransaction(row?._tx_uid ?? '');
   expect(await storage.records.read('Documents', 'd1')).toMatchObject({ filename: 'old.txt' });
   expect([await listChanges(), device.files.files.size]).toEqual([[], 0]);
 });

@@ -1,6 +1,6 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
-import { addLink, removeLink } from '../sql/link-statements';
+import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { OfflineModel } from '../sql/offline-model';
 
 /**
@@ -20,8 +20,15 @@ export function followRelatedFields(
     if (before === after) return [];
     const id = readText(row, 'id');
     return [
-      ...(before ? removeLink(model, link, { id, relatedId: before }, { shown: ['own'] }) : []),
-      ...(after ? addLink(model, link, { id, relatedId: after }, { shown: ['own'], isFirst: !stored }) : []),
+      ...(before ? buildDeleteRelationship(model, link, { id, relatedId: before }, { shown: ['own'] }) : []),
+      ...(after
+        ? buildSqlReplaceRelationship(
+            model,
+            link,
+            { id, relatedId: after },
+            { shown: ['own'], isFirst: !stored },
+          )
+        : []),
     ];
   });
 }

@@ -2,7 +2,7 @@ import { isEmpty, mapValues, omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { mergeLists } from '../../framework/records/merge-lists';
 import type { Attributes } from '../../framework/records/model';
-import { removeLink } from '../sql/link-statements';
+import { buildDeleteRelationship } from '../sql/link-statements';
 import {
   isLinkRow,
   type LinkRow,
@@ -181,6 +181,6 @@ function removePair(update: LogUpdate, row: LinkRow): void {
   const link = update.session.model.link(row._tx_related_module, row._tx_link);
   const pair = { id: row._tx_related_id, relatedId: row._tx_bean_id };
   if (link && !update.waiting.holdsPair(link, pair.id, pair.relatedId)) {
-    update.add(...removeLink(update.session.model, link, pair));
+    update.add(...buildDeleteRelationship(update.session.model, link, pair));
   }
 }

@@ -2,7 +2,7 @@ import { groupBy, uniq } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
-import { addLink, removeLink, selectPartners } from '../sql/link-statements';
+import { buildDeleteRelationship, buildSqlReplaceRelationship, selectPartners } from '../sql/link-statements';
 import type { End, Link, TableLink } from '../sql/links';
 import { selectTransactionsOf } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
@@ -89,7 +89,12 @@ function planLink(session: StorageSession, answered: AnsweredLink, known: Known)
     if (partner && !partner._deleted && hasSameExtras(link, partner, values)) return [];
     if (known.waiting.holdsPair(link, id, relatedId)) return [];
     const isMain = link.type === 'column' || isMainPartner(link, known, id, relatedId);
-    return addLink(session.model, link, { id, relatedId }, { related: values, isMain, shown: BOTH });
+    return buildSqlReplaceRelationship(
+      session.model,
+      link,
+      { id, relatedId },
+      { related: values, isMain, shown: BOTH },
+    );
   });
 }
 
@@ -131,7 +136,7 @@ async function planRemovals(
   return lost
     .filter(({ link, id, relatedId }) => !waiting.holdsPair(link, id, relatedId))
     .flatMap(({ link, id, relatedId }) =>
-      removeLink(session.model, link, { id, relatedId }, { shown: BOTH }),
+      buildDeleteRelationship(session.model, link, { id, relatedId }, { shown: BOTH }),
     );
 }
 

@@ -28,7 +28,7 @@ const account = {
 };
 
 test('a record is read as the server sent it', async () => {
-  expect(await storage.copies.save({ module: 'Accounts', records: [account] })).toBe(true);
+  expect(await storage.copies.saveRecords({ module: 'Accounts', records: [account] })).toBe(true);
   expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ ...account, annual_revenue: 150 });
   // Only single records have booleans.
   expect(await storage.records.list('Accounts', {})).toMatchObject([{ id: 'a1', on_credit_hold: 0 }]);
@@ -42,8 +42,8 @@ test.each([
   ['other rights', { _acl: { fields: {} } }, true],
   ['a favorite', { my_favorite: true }, true],
 ])('%s is a change: %s', async (_name, change, isDifferent) => {
-  await storage.copies.save({ module: 'Accounts', records: [account] });
-  expect(await storage.copies.save({ module: 'Accounts', records: [{ ...account, ...change }] })).toBe(
+  await storage.copies.saveRecords({ module: 'Accounts', records: [account] });
+  expect(await storage.copies.saveRecords({ module: 'Accounts', records: [{ ...account, ...change }] })).toBe(
     isDifferent,
   );
 });
@@ -57,7 +57,7 @@ test('the guests of a meeting are stored with it in their order, and removed wit
     invitees: { records, next_offset: { users: -1, contacts: next, leads: -1 } },
   });
   const save = (records: object[], next?: number) =>
-    storage.copies.save({ module: 'Meetings', records: [meeting(records, next)] });
+    storage.copies.saveRecords({ module: 'Meetings', records: [meeting(records, next)] });
   const listGuests = async () => {
     const meeting = await storage.records.read('Meetings', 'm1');
     return [meeting?.invitees ?? []]
@@ -75,7 +75,7 @@ test('the guests of a meeting are stored with it in their order, and removed wit
 
 test('guests that a form adds, removes and creates are shown at once, and each is sent', async () => {
   const people = ['ann', 'bob'].map((id) => ({ id, name: id, last_name: id, date_modified }));
-  await storage.copies.save({ module: 'Contacts', records: people });
+  await storage.copies.saveRecords({ module: 'Contacts', records: people });
   await storage.changes.create('Meetings', { id: 'm1', name: 'Plan', contacts: { add: [{ id: 'ann' }] } });
   await storage.changes.update('Meetings', {
     id: 'm1',
@@ -83,7 +83,7 @@ test('guests that a form adds, removes and creates are shown at once, and each i
   });
   const guests = await storage.records.listCollection('Meetings', 'm1', 'invitees');
   expect(guests.map(({ id }) => id)).toEqual(['bob', 'cid']);
-  const rows = (await storage.log.list({ limit: 10 })).reverse();
+  const rows = (await storage.log.readTransactions({ limit: 10 })).reverse();
   expect(rows.map((row) => [row._tx_action, row._tx_bean_id, row._tx_link])).toEqual([
     [1, 'm1', null],
     [4, 'ann', 'contacts'],
@@ -106,8 +106,8 @@ test.each([
     repeat_parent_id,
   }));
   const records = [...series, { id: 'm9' }].map((meeting) => ({ ...meeting, name: 'Plan', date_modified }));
-  await storage.copies.save({ module: 'Meetings', records });
-  await storage.copies.removeSeries('Meetings', 'm2', options);
+  await storage.copies.saveRecords({ module: 'Meetings', records });
+  await storage.copies.deleteRecurrenceRecords('Meetings', 'm2', options);
   const ids = (await storage.records.list('Meetings', {})).map(({ id }) => id);
   expect(ids.sort()).toEqual(left);
 });

@@ -13,10 +13,10 @@ import { LogUpdate } from './log-update';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { resolveChange } from './resolve-change';
+import { rollbackTransaction } from './rollback-transaction';
 import { SendOrder } from './send-order';
 import { toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
-import { undoChange } from './undo-change';
 import { listFields, WaitingChanges } from './waiting-changes';
 
 /** Usually the first row can be sent. */
@@ -32,7 +32,7 @@ export class SqlChangeLog implements ChangeLog {
     this.#session = session;
   }
 
-  count(): Promise<{ failedTransactions: number; totalTransactions: number }> {
+  countTransactions(): Promise<{ failedTransactions: number; totalTransactions: number }> {
     return this.#session.run(async () => {
       const [[row = {}] = []] = await this.#session.read([countTransactions]);
       return { failedTransactions: Number(row.failed), totalTransactions: Number(row.total) };
@@ -62,7 +62,7 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  list(page: { offset?: number; limit: number }): Promise<LogEntry[]> {
+  readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]> {
     return this.#session.run(async () => {
       const [rows = []] = await this.#session.read([selectTransactions(page)]);
       return this.#describe(rows.map(toLogRow));
@@ -92,7 +92,7 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(() => resolveChange(this.#session, row, outcome));
   }
 
-  canUndo(row: LogRow): boolean {
+  isTxRollbackAvailable(row: LogRow): boolean {
     const table = this.#session.model.table(row._tx_bean_module);
     if (!table || isLinkRow(row)) return true;
     return listFields(row._tx_updated_fields).every((name) => {
@@ -104,11 +104,11 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  undo(txId: string): Promise<void> {
-    return this.#change(txId, (row) => undoChange(this.#session, row));
+  rollbackTransaction(txId: string): Promise<void> {
+    return this.#change(txId, (row) => rollbackTransaction(this.#session, row));
   }
 
-  discard(txId: string): Promise<void> {
+  deleteTransaction(txId: string): Promise<void> {
     return this.#change(txId, async (row) => {
       const update = await LogUpdate.of(this.#session, row);
       update.end(row);

@@ -1,13 +1,13 @@
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { addLink } from '../sql/link-statements';
+import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
 import { SyncActions } from '../sql/log-row';
 import { LocalWrite } from './local-write';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord } from './offline-storage';
+import { rollbackTransaction } from './rollback-transaction';
 import { findLink } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
-import { undoChange } from './undo-change';
 import { WaitingChanges } from './waiting-changes';
 
 export class SqlLocalChanges implements LocalChanges {
@@ -34,7 +34,7 @@ export class SqlLocalChanges implements LocalChanges {
       const refused = waiting.findRefusedCreate(id);
       if (refused) {
         // The server never had the record, so it doesn't need to know about the deletion.
-        await undoChange(this.#session, refused);
+        await rollbackTransaction(this.#session, refused);
         return { id };
       }
       const write = new LocalWrite(this.#session);
@@ -65,7 +65,9 @@ export class SqlLocalChanges implements LocalChanges {
         link.type === 'table' && Object.values(link.extraColumns).some((field) => field in values);
       if (isOfPair) {
         const pair = { id: path.id, relatedId: values.id };
-        write.add(...addLink(this.#session.model, link, pair, { ts: write.ts, related: values }));
+        write.add(
+          ...buildSqlReplaceRelationship(this.#session.model, link, pair, { ts: write.ts, related: values }),
+        );
       }
       return values.id;
     });

@@ -1,10 +1,14 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
-import { addLink, cleanLinks, removeLink } from '../sql/link-statements';
+import {
+  buildDeleteRelationship,
+  buildSqlCleanRelationships,
+  buildSqlReplaceRelationship,
+} from '../sql/link-statements';
 import { resetToBeSynced } from '../sql/mark-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { ident } from '../sql/statement';
-import { deleteViews } from '../sql/view-statements';
+import { deleteLastViewed } from '../sql/view-statements';
 import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
 import { planSave } from './save-answer';
 import { findLink } from './sql-stored-records';
@@ -22,7 +26,7 @@ export class SqlServerCopies implements ServerCopies {
     return this.#session.changeCount;
   }
 
-  save(answer: ServerAnswer): Promise<boolean> {
+  saveRecords(answer: ServerAnswer): Promise<boolean> {
     // Answers to requests from now on include this change.
     if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
     return this.#session.run(async () => {
@@ -39,7 +43,9 @@ export class SqlServerCopies implements ServerCopies {
   link(path: LinkPath, relatedId: string): Promise<void> {
     return this.#session.run(async () => {
       const pair = { id: path.id, relatedId };
-      await this.#session.write(addLink(this.#session.model, findLink(this.#session, path), pair));
+      await this.#session.write(
+        buildSqlReplaceRelationship(this.#session.model, findLink(this.#session, path), pair),
+      );
     });
   }
 
@@ -48,11 +54,13 @@ export class SqlServerCopies implements ServerCopies {
       const link = findLink(this.#session, path);
       const waiting = await WaitingChanges.of(this.#session, [path.id, relatedId]);
       if (waiting.holdsPair(link, path.id, relatedId)) return;
-      await this.#session.write(removeLink(this.#session.model, link, { id: path.id, relatedId }));
+      await this.#session.write(
+        buildDeleteRelationship(this.#session.model, link, { id: path.id, relatedId }),
+      );
     });
   }
 
-  removeSeries(module: string, id: string, { keepsFirst = false } = {}): Promise<void> {
+  deleteRecurrenceRecords(module: string, id: string, { keepsFirst = false } = {}): Promise<void> {
     return this.#session.run(async () => {
       const first = (await this.#readSeries(module, 'id', id))[0]?.repeat_parent_id || id;
       const others = await this.#readSeries(module, 'repeat_parent_id', String(first));
@@ -93,8 +101,8 @@ export function removeRecords(
   if (!ids.length) return [];
   return [
     ...(model.table(module)?.delete(ids) ?? []),
-    ...cleanLinks(model, module, ids, options),
-    ...deleteViews(ids),
+    ...buildSqlCleanRelationships(model, module, ids, options),
+    ...deleteLastViewed(ids),
     ...resetToBeSynced(ids),
   ];
 }

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { SqlStatement } from '../../plugins/platform-calls';
-import { countRecords, findUnrelated, findViewedBefore } from '../sql/clean-up-statements';
+import { countRecords, findUnrelatedRecords, findViewedBefore } from '../sql/clean-up-statements';
 import { readText } from '../sql/column-values';
 import type { ModuleTable } from '../sql/module-table';
 import { getCollectionFields } from './collection-fields';
@@ -106,7 +106,7 @@ export class SqlStorageSpace implements StorageSpace {
     const links = [...collected, ...model.links(owner)].filter(
       ({ relatedModule }) => relatedModule === table.name,
     );
-    return links.slice(0, 1).map((link) => findUnrelated(table, link));
+    return links.slice(0, 1).map((link) => findUnrelatedRecords(table, link));
   }
 }
 

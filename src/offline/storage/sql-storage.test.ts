@@ -11,7 +11,7 @@ beforeEach(async () => {
 
 /** The waiting changes in the order in which they will be sent, as action and record. */
 async function listWaiting(): Promise<string[]> {
-  const rows = await device.storage.log.list({ limit: 100 });
+  const rows = await device.storage.log.readTransactions({ limit: 100 });
   const name = (code: number) => Object.entries(SyncActions).find(([, value]) => value === code)?.[0];
   return rows.reverse().map((row) => `${name(row._tx_action)} ${row._tx_bean_module}/${row._tx_bean_id}`);
 }

@@ -3,9 +3,9 @@ import { app } from '../../framework/app';
 import { getTimestamp } from '../../framework/utils';
 import type { SqlRow } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
-import { compileFilter, isFilterSupported } from '../sql/filter';
+import { convertReadRecordsFilter, isFilterSupported } from '../sql/filter';
 import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../sql/list-statements';
-import { noteViews, selectRecents, selectViews } from '../sql/view-statements';
+import { readLastViewed, readRecents, updateLastViewed } from '../sql/view-statements';
 import { type CollectionField, getCollectionFields } from './collection-fields';
 import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from './offline-storage';
 import type { StorageSession } from './storage-session';
@@ -107,7 +107,7 @@ export class SqlStoredRecords implements StoredRecords {
     });
   }
 
-  rows(module: string, ids: string[]): Promise<StoredRecord[]> {
+  readRecordsByIds(module: string, ids: string[]): Promise<StoredRecord[]> {
     return this.#session.run(async () => {
       const answers = await this.#session.read(this.#session.table(module).select(ids));
       return toRecords(this.#session, module, answers.flat());
@@ -118,30 +118,30 @@ export class SqlStoredRecords implements StoredRecords {
     const table = this.#session.model.table(module);
     if (!table) return { isSupported: false, fields: [] };
     const subject = this.#session.subject(module);
-    const filtered = compileFilter(subject, parameters)?.fields ?? [];
+    const filtered = convertReadRecordsFilter(subject, parameters)?.fields ?? [];
     const ordered = /\bname\b/.test(parameters.order_by ?? '') ? getNameOrder(table) : [];
     return { isSupported: isFilterSupported(subject, parameters), fields: [...filtered, ...ordered] };
   }
 
-  recents(modules: string[], limit: number): Promise<StoredRecord[]> {
+  readRecents(modules: string[], limit: number): Promise<StoredRecord[]> {
     return this.#session.run(async () => {
       const tables = modules.flatMap((module) => this.#session.model.table(module) ?? []);
-      const answers = await this.#session.read(tables.map((table) => selectRecents(table, limit)));
+      const answers = await this.#session.read(tables.map((table) => readRecents(table, limit)));
       const records = tables.flatMap(({ name }, index) => toRecords(this.#session, name, answers[index]));
       return orderBy(records, '_last_viewed_date', 'desc').slice(0, limit);
     });
   }
 
-  viewDates(ids: string[]): Promise<Map<string, string>> {
+  readLastViewed(ids: string[]): Promise<Map<string, string>> {
     return this.#session.run(async () => {
-      const rows = (await this.#session.read(selectViews(ids))).flat();
+      const rows = (await this.#session.read(readLastViewed(ids))).flat();
       return new Map(rows.map((row) => [readText(row, 'bean_id'), readText(row, 'date_last_viewed')]));
     });
   }
 
-  noteViews(views: { module: string; id: string; time?: string }[]): Promise<void> {
+  updateLastViewed(views: { module: string; id: string; time?: string }[]): Promise<void> {
     return this.#session.run(async () => {
-      await this.#session.write(noteViews(views.map((view) => ({ time: getTimestamp(), ...view }))));
+      await this.#session.write(updateLastViewed(views.map((view) => ({ time: getTimestamp(), ...view }))));
     });
   }
 

@@ -8,7 +8,7 @@ let device: TestStorage;
 
 beforeEach(async () => {
   device = await createTestStorage();
-  await device.storage.copies.save({ module: 'Accounts', records: [{ id: 'a1', name: 'Sails' }] });
+  await device.storage.copies.saveRecords({ module: 'Accounts', records: [{ id: 'a1', name: 'Sails' }] });
   await device.storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
 });
 
@@ -58,7 +58,7 @@ test.each(CHANGES)('the tables match the metadata again after %s', async (_name,
   if (state !== 'ready') expect(await migrate(storage)).toEqual({ storageRebuilt: !isKept });
   expect(await storage.setup.check(device.metadata)).toBe('ready');
   expect(await readName(storage)).toBe(isKept ? 'Masts' : undefined);
-  expect((await storage.log.count()).totalTransactions).toBe(isKept ? 1 : 0);
+  expect((await storage.log.countTransactions()).totalTransactions).toBe(isKept ? 1 : 0);
   expect((await storage.setup.initializedTime()) === SERVER_TIME).toBe(isKept);
 });
 
@@ -114,8 +114,8 @@ test('a failed migration changes nothing', async () => {
 test('the storage can be dropped when no changes wait, and is empty afterwards', async () => {
   expect(await device.storage.setup.drop()).toBe(false);
   expect(await readName(device.storage)).toBe('Masts');
-  const [change] = await device.storage.log.list({ limit: 1 });
-  await device.storage.log.undo(change?._tx_uid ?? '');
+  const [change] = await device.storage.log.readTransactions({ limit: 1 });
+  await device.storage.log.rollbackTransaction(change?._tx_uid ?? '');
   expect(app.cache.has('offline:version')).toBe(true);
   expect(await device.storage.setup.drop()).toBe(true);
   expect(app.cache.has('offline:version')).toBe(false);

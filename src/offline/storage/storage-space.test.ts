@@ -21,7 +21,7 @@ test('a write on a full device fails with a message and changes nothing, until t
     storage.changes.create('Accounts', { id: 'a1', name: 'Sails', description: 'x'.repeat(100_000) });
   await expect(save()).rejects.toMatchObject({ code: 'out_of_space', label: 'ERR_OFFLINE_OUT_OF_SPACE' });
   expect([storage.space.isOutOfSpace, failures]).toEqual([true, ['out_of_space']]);
-  expect(await storage.log.count()).toMatchObject({ totalTransactions: 0 });
+  expect(await storage.log.countTransactions()).toMatchObject({ totalTransactions: 0 });
 
   await setLimit(100_000);
   expect((await save()).description).toHaveLength(100_000);
@@ -36,9 +36,9 @@ test('a clean-up removes the records viewed least recently, and keeps those with
   await device.database.transaction([{ sql }]);
   await storage.changes.update('Tags', { id: 'a0', name: 'Waiting' });
   await storage.changes.favorite('Tags', 'a1', true);
-  const [row] = await storage.log.list({ limit: 1 });
+  const [row] = await storage.log.readTransactions({ limit: 1 });
   await storage.log.resolve(row as never, { kind: 'accepted', record: { id: 'a1', my_favorite: true } });
-  await storage.records.noteViews([{ module: 'Tags', id: 'a2' }]);
+  await storage.records.updateLastViewed([{ module: 'Tags', id: 'a2' }]);
 
   const { count } = await storage.space.getStats(['Tags']);
   expect(count).toEqual({ Tags: 5200 });
@@ -46,14 +46,14 @@ test('a clean-up removes the records viewed least recently, and keeps those with
   await storage.space.compact({ modules, expirationDate: SERVER_TIME });
   // A tenth of the limit is freed for new records.
   expect((await storage.space.getStats(['Tags'])).count).toEqual({ Tags: 90 });
-  const kept = await storage.records.rows('Tags', ['a0', 'a1', 'a2']);
+  const kept = await storage.records.readRecordsByIds('Tags', ['a0', 'a1', 'a2']);
   expect(kept.map(({ id }) => id).sort()).toEqual(['a0', 'a1', 'a2']);
 });
 
 test('calls that wait or come after offline mode has ended fail', async () => {
   const calls = [storage.records.list('Tags', {}), storage.changes.create('Tags', { name: 'Sails' })];
   storage.close();
-  for (const call of [...calls, storage.log.count()]) {
+  for (const call of [...calls, storage.log.countTransactions()]) {
     await expect(call).rejects.toMatchObject({ code: 'offline_disabled' });
   }
 });

@@ -3,7 +3,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
-import { renameInOthers } from '../sql/link-statements';
+import { buildSqlUpdateChildren } from '../sql/link-statements';
 import type { ModuleTable } from '../sql/module-table';
 import type { OfflineModel } from '../sql/offline-model';
 import { followRelatedFields } from './related-fields';
@@ -51,6 +51,6 @@ export function writeRow(
   return [
     ...table.write(row, stored),
     ...followRelatedFields(model, table.name, row, stored),
-    ...(isRenamed ? renameInOthers(model, table.name, readText(row, 'id'), name) : []),
+    ...(isRenamed ? buildSqlUpdateChildren(model, table.name, readText(row, 'id'), name) : []),
   ];
 }

@@ -71,7 +71,7 @@ export class UploadFiles {
     } catch (error) {
       if (!isAboutFile(error)) throw error;
       // The server has refused the file. Remove it here too, so that the user can choose another one.
-      await this.#storage.log.undo(row._tx_uid);
+      await this.#storage.log.rollbackTransaction(row._tx_uid);
       showFileUploadAlertLater({ module, id, field, fileName: String(value ?? ''), error });
       return undefined;
     }

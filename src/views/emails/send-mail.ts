@@ -53,7 +53,7 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
 
 /** True if parts of a draft are still waiting on the device. Sending it now would send an incomplete e-mail. */
 export async function isWaiting(id: string): Promise<boolean> {
-  const rows = (await app.offline?.storage?.log.list({ limit: MOST_CHANGES })) ?? [];
+  const rows = (await app.offline?.storage?.log.readTransactions({ limit: MOST_CHANGES })) ?? [];
   return rows.some((row) => [row._tx_bean_id, row._tx_related_id].includes(id));
 }
 

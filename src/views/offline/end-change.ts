@@ -10,7 +10,7 @@ export async function undoChange(txId: string, isWaiting: () => boolean): Promis
   });
   // The change may have been sent while the dialog was open.
   if (!isConfirmed || !isWaiting() || isSending()) return false;
-  return tell(app.offline?.storage?.log.undo(txId), {
+  return tell(app.offline?.storage?.log.rollbackTransaction(txId), {
     success: 'LBL_OFFLINE_ROLLBACK_SUCCESS',
     error: 'LBL_OFFLINE_ROLLBACK_FAILED',
   });
@@ -34,7 +34,7 @@ export async function deleteRefusedChange(
   if (!isAgreed || !isWaiting() || isSending()) return false;
   const log = app.offline?.storage?.log;
   return tell(
-    log?.undo(txId).catch(() => log.discard(txId)),
+    log?.rollbackTransaction(txId).catch(() => log.deleteTransaction(txId)),
     {
       success: 'LBL_OFFLINE_TRANSACTION_DELETED',
       error: 'LBL_OFFLINE_TRANSACTION_DELETE_ERROR',

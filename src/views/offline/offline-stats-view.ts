@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BulkLoaderState } from '../../offline/bulk/bulk-loader';
-import { listStoredModules } from '../../offline/stored-modules';
+import { getOfflineModules } from '../../offline/offline-modules';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { hasCellularChoice, isCellularAllowed, toggleCellular } from './cellular-choice';
@@ -123,7 +123,7 @@ export class OfflineStatsView extends StaticView {
 
   /** The user's own modules, followed by the ones that other records refer to. */
   #listRows(fresh: Record<string, number>): ModuleRow[] {
-    const rows = listStoredModules().map((name) => ({
+    const rows = getOfflineModules().map((name) => ({
       name,
       moduleName: app.lang.getModuleName(name, { plural: true }),
       count: fresh[name] ?? this.modules?.find((row) => row.name === name)?.count ?? 0,

@@ -5,13 +5,19 @@ import { OfflineMode } from '../../offline/offline-mode';
 import type { FieldChanges, LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 
-const log = { read: vi.fn(), canUndo: () => true, undo: vi.fn(), discard: vi.fn() };
+const log = {
+  read: vi.fn(),
+  isTxRollbackAvailable: () => true,
+  rollbackTransaction: vi.fn(),
+  deleteTransaction: vi.fn(),
+};
 let isSyncing: boolean;
 
 beforeEach(() => {
   startScreens();
   isSyncing = false;
-  for (const call of [log.read, log.undo, log.discard]) call.mockReset().mockResolvedValue(undefined);
+  for (const call of [log.read, log.rollbackTransaction, log.deleteTransaction])
+    call.mockReset().mockResolvedValue(undefined);
   const layers = { storage: { log }, syncManager: { isSyncing: () => isSyncing } };
   app.augment('offline', Object.assign(new OfflineMode(), { layers }));
   app.offlineEnabled = true;
@@ -73,18 +79,21 @@ test('undoes a change after the user confirms', async () => {
   expect(button.textContent).toBe('Undo');
   button.click();
   await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
-  expect(log.undo).toHaveBeenCalledWith('t1');
+  expect(log.rollbackTransaction).toHaveBeenCalledWith('t1');
 });
 
 test("shows why a change was rejected, and deletes it immediately, even if it can't be undone", async () => {
-  log.undo.mockRejectedValue(new Error('no such record'));
+  log.rollbackTransaction.mockRejectedValue(new Error('no such record'));
   await open({ _tx_error: '403', _tx_error_count: 1 });
   const button = await findButton();
   expect(document.querySelector('.tx-log__refusal')?.textContent).toContain('Access not authorized');
   expect(button.textContent).toBe('Delete');
   button.click();
   await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
-  expect([log.discard.mock.calls, vi.mocked(app.dialogs.showConfirm).mock.calls]).toEqual([[['t1']], []]);
+  expect([log.deleteTransaction.mock.calls, vi.mocked(app.dialogs.showConfirm).mock.calls]).toEqual([
+    [['t1']],
+    [],
+  ]);
 });
 
 test('offers to correct a rejected new record, and deletes it only after the user confirms', async () => {
@@ -95,9 +104,9 @@ test('offers to correct a rejected new record, and deletes it only after the use
   const showConfirm = vi.mocked(app.dialogs.showConfirm).mockResolvedValueOnce(false);
   button.click();
   await expect.poll(() => showConfirm).toHaveBeenCalledOnce();
-  expect(log.undo).not.toHaveBeenCalled();
+  expect(log.rollbackTransaction).not.toHaveBeenCalled();
   button.click();
-  await expect.poll(() => log.undo).toHaveBeenCalledWith('t1');
+  await expect.poll(() => log.rollbackTransaction).toHaveBeenCalledWith('t1');
 });
 
 test('shows when a change is rejected while its screen is open', async () => {
@@ -119,7 +128,7 @@ test("a change can't be undone while it is being sent, or afterwards", async () 
   app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
   expect(button.textContent).toBe('This change has been sent');
   button.click();
-  expect(log.undo).not.toHaveBeenCalled();
+  expect(log.rollbackTransaction).not.toHaveBeenCalled();
 });
 
 test('goes back when the change no longer exists', async () => {

@@ -68,7 +68,7 @@ export class TxLogDetailView extends TarvoView {
   }
 
   get isRollbackAvailable(): boolean {
-    return Boolean(this.row && app.offline?.storage?.log.canUndo(this.row));
+    return Boolean(this.row && app.offline?.storage?.log.isTxRollbackAvailable(this.row));
   }
 
   get rollbackBtnLabel(): string {

@@ -19,7 +19,7 @@ let screen: FilteredListView;
 const log = {
   isSyncing: false,
   failure: undefined as Error | undefined,
-  undo: vi.fn(async (_txId: string) => {
+  rollbackTransaction: vi.fn(async (_txId: string) => {
     if (log.failure) throw log.failure;
   }),
 };
@@ -28,14 +28,17 @@ beforeEach(async () => {
   setUpLists();
   const labels = new Map(Object.entries(offline));
   Object.assign(log, { isSyncing: false, failure: undefined });
-  log.undo.mockClear();
+  log.rollbackTransaction.mockClear();
   Object.assign(app, {
     date: () => ({ formatUser: () => '2026-03-05 12:25' }),
     dialogs: { showConfirm: vi.fn(async () => true), showAlert: vi.fn() },
     offline: {
       SyncActions: { UPDATE: 2 },
       storage: {
-        log: { canUndo: ({ _tx_uid }: { _tx_uid: string }) => _tx_uid !== 't2', undo: log.undo },
+        log: {
+          isTxRollbackAvailable: ({ _tx_uid }: { _tx_uid: string }) => _tx_uid !== 't2',
+          rollbackTransaction: log.rollbackTransaction,
+        },
       },
       syncManager: { isSyncing: () => log.isSyncing },
     },
@@ -105,7 +108,7 @@ test.each<[what: string, isRecordOpen: boolean]>([
   Object.assign(app.controller.layoutManager.recordLayout, { layoutRef: isRecordOpen ? {} : null });
   openMenu(1).trigger('click');
   await expect.poll(read).toEqual(['Updated Accounts "t2"']);
-  expect(log.undo).toHaveBeenLastCalledWith('t1');
+  expect(log.rollbackTransaction).toHaveBeenLastCalledWith('t1');
   expect(app.alert.show).toHaveBeenCalledWith(
     'rollback_success',
     expect.objectContaining({ level: 'success' }),
@@ -153,7 +156,7 @@ test.each<[when: string, answer: () => boolean, warnings: number]>([
   await showConfirm.mock.results[0]?.value;
   await Promise.resolve();
   expect(app.dialogs.showAlert).toHaveBeenCalledTimes(warnings);
-  expect(log.undo).not.toHaveBeenCalled();
+  expect(log.rollbackTransaction).not.toHaveBeenCalled();
 });
 
 test('only shows a message while changes are being sent', () => {

@@ -19,7 +19,8 @@ export class TxLogListView extends InnerListView {
       iconKey: 'actions.delete',
       autoClose: true,
       stateHandlers: {
-        isVisible: (_list, transaction) => app.offline?.storage?.log.canUndo(toLogRow(transaction)),
+        isVisible: (_list, transaction) =>
+          app.offline?.storage?.log.isTxRollbackAvailable(toLogRow(transaction)),
       },
       handler: (_list: unknown, transaction: TarvoBean) => this.#rollBack(transaction),
     };

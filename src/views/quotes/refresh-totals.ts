@@ -28,7 +28,7 @@ export async function refreshTotals(quote: TarvoBean, { products }: QuoteLineIte
   const quotes = parts.map(readQuote).filter((each) => each !== undefined);
   const last = quotes.at(-1);
   if (last && app.offlineEnabled)
-    await app.offline?.storage?.copies.save({ module: MODULE, records: [last] });
+    await app.offline?.storage?.copies.saveRecords({ module: MODULE, records: [last] });
 }
 
 function readQuote(answer: unknown): Attributes | undefined {

@@ -30,7 +30,7 @@ function getMethod({ _tx_action: action }: LogRow): RequestMethod {
  * Sends the changes in the log one by one, in their order. A change that can't be sent only blocks those that depend on
  * it.
  */
-export class PushChanges extends SyncExecutor {
+export class TxLogSyncExecutor extends SyncExecutor {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   readonly #files: UploadFiles;

@@ -16,7 +16,7 @@ beforeEach(async () => {
   phone = await TestPhone.create(server);
   for (const id of ['a1', 'a2', 'a3']) {
     await server.act('POST Accounts', { id, name: id });
-    await phone.layers.storage.copies.save({ module: 'Accounts', records: [{ id, name: id }] });
+    await phone.layers.storage.copies.saveRecords({ module: 'Accounts', records: [{ id, name: id }] });
   }
 });
 
@@ -57,7 +57,10 @@ test.each<[status: number, waiting: unknown[]]>([
   'after an upload that ends with %i the photo stays on the device while it may be needed',
   async (status, waiting) => {
     await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
-    await phone.layers.storage.copies.save({ module: 'Contacts', records: [{ id: 'c1', last_name: 'Lee' }] });
+    await phone.layers.storage.copies.saveRecords({
+      module: 'Contacts',
+      records: [{ id: 'c1', last_name: 'Lee' }],
+    });
     const photo = { name: 'lee.png', binary: new Blob(['x']) };
     await phone.layers.storage.files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
     const [row] = await phone.readLog();

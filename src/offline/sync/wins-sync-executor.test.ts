@@ -3,7 +3,7 @@ import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { ServerCalls } from '../requests/server-calls';
 import { createTestStorage, SERVER_TIME, type TestStorage } from '../storage/test-storage';
-import { PullChanges } from './pull-changes';
+import { WinsSyncExecutor } from './wins-sync-executor';
 
 const LATER = '2024-05-02T08:00:00+00:00';
 
@@ -17,7 +17,7 @@ beforeEach(async () => {
   app.api.isAuthenticated = () => true;
   [name, onRead] = ['Masts', async () => {}];
   const account = { id: 'a1', name: 'Sails', date_modified: SERVER_TIME };
-  await device.storage.copies.save({ module: 'Accounts', records: [account] });
+  await device.storage.copies.saveRecords({ module: 'Accounts', records: [account] });
   vi.spyOn(app.api.recordRequests, 'records').mockImplementation(
     (_method, module, _data, params = {}, callbacks) => {
       const request = { uid: 1, aborted: false, abort() {} };
@@ -44,7 +44,7 @@ function pull(): Promise<void> {
     return request;
   });
   const options = { enabled: true, interval: 0, priority: 1, preSyncMaxRecords: 120, syncPageSize: 20 };
-  return new PullChanges(options, device.storage, server, app.cache).sync();
+  return new WinsSyncExecutor(options, device.storage, server, app.cache).sync();
 }
 
 const readName = async () => (await device.storage.records.read('Accounts', 'a1'))?.name;

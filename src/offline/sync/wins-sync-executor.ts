@@ -51,8 +51,8 @@ const STATUS_KEY = 'sync:wins:status';
  */
 const OVERLAP = 60_000;
 
-/** Updates the stored records with the changes of other users. It adds no new records. */
-export class PullChanges extends SyncExecutor<PullOptions> {
+/** Updates the stored records with the changes of other users. Adds no new records. Its settings are named "wins". */
+export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   readonly #cache: Pick<Cache, 'get' | 'set' | 'cut'>;
@@ -116,7 +116,9 @@ export class PullChanges extends SyncExecutor<PullOptions> {
       this.#update({ winsInterruptedTimes: this.#status.winsInterruptedTimes + 1 });
     }
     const minDate =
-      this.#status.minDate ?? (await this.#storage.setup.initializedTime()) ?? (await this.#server.getTime());
+      this.#status.minDate ??
+      (await this.#storage.setup.initializedTime()) ??
+      (await this.#server.getServerTime());
     this.#update({ minDate, winsStartedTime: this.#status.winsStartedTime ?? Date.now() });
   }
 
@@ -136,7 +138,7 @@ export class PullChanges extends SyncExecutor<PullOptions> {
   // Marking
 
   async #markAll(): Promise<void> {
-    const maxDate = this.#status.maxDate ?? (await this.#server.getTime());
+    const maxDate = this.#status.maxDate ?? (await this.#server.getServerTime());
     this.#update({ maxDate });
     for (const module of this.#listModules()) {
       const { preSyncedModules } = this.#status;
@@ -207,7 +209,7 @@ export class PullChanges extends SyncExecutor<PullOptions> {
     });
     const gone = records.filter(({ deleted }) => deleted).map(({ id }) => String(id));
     const others = records.filter(({ deleted }) => !deleted).map((record) => omit(record, 'deleted'));
-    await this.#storage.copies.save({ module, records: others, collectionFields });
+    await this.#storage.copies.saveRecords({ module, records: others, collectionFields });
     await this.#storage.copies.remove(module, gone);
   }
 

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { readText } from '../sql/column-values';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
-import { addLink, type Pair, removeLink } from '../sql/link-statements';
+import { buildDeleteRelationship, buildSqlReplaceRelationship, type Pair } from '../sql/link-statements';
 import type { ColumnLink } from '../sql/links';
 import {
   isLinkRow,
@@ -23,7 +23,7 @@ import { writeRow } from './store-copy';
 import { isAbout, listFields } from './waiting-changes';
 
 /** Undoes a change. Fields that were changed again later keep their values. */
-export async function undoChange(session: StorageSession, row: LogRow): Promise<void> {
+export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
   const isNew = row._tx_action === SyncActions.CREATE;
   const [naming = []] = isNew ? await session.read([selectTransactionsNaming(row._tx_bean_id)]) : [];
   const update = await LogUpdate.of(session, row, ...naming.map(toLogRow));
@@ -66,7 +66,7 @@ async function leaveOut(update: LogUpdate, row: RecordRow, id: string): Promise<
   const link = model.link(row._tx_related_module ?? '', row._tx_link ?? '');
   const ofPair = link?.type === 'table' ? Object.values(link.extraColumns) : [];
   await restoreValues(update, { ...row, ...NO_LINK }, [...naming, ...ofPair]);
-  if (link) update.add(...removeLink(model, link, { id, relatedId: row._tx_bean_id }));
+  if (link) update.add(...buildDeleteRelationship(model, link, { id, relatedId: row._tx_bean_id }));
 }
 
 /** The changed fields that point to a record, with the fields that show its name and module. */
@@ -135,9 +135,9 @@ async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
   const { before } = row._tx_updated_fields;
   update.end(row);
   if (!link) return;
-  if (row._tx_action === SyncActions.UNLINK) update.add(...addLink(model, link, pair));
+  if (row._tx_action === SyncActions.UNLINK) update.add(...buildSqlReplaceRelationship(model, link, pair));
   else if (before && link.type === 'column') await returnToParent(update, link, pair, before);
-  else update.add(...removeLink(model, link, pair));
+  else update.add(...buildDeleteRelationship(model, link, pair));
 }
 
 /** The previous parent may be of a module that has no such link. */

@@ -2,7 +2,7 @@ import { union } from 'lodash-es';
 import { app } from '../framework/app';
 
 /** The modules that users can see and that the device may store. Modules that others refer to come first. */
-export function listStoredModules(): string[] {
+export function getOfflineModules(): string[] {
   const { staticModules } = app.config.offline;
   const visible = app.metadata.getModuleNames({ filter: 'visible' });
   return union(staticModules, visible).filter(

@@ -13,7 +13,7 @@ import type { ServerCalls } from './server-calls';
 const LAST_WITH_OWN_ORDER = '10';
 
 /** Reads the records that the user viewed last, on this device or another. */
-export class RecentRecords {
+export class RecentsReader {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   readonly #answers: ListAnswers;
@@ -24,14 +24,18 @@ export class RecentRecords {
     this.#answers = answers;
   }
 
-  read(request: DeviceRequest, parameters: QueryParams = {}, options: RequestOptions = {}): Promise<void> {
+  readCollection(
+    request: DeviceRequest,
+    parameters: QueryParams = {},
+    options: RequestOptions = {},
+  ): Promise<void> {
     const { wishes, query } = takeWishes(parameters);
     const kept = Object.keys(app.metadata.getModules()).filter((name) => this.#storage.records.isKept(name));
     const modules = query.module_list ? intersection(toNames(query.module_list), kept) : kept;
     const { version } = app.metadata.getServerInfo();
     const isServerAlone = isOnline() && versionCompare(version, LAST_WITH_OWN_ORDER, '<=');
     const readStored = async () => ({
-      records: await this.#storage.records.recents(
+      records: await this.#storage.records.readRecents(
         modules.filter((module) => module !== 'Teams'),
         app.config.fetchLimit.recents,
       ),
@@ -64,8 +68,8 @@ export class RecentRecords {
 
   /** The record may have been viewed since, here or on another device. */
   async #store({ records = [] }: ServerPage, askedAt: number): Promise<boolean> {
-    const isChanged = await this.#storage.copies.save({ module: '', records, askedAt });
-    const known = await this.#storage.records.viewDates(records.map(({ id }) => String(id)));
+    const isChanged = await this.#storage.copies.saveRecords({ module: '', records, askedAt });
+    const known = await this.#storage.records.readLastViewed(records.map(({ id }) => String(id)));
     const views = records
       .filter(({ _last_viewed_date }) => _last_viewed_date)
       .map(({ id, _module, _last_viewed_date }) => ({
@@ -74,7 +78,7 @@ export class RecentRecords {
         time: getTimestamp(String(_last_viewed_date)),
       }))
       .filter(({ id, time }) => time > (known.get(id) ?? ''));
-    if (views.length) await this.#storage.records.noteViews(views);
+    if (views.length) await this.#storage.records.updateLastViewed(views);
     return isChanged || views.length > 0;
   }
 }
