@@ -46,7 +46,7 @@ function isDateText(value: Value): boolean {
 }
 
 /** Whether an argument fits a type. If its own type doesn't tell, this checks its value. */
-export function isOfType(argument: Expression | undefined, type: ExpressionType): boolean {
+export function isProperType(argument: Expression | undefined, type: ExpressionType): boolean {
   if (!argument) return false;
   if (argument.type === type || argument.type === 'generic' || type === 'generic') return true;
   return FITS[type](argument.evaluate());

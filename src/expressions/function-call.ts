@@ -1,4 +1,4 @@
-import { Expression, type ExpressionType, isOfType } from './expression.ts';
+import { Expression, type ExpressionType, isProperType } from './expression.ts';
 import type { ExpressionContext } from './expression-context.ts';
 import { ExpressionError, readNumber, type Value } from './values.ts';
 
@@ -61,12 +61,12 @@ function findProblem(definition: FunctionDefinition, args: Expression[]): string
   if (count === 1 && args.length !== 1) return 'Requires exactly 1 parameter';
   if (count !== -1 && args.length !== count) return `Requires exactly ${count} parameter(s)`;
   if (typeof takes === 'string') {
-    if (args.every((argument) => isOfType(argument, takes))) return undefined;
+    if (args.every((argument) => isProperType(argument, takes))) return undefined;
     return args.length === 1
       ? `Parameter must be of type '${takes}'`
       : `All parameters must be of type '${takes}'`;
   }
-  const index = takes.findIndex((wanted, place) => !isOfType(args[place], wanted));
+  const index = takes.findIndex((wanted, place) => !isProperType(args[place], wanted));
   if (index < 0) return undefined;
   return args.length === 1 && index === 0
     ? `Parameter must be of type '${takes[0]}'`

@@ -7,7 +7,7 @@ const parser = new ExpressionParser();
 export interface Dependency {
   condition: string;
   /** Fields of the record, or links to related records. */
-  triggers: string[];
+  triggerFields: string[];
   /** The rule also runs when the record is loaded, not only when it changes. */
   isOnLoad: boolean;
   actions: ActionDefinition[];
@@ -34,7 +34,7 @@ export function readDependency(definition: unknown): Dependency {
     : parser.getFieldsFromExpression(condition);
   return {
     condition,
-    triggers,
+    triggerFields: triggers,
     isOnLoad: Boolean(onload),
     actions: readActions(actions),
     notActions: readActions(notActions),

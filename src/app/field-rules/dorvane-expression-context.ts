@@ -97,7 +97,7 @@ export class DorvaneExpressionContext {
 
   #followRecord(record: TarvoBean): void {
     for (const dependency of this.#dependencies) {
-      for (const name of dependency.triggers) {
+      for (const name of dependency.triggerFields) {
         this.#listener.listenTo(record, getChangeEvents(record, name), (_record, _value, options) =>
           this.#onChange(dependency, record, options),
         );
@@ -127,7 +127,7 @@ export class DorvaneExpressionContext {
       ready.add(record);
       if (record instanceof TarvoBean) this.#onLoad(record);
     };
-    const triggers = new Set(this.#dependencies.flatMap((dependency) => dependency.triggers));
+    const triggers = new Set(this.#dependencies.flatMap((dependency) => dependency.triggerFields));
     for (const name of triggers) {
       this.#listener.listenTo(collection, `change:${name}`, (record: Bean) => ready.delete(record));
     }

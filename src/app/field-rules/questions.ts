@@ -14,7 +14,7 @@ const FIRST_NAMES: Record<string, string> = { rollupCurrencySum: 'rollupSum', ro
 const POST_VERSION = '10.0';
 
 /** Requests totals and other values of related records: `{ link: { rollupSum: { amount: '15.00' }, count: 1 } }`. */
-export function askRelatedValues(
+export function getRelatedFieldValues(
   { module, id }: TarvoBean,
   questions: RelatedFieldRequest[],
 ): Promise<unknown> {

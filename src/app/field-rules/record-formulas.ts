@@ -19,7 +19,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { getNameFormat } from '../../framework/utils/names';
 import { isOnline } from '../utils/connection';
-import { askFields, askRelatedValues } from './questions';
+import { askFields, getRelatedFieldValues } from './questions';
 import { AnswerMissing, ServerAnswers } from './server-answers';
 
 /** What formulas may request from the server. */
@@ -106,7 +106,7 @@ export class RecordFormulas extends ExpressionContext {
     const { questions, canAsk } = this.#options;
     if (!canAsk) return '';
     if (!isOnline()) throw new AnswerMissing();
-    const ask = () => askRelatedValues(this.#record, questions);
+    const ask = () => getRelatedFieldValues(this.#record, questions);
     const answer = ServerAnswers.of(this.#record).get(`related ${JSON.stringify(questions)}`, ask);
     const values = lookUp(membersOf(lookUp(membersOf(answer), link)), kind);
     const value = name ? lookUp(membersOf(values), name) : values;
