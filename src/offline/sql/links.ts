@@ -1,5 +1,6 @@
 import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
 import type { ModuleTable } from './module-table';
+import type { OfflineModel } from './offline-model';
 
 /** A link between records, as the device stores it. */
 export type Link = ColumnLink | TableLink;
@@ -62,16 +63,16 @@ const OTHER: Record<Side, Side> = { lhs: 'rhs', rhs: 'lhs' };
 
 /** Describes how a link is stored. Returns undefined unless the device stores both modules. */
 export function describeLink(
-  tables: Map<string, ModuleTable>,
+  model: Pick<OfflineModel, 'modules' | 'table'>,
   own: ModuleTable,
   field: FieldDefinition,
   relationship: Relationship,
 ): Link | undefined {
   const side = findSide(own.name, field, relationship);
-  const related = tables.get(relationship[`${OTHER[side]}_module`]);
+  const related = model.table(relationship[`${OTHER[side]}_module`]);
   if (!related || relationship.relationship_type === 'user-based') return undefined;
   const ends = { own, related, side, relationship };
-  const stored = relationship.join_table ? describePairs(ends, tables) : describeColumn(ends);
+  const stored = relationship.join_table ? describePairs(ends, model.modules) : describeColumn(ends);
   if (!stored) return undefined;
   return {
     name: field.name,
@@ -110,10 +111,7 @@ function getRoles(relationship: Relationship): Record<string, string> {
   return relationship_role_column ? { [relationship_role_column]: relationship_role_column_value ?? '' } : {};
 }
 
-function describePairs(
-  ends: Ends,
-  tables: Map<string, ModuleTable>,
-): Omit<TableLink, keyof AnyLink> | undefined {
+function describePairs(ends: Ends, modules: string[]): Omit<TableLink, keyof AnyLink> | undefined {
   const { own, related, side, relationship } = ends;
   const { relationship_type, primary_flag_column, primary_flag_side } = relationship;
   const table = String(relationship.join_table);
@@ -121,7 +119,7 @@ function describePairs(
     own: String(relationship[`join_key_${side}`]),
     related: String(relationship[`join_key_${OTHER[side]}`]),
   };
-  const isModule = [...tables.keys()].some((name) => name.toLowerCase() === table.toLowerCase());
+  const isModule = modules.some((name) => name.toLowerCase() === table.toLowerCase());
   if (isModule || columns.own === columns.related) return undefined;
   const endAt = (where: Side): End => (where === side ? 'own' : 'related');
   const isOneToOne = relationship_type === 'one-to-one';

@@ -1,4 +1,5 @@
-import type { FieldDefinition, Metadata } from '../../framework/metadata/metadata-types';
+import { memoize } from 'lodash-es';
+import type { Metadata } from '../../framework/metadata/metadata-types';
 import { describeLink, type Link } from './links';
 import { ModuleTable, type ModuleTableOptions } from './module-table';
 import { getOfflineModuleSearchFields } from './search-fields';
@@ -14,33 +15,37 @@ export interface OfflineModelOptions {
  */
 export class OfflineModel {
   readonly metadata: Metadata;
-  readonly tables: Map<string, ModuleTable>;
-  readonly #links = new Map<string, Map<string, Link>>();
-  readonly #searchFields = new Map<string, FieldDefinition[]>();
+  /** The modules whose records are stored. */
+  readonly modules: string[];
+  readonly #optionsOf: OfflineModelOptions['optionsOf'];
+
+  // The app rarely needs all of the modules, so each is described when it is first used.
+
+  readonly table = memoize((module: string): ModuleTable | undefined => {
+    const definition = this.modules.includes(module) && this.metadata.modules?.[module];
+    return definition ? new ModuleTable(module, definition, this.#optionsOf?.(module)) : undefined;
+  });
+
+  readonly searchFields = memoize((module: string) => {
+    const table = this.table(module);
+    return table ? getOfflineModuleSearchFields(table, this.metadata.server_info) : [];
+  });
+
+  readonly #links = memoize((module: string) => this.#describeLinks(module));
 
   constructor(metadata: Metadata, { exclude, optionsOf }: OfflineModelOptions) {
-    const modules = Object.entries(metadata.modules ?? {}).filter(([name]) => !exclude.includes(name));
     this.metadata = metadata;
-    this.tables = new Map(
-      modules.map(([name, module]) => [name, new ModuleTable(name, module, optionsOf?.(name))]),
-    );
-    for (const table of this.tables.values()) {
-      this.#links.set(table.name, this.#describeLinks(table));
-      this.#searchFields.set(table.name, getOfflineModuleSearchFields(table, metadata.server_info));
-    }
-  }
-
-  table(module: string): ModuleTable | undefined {
-    return this.tables.get(module);
+    this.modules = Object.keys(metadata.modules ?? {}).filter((name) => !exclude.includes(name));
+    this.#optionsOf = optionsOf;
   }
 
   link(module: string, name: string): Link | undefined {
-    return this.#links.get(module)?.get(name);
+    return this.#links(module).get(name);
   }
 
   /** All links of a module's records, in the order of their fields. */
   links(module: string): Link[] {
-    return [...(this.#links.get(module)?.values() ?? [])];
+    return [...this.#links(module).values()];
   }
 
   /** The module at the other end of a link, even if it isn't stored. */
@@ -51,16 +56,13 @@ export class OfflineModel {
     return (relationship?.lhs_module === module ? relationship.rhs_module : relationship?.lhs_module) ?? '';
   }
 
-  searchFields(module: string): FieldDefinition[] {
-    return this.#searchFields.get(module) ?? [];
-  }
-
-  #describeLinks(table: ModuleTable): Map<string, Link> {
+  #describeLinks(module: string): Map<string, Link> {
     const links = new Map<string, Link>();
-    for (const field of Object.values(table.definition.fields ?? {})) {
+    const table = this.table(module);
+    for (const field of Object.values(table?.definition.fields ?? {})) {
       const relationship = this.metadata.relationships?.[field.relationship ?? ''];
       const link =
-        field.type === 'link' && relationship && describeLink(this.tables, table, field, relationship);
+        table && field.type === 'link' && relationship && describeLink(this, table, field, relationship);
       if (link) links.set(field.name, link);
     }
     return links;

@@ -1,4 +1,4 @@
-import { partition } from 'lodash-es';
+import { compact, partition } from 'lodash-es';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE as TEXT } from './column-types';
 import { readText } from './column-values';
@@ -15,8 +15,8 @@ const FOREIGN_TABLES = ['__WebKitDatabaseInfoTable__', 'android_metadata'];
 
 /** All tables that the model needs. */
 export function declareTables(model: OfflineModel): TableDeclaration[] {
-  const links = [...model.tables.keys()].flatMap((module) => model.links(module));
-  const modules = [...model.tables.values()].map((table): TableDeclaration => {
+  const links = model.modules.flatMap((module) => model.links(module));
+  const modules = compact(model.modules.map(model.table)).map((table): TableDeclaration => {
     const parents = links.flatMap((link) =>
       link.type === 'column' && link.holder === 'own' && link.module === table.name ? link.columns.id : [],
     );

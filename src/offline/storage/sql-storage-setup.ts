@@ -49,6 +49,8 @@ const UNUSABLE = 5;
 const VERSION_KEY = 'offline:version';
 const SNAPSHOT_KEY = 'meta:hashes';
 const TIME_KEY = 'offline:initialized_ts';
+/** What the tables were last compared with. */
+const ORIGIN_KEY = 'offline:origin';
 
 export class SqlStorageSetup implements StorageSetup {
   readonly #session: StorageSession;
@@ -70,9 +72,12 @@ export class SqlStorageSetup implements StorageSetup {
       this.#session.model = describe(metadata);
       const snapshot = await this.#getSnapshot();
       if (!snapshot || !isOfThisUser(snapshot)) return 'missing';
+      const origin = getOrigin(metadata, snapshot);
+      if (origin && origin === this.#cache.get(ORIGIN_KEY)) return 'ready';
       const tables = declareTables(this.#session.model);
       if (snapshot.layout !== getLayout(tables) || snapshot.tables.length > tables.length) return 'outdated';
       this.#tellCache(snapshot);
+      this.#cache.set(ORIGIN_KEY, origin);
       return 'ready';
     });
   }
@@ -107,6 +112,8 @@ export class SqlStorageSetup implements StorageSetup {
       this.#session.model = model;
       this.#snapshot = snapshot;
       this.#tellCache(snapshot);
+      // The old entry may be another user's.
+      this.#cache.cut(ORIGIN_KEY);
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
@@ -138,7 +145,7 @@ export class SqlStorageSetup implements StorageSetup {
         await this.#session.write([...tables].map(dropTable));
         await this.#session.files.clear();
       } finally {
-        for (const key of [VERSION_KEY, SNAPSHOT_KEY]) this.#cache.cut(key);
+        for (const key of [VERSION_KEY, SNAPSHOT_KEY, ORIGIN_KEY]) this.#cache.cut(key);
       }
       return true;
     });
@@ -230,6 +237,15 @@ function describe(metadata: Metadata): OfflineModel {
     exclude,
     optionsOf: (module) => ({ attachmentFields: knownMultiAttachments[module] }),
   });
+}
+
+/**
+ * Identifies everything that determines the tables, so that they are only compared after a change. Unknown if the
+ * server sends no hash.
+ */
+function getOrigin({ _hash, server_info }: Metadata, { layout }: Snapshot): string | undefined {
+  const { appBuild, offline } = app.config;
+  return _hash && JSON.stringify([_hash, server_info, appBuild, offline.exclude, layout]);
 }
 
 const getLayout = (tables: TableDeclaration[]) => getHashCode(JSON.stringify(tables));

@@ -37,7 +37,7 @@ export class SqlStorageSpace implements StorageSpace {
     return this.#session.isOutOfSpace || app.config.offline.debug.outOfSpace;
   }
 
-  async getStats(modules = [...this.#session.model.tables.keys()]): Promise<StorageStats> {
+  async getStats(modules = this.#session.model.modules): Promise<StorageStats> {
     const count = await this.#session.run(async () => {
       const [[row = {}] = []] = modules.length ? await this.#session.read([countRecords(modules)]) : [];
       return Object.fromEntries(modules.map((module) => [module, Number(row[module])]));

@@ -8,6 +8,7 @@ let device: TestStorage;
 
 beforeEach(async () => {
   device = await createTestStorage();
+  device.metadata._hash = 'first';
   await device.storage.copies.saveRecords({ module: 'Accounts', records: [{ id: 'a1', name: 'Sails' }] });
   await device.storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
 });
@@ -36,17 +37,28 @@ const CHANGES: [change: string, make: () => void, state: string, isKept: boolean
   ['another user', () => app.user.set('id', 'max'), 'missing', false],
   [
     'a new field',
-    () =>
+    () => {
+      device.metadata._hash = 'second';
       Object.assign(device.metadata.modules?.Accounts?.fields ?? fields, {
         ovens_c: { name: 'ovens_c', type: 'int' },
-      }),
+      });
+    },
     'outdated',
     true,
   ],
-  ['a removed module', () => delete device.metadata.modules?.Leads, 'outdated', true],
+  [
+    'a removed module',
+    () => {
+      device.metadata._hash = 'second';
+      delete device.metadata.modules?.Leads;
+    },
+    'outdated',
+    true,
+  ],
 ];
 
 test.each(CHANGES)('the tables match the metadata again after %s', async (_name, change, state, isKept) => {
+  expect(await restart().setup.check(device.metadata)).toBe('ready');
   change();
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe(state);
