@@ -3,7 +3,16 @@ import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { offline } from '../src/app/config/offline.ts';
 import { readAllStores, readCallers, readDevice } from './device-store.ts';
-import { changeSettings, enter, getTitle, journey, noteRequests, onEachDevice, signIn } from './journey.ts';
+import {
+  changeSettings,
+  enter,
+  getTitle,
+  journey,
+  leaveOutBackground,
+  noteRequests,
+  onEachDevice,
+  signIn,
+} from './journey.ts';
 
 const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
 
@@ -29,7 +38,8 @@ describe('without offline mode, so that a list and a record are requested at the
     await getTitle(page, 'Bakery').waitFor();
     await page.getByRole('article').getByText('Bakery').waitFor();
     const [list, record] = ['GET Accounts', 'GET Accounts/bakery'];
-    expect(requests.toSorted()).toEqual([list, list, record, record, 'POST oauth2/token']);
+    const noted = leaveOutBackground(requests).toSorted();
+    expect(noted).toEqual([list, list, record, record, 'POST oauth2/token']);
   });
 });
 

@@ -28,6 +28,7 @@ export async function resetUserSettings(): Promise<void> {
   app.setupBuddyManager.resetPref();
   for (const store of USER_STORES) settingsStore.cleanStore({ store });
   app.bulkLoader?.reset();
+  app.pushNotifications.uninitialize();
   const lasting = pick(settingsStore.getCachedItem(Stores.SETTINGS), LASTING_SETTINGS);
   settingsStore.cleanStore({ store: Stores.SETTINGS });
   settingsStore.setSetting({ store: Stores.SETTINGS, name: lasting });

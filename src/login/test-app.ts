@@ -73,7 +73,7 @@ const loadExternalLogin = () => import('./external');
 
 function createSurroundings() {
   return {
-    pushNotifications: { readTokenFromCache: () => undefined },
+    pushNotifications: { readTokenFromCache: () => undefined, uninitialize: async () => {} },
     activeComponents: { closeAll: vi.fn() },
     areas: { load: loadExternalLogin, loadForUser: loadExternalLogin },
     alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn() },
