@@ -10,7 +10,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Coordinates } from '../../plugins/address-request';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
-import { getAddressAsString, getPinTitle, locateAddress, locatePin } from './locate-pin';
+import { getAddressAsString, getRecordTitle, locateAddress, locatePin } from './locate-pin';
 import type { MapCanvas, Place } from './map-provider';
 import { openOutside } from './map-view';
 import type { MapData } from './open-map';
@@ -59,7 +59,7 @@ export class GeocodingView extends StaticView {
     return this.options.data.pins[0];
   }
 
-  get canSearch(): boolean {
+  get isSearchAvailable(): boolean {
     return this.options.data.provider.canFindPlaces;
   }
 
@@ -81,8 +81,8 @@ export class GeocodingView extends StaticView {
 
   #place(position: Coordinates, isCentered = true): void {
     if (!this.#map || !this.#pin) return;
-    this.#map.removePins();
-    this.#map.addPin(position, { title: getPinTitle(this.#pin.record), isDraggable: true });
+    this.#map.removeAllPins();
+    this.#map.addPin(position, { title: getRecordTitle(this.#pin.record), isDraggable: true });
     if (isCentered) this.#map.center(position);
   }
 
@@ -168,7 +168,9 @@ export class GeocodingView extends StaticView {
   /** Without a geocoder the position has no address. */
   async #savePosition(record: TarvoBean, { latitude, longitude }: Coordinates): Promise<void> {
     const { provider } = this.options.data;
-    const place = provider.canFindPlaces ? await provider.findAddress({ latitude, longitude }) : undefined;
+    const place = provider.canFindPlaces
+      ? await provider.getAddressFromLocation({ latitude, longitude })
+      : undefined;
     const values = {
       parent_id: record.id,
       parent_type: record.module,

@@ -53,7 +53,7 @@ export class LeafletMap implements MapCanvas {
     this.#pins.push(pin.addTo(this.#map));
   }
 
-  removePins(): void {
+  removeAllPins(): void {
     for (const pin of this.#pins) pin.remove();
     this.#pins = [];
   }

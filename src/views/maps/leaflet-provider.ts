@@ -25,7 +25,7 @@ export class LeafletProvider implements MapProvider {
   }
 
   /** Loads the key for services that need one from the server. */
-  async initialize(): Promise<void> {
+  async initializeEnvironment(): Promise<void> {
     const { tileUrl, geocoderUrl, routerUrl } = this.#settings;
     const needsKey = [tileUrl, geocoderUrl, routerUrl].some((url) => url.includes(KEY));
     if (!needsKey || this.#key !== undefined) return;
@@ -47,7 +47,7 @@ export class LeafletProvider implements MapProvider {
     return readPlaces(await this.#ask(this.#settings.geocoderUrl, `api?${query}`));
   }
 
-  async findAddress({ latitude, longitude }: Coordinates): Promise<Place> {
+  async getAddressFromLocation({ latitude, longitude }: Coordinates): Promise<Place> {
     const query = new URLSearchParams({ lat: String(latitude), lon: String(longitude) });
     const [place] = readPlaces(await this.#ask(this.#settings.geocoderUrl, `reverse?${query}`));
     if (!place) throw new Error('The position has no address.');

@@ -14,7 +14,7 @@ const LONGEST_NAME = 50;
 export const PLACE_ALERT = 'goecoded_error';
 
 /** Returns the title of a pin. A record that represents another one shows that one's name. */
-export function getPinTitle(record: TarvoBean): string {
+export function getRecordTitle(record: TarvoBean): string {
   return String(record.get('parent_name') || getRecordName(record));
 }
 
@@ -34,7 +34,7 @@ export async function locatePin(
   const addresses = pin.addresses.filter((entry) => !addressFieldGroup || addressFieldGroup in entry);
   const position = addressFieldGroup ? undefined : getPosition(pin.geocode);
   if (position || !addresses.length || !provider.canFindPlaces) return position;
-  const name = truncate(getPinTitle(pin.record), { length: LONGEST_NAME + 3 });
+  const name = truncate(getRecordTitle(pin.record), { length: LONGEST_NAME + 3 });
   const title = `${app.lang.get('LBL_MOBILE_CHOOSE_ADDRESS')}: ${name}`;
   const address = await chooseAddress(addresses, title);
   return address && locateAddress(getAddressAsString(address), provider);

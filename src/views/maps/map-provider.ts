@@ -34,7 +34,7 @@ export interface PinOptions {
 /** A map on the screen, with pins on it. */
 export interface MapCanvas {
   addPin(position: Coordinates, options: PinOptions): void;
-  removePins(): void;
+  removeAllPins(): void;
   /** Position of the first pin, updated when the user moves it. */
   readonly pinPosition: Coordinates | undefined;
   /** Zooms in on a single place. */
@@ -52,11 +52,11 @@ export interface MapProvider {
   readonly canFindPlaces: boolean;
   readonly canFindRoutes: boolean;
   /** Prepares the provider. Must run before anything else. After a failure the next call tries again. */
-  initialize(): Promise<void>;
+  initializeEnvironment(): Promise<void>;
   createMap(element: HTMLElement, onTap?: (position: Coordinates) => void): MapCanvas;
   findPlaces(text: string): Promise<Place[]>;
   /** Finds the address of a position. */
-  findAddress(position: Coordinates): Promise<Place>;
+  getAddressFromLocation(position: Coordinates): Promise<Place>;
   /**
    * Finds the route by car from the first place to the last, via the places in between. Returns nothing when there is
    * no route.

@@ -5,7 +5,7 @@ import type { Coordinates } from '../../plugins/address-request';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { describeRoute } from './describe-route';
-import { getAddressAsString, getPinTitle, locatePin, PLACE_ALERT } from './locate-pin';
+import { getAddressAsString, getRecordTitle, locatePin, PLACE_ALERT } from './locate-pin';
 import type { MapCanvas, Route } from './map-provider';
 import type { MapData } from './open-map';
 import { getPosition, type Pin } from './pins';
@@ -62,7 +62,7 @@ export class MapView extends StaticView {
       if (!position) continue;
       count += 1;
       const select = () => this.#select(pin, position);
-      this.#map.addPin(position, { title: getPinTitle(pin.record), onTap: select });
+      this.#map.addPin(position, { title: getRecordTitle(pin.record), onTap: select });
       if (pins.length === 1) {
         this.#map.center(position);
         select();
@@ -82,7 +82,7 @@ export class MapView extends StaticView {
     const asked = pin.addresses.find((entry) => addressFieldGroup in entry)?.[addressFieldGroup];
     const address = asked ? undefined : pin.geocode?.get('address');
     this.#selected = { pin, position };
-    this.$('.map-pin-info__title').text(getPinTitle(pin.record));
+    this.$('.map-pin-info__title').text(getRecordTitle(pin.record));
     this.$('.map-pin-info__subtitle').text(String(address || getAddressAsString(asked ?? first)));
     this.$('.map__pin-info').addClass('map__pin-info--visible');
   }
@@ -128,7 +128,7 @@ export class MapView extends StaticView {
   }
 
   #showPlaces(places: Coordinates[]): void {
-    this.#map?.removePins();
+    this.#map?.removeAllPins();
     for (const position of places) this.#map?.addPin(position, { title: '' });
   }
 

@@ -30,13 +30,13 @@ const provider = new LeafletProvider();
  */
 export async function openMap(source: MapSource, screen: MapScreen): Promise<void> {
   try {
-    const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initialize()]));
+    const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initializeEnvironment()]));
     const addressFieldGroup = 'model' in source ? source.addressFieldGroup : undefined;
     const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route' };
     const [pin, ...others] = pins;
     if (!pin) throw new Error(app.lang.get('LBL_MAPS_MISSING_GEOCODING_RECORD'));
-    if (screen === 'geocoding') openGeocoding(data);
-    else if (others.length || pin.geocode) openScreen(data);
+    if (screen === 'geocoding') loadGeocodingScreen(data);
+    else if (others.length || pin.geocode) loadMapScreen(data);
     else await openUnplaced(pin, data);
   } catch (error) {
     showMapError(error);
@@ -48,19 +48,19 @@ async function openUnplaced(pin: Pin, data: MapData): Promise<void> {
   const { addressFieldGroup: group } = data;
   const addresses = pin.addresses.filter((address) => !group || group in address);
   if (addresses.length) {
-    if (provider.canFindPlaces) openScreen(data);
+    if (provider.canFindPlaces) loadMapScreen(data);
     else await app.deviceServices.openAddress({ addresses });
   } else if (await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_GEOCODE_MANUAL_CONFIRM'))) {
-    openGeocoding(data);
+    loadGeocodingScreen(data);
   }
 }
 
-function openScreen(data: MapData): void {
+function loadMapScreen(data: MapData): void {
   const module = getModule(data.pins);
   show('map', data, { title: app.lang.getModuleName(module, { plural: true }) });
 }
 
-function openGeocoding(data: MapData): void {
+function loadGeocodingScreen(data: MapData): void {
   show('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true });
 }
 
