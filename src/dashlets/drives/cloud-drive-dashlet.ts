@@ -16,7 +16,7 @@ import {
 } from './cloud-drive';
 import { getItemActions } from './drive-item-actions';
 import { notify, showProgress, tryWithNotice } from './drive-notices';
-import { type FolderPath, isExisting, isRoot, OWN_ROOT, SHARED_ROOT } from './folder-path';
+import { type FolderPath, isFolderExisting, isRoot, OWN_ROOT, SHARED_ROOT } from './folder-path';
 import { toProvider } from './provider-rules';
 
 declare module '../../ui/component-registry' {
@@ -103,7 +103,7 @@ export class CloudDriveDashlet extends DashletView {
   get crumbs(): object[] {
     return this.path.map((entry, index) => ({
       name: entry.name,
-      isClickable: isRoot(entry) || isExisting(entry),
+      isClickable: isRoot(entry) || isFolderExisting(entry),
       isCurrent: index === this.path.length - 1,
     }));
   }
@@ -119,7 +119,7 @@ export class CloudDriveDashlet extends DashletView {
 
   get isFolderMissing(): boolean {
     const folder = this.path.at(-1);
-    return folder !== undefined && !isExisting(folder);
+    return folder !== undefined && !isFolderExisting(folder);
   }
 
   override onAfterRender(): void {
@@ -155,9 +155,9 @@ export class CloudDriveDashlet extends DashletView {
     const known = this.#place;
     const { path, isShared } = known.path.length ? known : await this.drive.findFolderOf(this.#owner);
     const folder = path.at(-1);
-    if (folder && !isExisting(folder)) return { path, isShared, items: [] };
+    if (folder && !isFolderExisting(folder)) return { path, isShared, items: [] };
     const place = { path: path.length ? path : [OWN_ROOT], isShared };
-    return { ...place, ...(await this.drive.list(place, this.#sorting)) };
+    return { ...place, ...(await this.drive.loadFiles(place, this.#sorting)) };
   }
 
   /**
@@ -187,7 +187,7 @@ export class CloudDriveDashlet extends DashletView {
   async #loadNextPage(): Promise<void> {
     if (this.#nextPage.isRunning) return;
     await tryWithNotice(async () => {
-      const load = () => this.drive.list(this.#place, this.#sorting, this.nextPageToken);
+      const load = () => this.drive.loadFiles(this.#place, this.#sorting, this.nextPageToken);
       const page = await this.#nextPage.run(load);
       if (!page || this.disposed) return;
       const position = this.scroll?.position ?? 0;
@@ -243,7 +243,7 @@ export class CloudDriveDashlet extends DashletView {
     const folder = this.path.at(-1);
     const isRefused = this.#isShared && folder && isRoot(folder);
     const label = isRefused ? 'LBL_PERMISSION_ERROR' : 'LBL_DRIVE_NO_ROOT_FOLDER';
-    const canAdd = !isRefused && folder !== undefined && isExisting(folder);
+    const canAdd = !isRefused && folder !== undefined && isFolderExisting(folder);
     if (!canAdd) notify(label, 'info');
     return canAdd;
   }

@@ -33,7 +33,7 @@ test('lists a folder that was found by name on the drive that contains it', asyn
     { name: 'Offers', folderId: 'f/1' },
   ];
   const sorting = { fieldName: 'name', direction: 'asc' } as const;
-  const listing = drive.list({ path, isShared: true }, sorting);
+  const listing = drive.loadFiles({ path, isShared: true }, sorting);
   await network.answer('CloudDrive/file/f%2F1', { id: 'f/1', driveId: 'd2' });
   expect(JSON.parse(String((await network.next('list/files')).body))).toMatchObject({
     driveId: 'd2',
@@ -43,6 +43,6 @@ test('lists a folder that was found by name on the drive that contains it', asyn
   await listing;
 
   // The drive is known after the first request.
-  drive.list({ path, isShared: true }, sorting, 'next');
+  drive.loadFiles({ path, isShared: true }, sorting, 'next');
   await network.next('list/files');
 });

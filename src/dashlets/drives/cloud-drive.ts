@@ -6,7 +6,7 @@ import { ExplainedError } from '../base/explained-error';
 import {
   type FolderEntry,
   type FolderPath,
-  isExisting,
+  isFolderExisting,
   isRoot,
   locateFolders,
   OWN_ROOT,
@@ -101,7 +101,7 @@ export class CloudDrive {
     return readFiles(answer).find(({ name }) => name === folder.name);
   };
 
-  async list(
+  async loadFiles(
     { path, isShared }: FolderPlace,
     sortOptions: DriveSorting,
     nextPageToken?: string,
@@ -147,7 +147,7 @@ export class CloudDrive {
   async createPath(path: FolderPath): Promise<FolderPath> {
     const made: FolderPath = [];
     for (const folder of path) {
-      const exists = isRoot(folder) || isExisting(folder);
+      const exists = isRoot(folder) || isFolderExisting(folder);
       made.push(exists ? folder : await this.#findOrCreate(made, folder));
     }
     return made;
@@ -217,7 +217,7 @@ export class CloudDrive {
   async copyDocuments(owner: FolderOwner, document?: FolderOwner): Promise<string> {
     const { path, driveId } = await this.findFolderOf(owner);
     const folder = path.at(-1);
-    if (folder && !isExisting(folder)) throw new ExplainedError(app.lang.get('LBL_FOLDER_NOT_FOUND'));
+    if (folder && !isFolderExisting(folder)) throw new ExplainedError(app.lang.get('LBL_FOLDER_NOT_FOUND'));
     const { module, id } = document ?? owner;
     const answer = await callServer('create', buildAddress(document ? 'files/syncFile' : 'files/syncAll'), {
       module,

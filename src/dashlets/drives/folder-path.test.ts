@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type FolderEntry, isExisting, locateFolders, OWN_ROOT, readPath } from './folder-path';
+import { type FolderEntry, isFolderExisting, locateFolders, OWN_ROOT, readPath } from './folder-path';
 import { providerRules, toProvider } from './provider-rules';
 
 test.each([
@@ -35,7 +35,7 @@ test.each([
   const path = await locateFolders([OWN_ROOT, { name: 'a' }, { name: 'b' }, { name: 'c' }], find);
   const names = path
     .slice(1)
-    .filter(isExisting)
+    .filter(isFolderExisting)
     .map(({ name }) => name);
   expect([names.join(' '), find.mock.calls.length]).toEqual([found, requests]);
 });

@@ -19,7 +19,7 @@ export const SHARED_ROOT: FolderEntry = { name: 'Shared', folderId: ROOT, shared
 export const isRoot = ({ folderId }: FolderEntry): boolean => folderId === ROOT;
 
 /** Doesn't check the id, because some services identify folders only by name. */
-export const isExisting = ({ isNotExist }: FolderEntry): boolean => !isNotExist;
+export const isFolderExisting = ({ isNotExist }: FolderEntry): boolean => !isNotExist;
 
 /** Reads a path that the server sends as a list or as JSON text. */
 export function readPath(value: unknown): FolderPath {
@@ -38,7 +38,7 @@ export async function locateFolders(
   const path = folders.slice(0, folders[0]?.folderId ? 1 : 0);
   let parent = path[0] ?? OWN_ROOT;
   for (const folder of folders.slice(path.length)) {
-    const found = isExisting(parent) ? await find(folder, parent) : undefined;
+    const found = isFolderExisting(parent) ? await find(folder, parent) : undefined;
     parent = found ? { ...folder, folderId: found.id } : { ...folder, folderId: '', isNotExist: true };
     path.push(parent);
   }

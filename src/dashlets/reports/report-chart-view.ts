@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import type { ReportAnswer } from './report-answer';
-import type { ReportViewOptions } from './report-table-view';
+import type { ReportViewOptions } from './report-data-table-view';
 import { SavedReportsChartDashlet } from './saved-reports-chart-dashlet';
 
 /** The chart of a report that also has a table. It uses the filters that the user selected. */

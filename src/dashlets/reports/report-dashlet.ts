@@ -11,8 +11,8 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import type { RuntimeFiltersData } from '../../views/filter-editors/runtime-filters-view';
 import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { ReportChartView } from './report-chart-view';
+import { ReportDataTableView } from './report-data-table-view';
 import { ReportSource } from './report-source';
-import { ReportTableView } from './report-table-view';
 import { type TableSettingsChange, TableSettingsView } from './table-settings-view';
 
 declare module '../../ui/component-registry' {
@@ -56,7 +56,7 @@ export class ReportDashlet extends DashletView {
     return [
       ...(hasChart ? [{ ...shared, viewId: 'chart', view: ReportChartView }] : []),
       ...(isReportDataTypeSupported(String(reportType))
-        ? [{ ...shared, viewId: 'dataTableView', view: ReportTableView }]
+        ? [{ ...shared, viewId: 'dataTableView', view: ReportDataTableView }]
         : []),
     ];
   }
@@ -125,8 +125,8 @@ export class ReportDashlet extends DashletView {
     if (this._rendered && this.dashletOptionsEnabled()) this.renderDashletOptions();
   }
 
-  get #table(): ReportTableView | undefined {
-    return this.getViews().find((view) => view instanceof ReportTableView);
+  get #table(): ReportDataTableView | undefined {
+    return this.getViews().find((view) => view instanceof ReportDataTableView);
   }
 
   get foldingLabel(): string {
@@ -157,7 +157,7 @@ export class ReportDashlet extends DashletView {
       data: {
         columns: this.#table?.columns ?? [],
         dashletId: this.meta.id,
-        onChange: (change: TableSettingsChange) => this.#table?.updateColumns(change),
+        onChange: (change: TableSettingsChange) => this.#table?.updateTableSettings(change),
       },
     });
   }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { startApp } from '../../test-app';
-import { type Column, createColumns, findCellIndex, readGroups } from './report-table-data';
+import { buildColumns, type Column, findCellIndex, readGroups } from './report-table-data';
 
 beforeEach(() => {
   startApp();
@@ -25,7 +25,7 @@ const header = [
 ];
 
 it('starts with the sort column of the report, and keeps it visible', () => {
-  expect(createColumns(settings).map(({ label, isFreezed }) => [label, isFreezed])).toEqual([
+  expect(buildColumns(settings).map(({ label, isFreezed }) => [label, isFreezed])).toEqual([
     ['LBL_SALES_STAGE', true],
     ['LBL_ACCOUNT', false],
     ['LBL_SUM', false],
@@ -34,7 +34,7 @@ it('starts with the sort column of the report, and keeps it visible', () => {
 });
 
 it('finds the cells of each column in any order, even if two columns have the same name', () => {
-  const columns = createColumns(settings).reverse();
+  const columns = buildColumns(settings).reverse();
   const cells = columns.map((column) => [column.label, findCellIndex({ header }, column, settings)]);
   expect(Object.fromEntries(cells)).toEqual({
     LBL_SALES_STAGE: 1,

@@ -63,7 +63,7 @@ export interface TableGroup {
 // Columns
 
 /** Returns the columns that the dashlet's settings define for this type of report. */
-export function getMetaColumns({
+export function getColumnsFromMeta({
   reportType,
   displayColumns,
   summaryColumns,
@@ -73,14 +73,16 @@ export function getMetaColumns({
 }
 
 /** Returns the default columns. The sort column comes first and stays visible. */
-export function createColumns(settings: DashletSettings): Column[] {
+export function buildColumns(settings: DashletSettings): Column[] {
   const tables = membersOf(settings.fullTableList);
   const [first] = Array.isArray(settings.listOrderBy) ? settings.listOrderBy : [];
-  const columns = getMetaColumns(settings).map(({ name = '', label = '', table_key = 'self' }): Column => {
-    const module = String(membersOf(tables[table_key]).module ?? '');
-    const type = module ? app.metadata.getField({ module, name })?.type : undefined;
-    return { name, label, module, type, table: table_key, isFreezed: name === first?.name };
-  });
+  const columns = getColumnsFromMeta(settings).map(
+    ({ name = '', label = '', table_key = 'self' }): Column => {
+      const module = String(membersOf(tables[table_key]).module ?? '');
+      const type = module ? app.metadata.getField({ module, name })?.type : undefined;
+      return { name, label, module, type, table: table_key, isFreezed: name === first?.name };
+    },
+  );
   return sortBy(columns, ({ isFreezed }) => !isFreezed);
 }
 
@@ -105,7 +107,7 @@ export function findCellIndex(
   column: Column,
   settings: DashletSettings,
 ): number {
-  const columns = getMetaColumns(settings);
+  const columns = getColumnsFromMeta(settings);
   const tables = membersOf(settings.fullTableList);
   const hasSameCell = ({ name, table_key = 'self' }: MetaColumn) =>
     name === column.name && membersOf(tables[table_key]).module === column.module;

@@ -8,11 +8,11 @@ import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { type Order, ReportRows, type RowsQuery } from './report-rows';
 import type { ReportSource } from './report-source';
 import {
+  buildColumns,
   type Column,
-  createColumns,
   findCellIndex,
   findMetaColumn,
-  getMetaColumns,
+  getColumnsFromMeta,
   readGroups,
   type TableAnswer,
   type TableGroup,
@@ -35,7 +35,7 @@ const SORTING = { asc: 'ascending', desc: 'descending' } as const;
 const FLAGS: unknown[] = [true, false, 1, 0, '1', '0'];
 
 /** The rows of a report. The user can choose the columns, and sort by tapping them. */
-export class ReportTableView extends DashletView {
+export class ReportDataTableView extends DashletView {
   declare options: ReportViewOptions;
   override className = 'dashlet report-table';
   override template = 'report-table';
@@ -61,11 +61,11 @@ export class ReportTableView extends DashletView {
   }
 
   #readColumns(): Column[] {
-    return tableSettingsStore.get(this.meta.id) ?? createColumns(this.settings);
+    return tableSettingsStore.get(this.meta.id) ?? buildColumns(this.settings);
   }
 
   /** Called when the user has selected other columns or restored the original order. */
-  async updateColumns({ isReset = false } = {}): Promise<void> {
+  async updateTableSettings({ isReset = false } = {}): Promise<void> {
     this.columns = this.#readColumns();
     this.render();
     await this.#loadRows(isReset ? undefined : this.rows.order);
@@ -196,7 +196,8 @@ export class ReportTableView extends DashletView {
   }
 
   #writeOrder({ column, direction }: Order): object {
-    const { group_function, column_function } = findMetaColumn(getMetaColumns(this.settings), column) ?? {};
+    const { group_function, column_function } =
+      findMetaColumn(getColumnsFromMeta(this.settings), column) ?? {};
     const sort_dir = direction === 'desc' ? 'd' : 'a';
     return { name: column.name, sort_dir, table_key: column.table, group_function, column_function };
   }
