@@ -138,7 +138,7 @@ export class OfflineMode {
   }
 
   /** Don't ask the user again before tomorrow. */
-  delayReconnectPrompt(): void {
+  setReconnectPromptDateSetting(): void {
     const tomorrow = new Date();
     tomorrow.setHours(24, 0, 0, 0);
     app.settingsStore.setSetting({ ...PROMPT_DATE, value: tomorrow.toISOString() });

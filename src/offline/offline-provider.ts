@@ -104,7 +104,7 @@ export class OfflineProvider {
     app.events.trigger('offline:toggled', true);
     logProd('Offline started');
     addCrashReportBreadcrumb('offline.onstarted');
-    this.#offerReconnection();
+    this.#handleReconnectPrompt();
   }
 
   /** When offline mode is disabled, it stays on until the last changes are sent. */
@@ -164,11 +164,11 @@ export class OfflineProvider {
   onAppResume(): void {
     if (!app.api.isAuthenticated() || !this.#session) return;
     this.#session.remind();
-    this.#offerReconnection();
+    this.#handleReconnectPrompt();
   }
 
   /** Asks users who chose to work offline once a day whether they want to go back online. */
-  async #offerReconnection(): Promise<void> {
+  async #handleReconnectPrompt(): Promise<void> {
     if (!this.#mode.isReconnectPromptDue()) return;
     let staysOffline = false;
     await app.dialogs.showConfirm(app.lang.get('LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT'), {
@@ -177,7 +177,7 @@ export class OfflineProvider {
         staysOffline = button === 1;
       },
     });
-    if (staysOffline) this.#mode.delayReconnectPrompt();
+    if (staysOffline) this.#mode.setReconnectPromptDateSetting();
     else this.#mode.explicitlyOffline = false;
   }
 }

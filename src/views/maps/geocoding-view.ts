@@ -82,7 +82,7 @@ export class GeocodingView extends StaticView {
   #place(position: Coordinates, isCentered = true): void {
     if (!this.#map || !this.#pin) return;
     this.#map.removeAllPins();
-    this.#map.addPin(position, { title: getRecordTitle(this.#pin.record), isDraggable: true });
+    this.#map.addPinOnMap(position, { title: getRecordTitle(this.#pin.record), isDraggable: true });
     if (isCentered) this.#map.center(position);
   }
 

@@ -43,7 +43,7 @@ export class LeafletMap implements MapCanvas {
     if (onTap) this.#map.on('click', ({ latlng }) => onTap(toCoordinates(latlng.wrap())));
   }
 
-  addPin({ latitude, longitude }: Coordinates, { title, isDraggable, onTap }: PinOptions): void {
+  addPinOnMap({ latitude, longitude }: Coordinates, { title, isDraggable, onTap }: PinOptions): void {
     const image = document.createElement('img');
     image.src = app.config.korvelMaps.pinIconPath;
     image.alt = '';

@@ -33,7 +33,7 @@ export interface PinOptions {
 
 /** A map on the screen, with pins on it. */
 export interface MapCanvas {
-  addPin(position: Coordinates, options: PinOptions): void;
+  addPinOnMap(position: Coordinates, options: PinOptions): void;
   removeAllPins(): void;
   /** Position of the first pin, updated when the user moves it. */
   readonly pinPosition: Coordinates | undefined;

@@ -62,7 +62,7 @@ export class MapView extends StaticView {
       if (!position) continue;
       count += 1;
       const select = () => this.#select(pin, position);
-      this.#map.addPin(position, { title: getRecordTitle(pin.record), onTap: select });
+      this.#map.addPinOnMap(position, { title: getRecordTitle(pin.record), onTap: select });
       if (pins.length === 1) {
         this.#map.center(position);
         select();
@@ -129,7 +129,7 @@ export class MapView extends StaticView {
 
   #showPlaces(places: Coordinates[]): void {
     this.#map?.removeAllPins();
-    for (const position of places) this.#map?.addPin(position, { title: '' });
+    for (const position of places) this.#map?.addPinOnMap(position, { title: '' });
   }
 
   async showRoute(places: Coordinates[]): Promise<void> {

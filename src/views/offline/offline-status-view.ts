@@ -48,7 +48,7 @@ export class OfflineStatusView extends StaticView {
     if (!offline) return;
     this.isAlwaysOffline = !this.isAlwaysOffline;
     offline.explicitlyOffline = this.isAlwaysOffline;
-    if (this.isAlwaysOffline) offline.delayReconnectPrompt();
+    if (this.isAlwaysOffline) offline.setReconnectPromptDateSetting();
     this.#updateStatusBar();
   }
 }
