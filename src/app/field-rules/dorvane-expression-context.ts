@@ -14,6 +14,7 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { isOnline } from '../utils/connection';
 import { ACTIONS, type ActionRun } from './actions';
 import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
 import { getCollectionFieldOf, RecordFormulas } from './record-formulas';
@@ -109,6 +110,9 @@ export class DorvaneExpressionContext {
       ServerAnswers.of(record).forget();
       this.#onLoad(record);
     });
+    this.#listener.listenTo(app.events, 'network:changed', () => {
+      if (isOnline()) ServerAnswers.of(record).resume();
+    });
     this.#onLoad(record);
   }
 
@@ -137,6 +141,7 @@ export class DorvaneExpressionContext {
   #onChange(dependency: Dependency, record: TarvoBean, options: unknown): void {
     if (record.inSync) return;
     const cause = membersOf(options).method ? 'load' : 'change';
+    if (cause === 'change') ServerAnswers.of(record).forgetIncomplete();
     if (cause === 'change' || dependency.isOnLoad) this.#fire(dependency, record, cause);
   }
 
@@ -149,10 +154,16 @@ export class DorvaneExpressionContext {
   // Running the rules
 
   #fire(dependency: Dependency, record: TarvoBean, cause: Cause): void {
-    this.#attempt(record, `rule ${this.#dependencies.indexOf(dependency)} ${cause}`, () => {
+    const before = { ...record.attributes };
+    const run = (isUntouched = (_target: string) => true) => {
       for (const action of this.#getDueActions(dependency, record)) {
-        this.#act(action, record, cause, () => this.#getDueActions(dependency, record).includes(action));
+        const isStillDue = () => this.#getDueActions(dependency, record).includes(action);
+        this.#act(action, record, cause, isStillDue, isUntouched);
       }
+    };
+    this.#attempt(record, `rule ${this.#dependencies.indexOf(dependency)} ${cause}`, run, () => {
+      const present = { ...record.attributes };
+      run((target) => isEqual(present[target], before[target]) && !this.#view.isTyping(target, record));
     });
     this.#showStates(record);
   }
@@ -168,11 +179,12 @@ export class DorvaneExpressionContext {
     record: TarvoBean,
     cause: Cause,
     isStillDue: () => boolean,
+    isUntouchedSoFar: (target: string) => boolean,
   ): void {
     const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
     const before = record.get(target);
     const isUntouched = () => isEqual(record.get(target), before) && !this.#view.isTyping(target, record);
-    const canSetValue = () => this.#canSetValue(record, target, cause);
+    const canSetValue = () => isUntouchedSoFar(target) && this.#canSetValue(record, target, cause);
     const act = (run: ActionRun) => ACTIONS.get(action)?.(run, params);
     this.#attempt(
       record,
@@ -187,7 +199,8 @@ export class DorvaneExpressionContext {
 
   /**
    * Runs one step of a rule. If it needs data from the server, it continues once that has arrived, unless a newer
-   * attempt for the same purpose has replaced it. An error doesn't stop the other steps.
+   * attempt for the same purpose has replaced it. If the data can't be had, it tries again when the connection is back.
+   * An error doesn't stop the other steps.
    */
   #attempt(record: TarvoBean, purpose: string, act: () => void, actLater = act): void {
     if (this.#view.disposed) return;
@@ -197,13 +210,17 @@ export class DorvaneExpressionContext {
     try {
       act();
     } catch (error) {
-      if (!(error instanceof AnswerMissing)) this.#report(error);
-      else if (error.arrival) {
-        answers.wait(key, error.arrival, () => {
-          this.#attempt(record, purpose, actLater);
-          this.#showStates(record);
-        });
+      if (!(error instanceof AnswerMissing)) {
+        this.#report(error);
+        return;
       }
+      const goOn = () => {
+        this.#attempt(record, purpose, actLater);
+        this.#showStates(record);
+      };
+      const postpone = () => answers.postpone(key, goOn);
+      if (error.arrival) answers.wait(key, error.arrival, goOn, postpone);
+      else postpone();
     }
   }
 

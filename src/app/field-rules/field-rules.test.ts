@@ -209,6 +209,29 @@ test('updates values from the related record, and keeps them when that record fa
   expect(contact.get('description')).toBe('PlusPlus');
 });
 
+test.each<[answer: string, fail: (request: ReturnType<FakeNetwork['last']>) => Promise<void>]>([
+  ['lacks a value', (request) => request.answer({ id: 'b', service_level: 'Plus' })],
+  ['fails', (request) => request.fail('error')],
+])('asks for a related record again when the answer %s', async (_what, fail) => {
+  const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', department: 'Old' });
+  const rule = onAccount('department', '$accounts.industry');
+  const byTitle = { ...rule, triggerFields: ['accounts', 'title'] };
+  follow(contact, [byTitle, onAccount('description', '$accounts.industry')]);
+  contact.set({ account_id: 'b', accounts: { id: 'b' } });
+  await fail(network.last('Accounts/b'));
+  expect(ServerAnswers.isAwaited([contact])).toBe(false);
+  contact.set('title', 'Buyer');
+  expect(network.sent).toHaveLength(2);
+  await fail(network.last('Accounts/b'));
+  expect(contact.get('department')).toBe('Old');
+
+  contact.set('description', 'Typed');
+  app.events.trigger('network:changed');
+  expect(network.sent).toHaveLength(3);
+  await network.last('Accounts/b').answer({ id: 'b', industry: 'Health' });
+  expect(contact.attributes).toMatchObject({ department: 'Health', description: 'Typed' });
+});
+
 test('lets a save wait for all rules, including those triggered by another rule', async () => {
   const contact = app.data.createBean('Contacts', { id: '1', account_id: 'a', ...sally });
   const byTitle = assign('equal($title, "Health")', 'kwame');

@@ -85,12 +85,14 @@ export class RecordFormulas extends ExpressionContext {
       [name],
     );
     const ask = () => askFields(module, id, fields);
-    const value = lookUp(
-      membersOf(ServerAnswers.of(this.#record).get(`${module}/${id} ${fields}`, ask)),
-      name,
-    );
+    const answers = ServerAnswers.of(this.#record);
+    const asked = `${module}/${id} ${fields}`;
+    const value = lookUp(membersOf(answers.get(asked, ask)), name);
     // The device answers without a connection, and may know the record only in part.
-    if (value === undefined) throw new AnswerMissing();
+    if (value === undefined) {
+      answers.noteIncomplete(asked);
+      throw new AnswerMissing();
+    }
     return toValue(value, module, name);
   }
 

@@ -2,7 +2,7 @@ import type { Bean } from '../../framework/records/bean';
 
 /** Thrown when a formula needs a value from the server. The formula can run again once it has arrived. */
 export class AnswerMissing extends Error {
-  /** Missing if no response will come, for example while offline. */
+  /** Missing if the device couldn't give the answer and nobody else was asked. */
   readonly arrival?: Promise<void>;
 
   constructor(arrival?: Promise<void>) {
@@ -20,8 +20,12 @@ export class ServerAnswers {
 
   readonly #known = new Map<string, unknown>();
   readonly #asked = new Map<string, Promise<void>>();
+  /** Questions whose answer lacks a value. Without a connection, the device answers with what it knows. */
+  readonly #incomplete = new Set<string>();
   /** Pending continuations by purpose. */
   readonly #waiting = new Map<string, Promise<void>>();
+  /** Continuations that need a connection, by purpose. A save doesn't wait for them. */
+  readonly #postponed = new Map<string, () => void>();
 
   static of(record: Bean): ServerAnswers {
     const answers = ServerAnswers.#byRecord.get(record) ?? new ServerAnswers();
@@ -44,16 +48,27 @@ export class ServerAnswers {
     return arrival;
   }
 
+  /** An answer lacks a value. Its other values stay in use until `forgetIncomplete`. */
+  noteIncomplete(question: string): void {
+    this.#incomplete.add(question);
+  }
+
+  /** Forgets the answers that lack a value, so that the next question goes to the server again. */
+  forgetIncomplete(): void {
+    for (const question of this.#incomplete) this.#known.delete(question);
+    this.#incomplete.clear();
+  }
+
   /** Forgets the answers, which may be out of date. The next question goes to the server again. */
   forget(): void {
     this.#known.clear();
   }
 
   /**
-   * Continues when an answer arrives, unless the request fails or a newer call with the same purpose has replaced this
-   * one.
+   * Continues when an answer arrives, unless a newer call with the same purpose has replaced this one. Calls `onFailure`
+   * if the request fails.
    */
-  wait(purpose: string, arrival: Promise<unknown>, goOn: () => void): void {
+  wait(purpose: string, arrival: Promise<unknown>, goOn: () => void, onFailure?: () => void): void {
     const end = (run?: () => void) => {
       if (this.#waiting.get(purpose) !== waiting) return;
       this.#waiting.delete(purpose);
@@ -61,14 +76,28 @@ export class ServerAnswers {
     };
     const waiting = arrival.then(
       () => end(goOn),
-      () => end(),
+      () => end(onFailure),
     );
     this.#waiting.set(purpose, waiting);
+  }
+
+  /** Continues when the connection is back. */
+  postpone(purpose: string, goOn: () => void): void {
+    this.#postponed.set(purpose, goOn);
+  }
+
+  /** The connection is back: runs the postponed continuations, which ask the server again. */
+  resume(): void {
+    const continuations = [...this.#postponed.values()];
+    this.#postponed.clear();
+    this.forgetIncomplete();
+    for (const goOn of continuations) goOn();
   }
 
   /** Cancels the continuation for this purpose because it is out of date. */
   stopWaiting(purpose: string): void {
     this.#waiting.delete(purpose);
+    this.#postponed.delete(purpose);
   }
 
   /** Returns whether rules for any of these records are still waiting. */
