@@ -24,6 +24,7 @@ beforeEach(() => {
     app_strings: { ...builtInLabels.app_strings, ERROR_EMAIL: 'Invalid: {{email}}' },
   };
   Object.assign(app, {
+    api: { isAuthenticated: () => true },
     alert: { show: vi.fn(), dismissAll: vi.fn(), dismissAlerts: vi.fn() },
     cache: { cut: vi.fn() },
     config: { brandName: 'KorvelCRM', minServerVersion: '6.7', supportedServerFlavors: ['MIV'] },
@@ -157,6 +158,13 @@ test("doesn't ask the user to sync while a sync is running", () => {
   app.tarvo._isSyncing = true;
   fail(412);
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
+});
+
+test("doesn't offer a sync when the sign-in itself fails", () => {
+  app.api.isAuthenticated = () => false;
+  fail(412, { url: SIGN_IN });
+  expect(app.dialogs.showAlert).not.toHaveBeenCalled();
+  expect(getAlerts()).toEqual([['system_error', SYSTEM(412), 'error']]);
 });
 
 const OFFLINE_WARNING = 'Network is unavailable. You can still use the app while offline';

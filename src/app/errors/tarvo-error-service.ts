@@ -26,7 +26,11 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
     // If a filter is invalid, signing in again doesn't help. The list resets the filter.
     if (!options?.hasOwnFilter) returnToLogin();
   },
-  412: askForSync,
+  412(...failure) {
+    // Without a session, for example when the sign-in itself fails, a sync isn't possible.
+    if (app.api.isAuthenticated()) askForSync();
+    else showServerFailure(...failure);
+  },
   422: showRefusal,
   433: offerUpdate,
   451: (error) => showSystemError(error, { forceAlert: true }),
