@@ -73,8 +73,13 @@ test.each([
   expect(app.dialogs.showConfirm).toHaveBeenCalledWith('ERROR_LOAD_SCREEN', expect.anything());
 });
 
-test('returns nothing when the user has left the screen in the meantime', async () => {
-  const loading = app.areas.loadViewForUser(map);
-  step = {};
-  await expect(loading).resolves.toBeUndefined();
-});
+test.each([['works'], ['fails']])(
+  'returns nothing and says nothing when the load %s after the user has left the screen',
+  async (outcome) => {
+    if (outcome === 'fails') load.mockRejectedValueOnce(new Error('offline'));
+    const loading = app.areas.loadViewForUser(map);
+    step = {};
+    await expect(loading).resolves.toBeUndefined();
+    expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
+  },
+);

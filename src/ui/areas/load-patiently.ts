@@ -22,15 +22,21 @@ export async function coverWhile<Result>(loading: Promise<Result>): Promise<Resu
 export async function loadPatiently<Result>(load: () => Promise<Result>): Promise<Result | undefined> {
   const { history } = app.navigation;
   const step = history.getCurrentStep();
-  try {
-    const result = await load();
-    return history.getCurrentStep() === step ? result : undefined;
-  } catch (error) {
-    logError(error);
-    const isToBeRepeated = await app.dialogs.showConfirm(app.lang.get('ERROR_LOAD_SCREEN'), {
-      title: app.lang.get('ERR_GENERIC_TITLE'),
-      buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_TRY_AGAIN')],
-    });
-    return isToBeRepeated ? loadPatiently(load) : undefined;
-  }
+  const isStillWanted = () => history.getCurrentStep() === step;
+  do {
+    try {
+      const result = await load();
+      return isStillWanted() ? result : undefined;
+    } catch (error) {
+      logError(error);
+    }
+  } while (isStillWanted() && (await askToRepeat()) && isStillWanted());
+  return undefined;
+}
+
+function askToRepeat(): Promise<boolean> {
+  return app.dialogs.showConfirm(app.lang.get('ERROR_LOAD_SCREEN'), {
+    title: app.lang.get('ERR_GENERIC_TITLE'),
+    buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_TRY_AGAIN')],
+  });
 }
