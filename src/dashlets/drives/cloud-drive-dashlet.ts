@@ -14,7 +14,7 @@ import {
   type FolderOwner,
   type FolderPlace,
 } from './cloud-drive';
-import { getItemActions } from './drive-item-actions';
+import { getCloudDriveActions } from './drive-item-actions';
 import { notify, showProgress, tryWithNotice } from './drive-notices';
 import { type FolderPath, isFolderExisting, isRoot, OWN_ROOT, SHARED_ROOT } from './folder-path';
 import { toProvider } from './provider-rules';
@@ -221,7 +221,7 @@ export class CloudDriveDashlet extends DashletView {
   #offerActions(event: JQuery.ClickEvent): void {
     const item = this.#getItem(event);
     if (!item) return;
-    const actions = getItemActions(item);
+    const actions = getCloudDriveActions(item);
     const run = async (index: number) => {
       const subject = { drive: this.drive, item, owner: this.#owner };
       // After a failure, reload as well to show what is really on the drive.

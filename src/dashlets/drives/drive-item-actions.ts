@@ -35,7 +35,7 @@ const itemActions: DriveItemAction[] = [
   { label: 'LBL_DELETE', run: deleteItem, isDestructive: true },
 ];
 
-export function getItemActions(item: DriveItem): DriveItemAction[] {
+export function getCloudDriveActions(item: DriveItem): DriveItemAction[] {
   return itemActions.filter(({ isVisible }) => isVisible?.(item) ?? true);
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
-import { createGroupFilters, namePart } from './group-filters';
+import { buildFilterName, createGroupFilters } from './group-filters';
 import type { Grouping } from './report-answer';
 
 const stage: Grouping = { name: 'sales_stage', table_key: 'self' };
@@ -36,7 +36,9 @@ it('names a part by its fields', () => {
     app.metadata.getField({ module: 'Opportunities', name: 'sales_stage' })?.vname ?? '',
     'Opportunities',
   );
-  expect(namePart({ module: 'Opportunities', group_defs: [stage] }, { group: 'Offer sent' })).toMatchObject({
+  expect(
+    buildFilterName({ module: 'Opportunities', group_defs: [stage] }, { group: 'Offer sent' }),
+  ).toMatchObject({
     groupName: `${label}: `,
     groupValue: 'Offer sent',
   });

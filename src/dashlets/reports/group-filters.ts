@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { getNoLabel } from '../charts/chart-texts';
-import { getPeriodOfLabel, isPeriodKind } from './period-of-label';
+import { getDateValues, isPeriodKind } from './date-values';
 import type { Grouping, ReportAnswer, ReportData } from './report-answer';
 import type { ChartKind } from './report-chart-data';
 
@@ -44,14 +44,14 @@ export function createGroupFilters(
 ): GroupFilter[] {
   return pairLabels(reportData, part).map(([grouping, label]) => {
     const key = getGroupingKey(grouping);
-    return { [key]: getValues(label, grouping, findField(grouping, reportData), enums[key]) };
+    return { [key]: getValues(label, grouping, getFieldDef(grouping, reportData), enums[key]) };
   });
 }
 
 /** Returns the title of the list that shows the records behind a part. */
-export function namePart(reportData: ReportData, part: ChosenPart): ReportPart['groupFiltersNameDef'] {
+export function buildFilterName(reportData: ReportData, part: ChosenPart): ReportPart['groupFiltersNameDef'] {
   const [group, series] = pairLabels(reportData, part).map(([grouping, value]) => {
-    const label = findField(grouping, reportData)?.vname ?? grouping.label ?? '';
+    const label = getFieldDef(grouping, reportData)?.vname ?? grouping.label ?? '';
     return { name: `${app.lang.get(label, findModule(grouping, reportData))}: `, value };
   });
   return {
@@ -70,7 +70,7 @@ function getValues(
 ): unknown[] {
   const text = label === getNoLabel() ? '' : label;
   if (text === '') return [''];
-  if (isPeriodKind(period)) return getPeriodOfLabel(text, period) ?? [];
+  if (isPeriodKind(period)) return getDateValues(text, period) ?? [];
   if (field?.type === 'bool') {
     const { on, off } = app.lang.getAppListStrings('dom_switch_bool');
     return text === on ? ['1'] : text === off ? [0] : [];
@@ -96,7 +96,7 @@ export function findModule({ table_key = 'self' }: Grouping, { module, base_modu
   );
 }
 
-export function findField(grouping: Grouping, data: ReportData): FieldDefinition | undefined {
+export function getFieldDef(grouping: Grouping, data: ReportData): FieldDefinition | undefined {
   const module = findModule(grouping, data);
   return module ? app.metadata.getField({ module, name: grouping.name ?? '' }) : undefined;
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { ChartData } from '../../charts/base/chart-data';
 import { startApp } from '../../test-app';
-import { createChartData, getChartKind } from './report-chart-data';
+import { getChartKind, transformDataToChartData } from './report-chart-data';
 
 beforeEach(() => {
   startApp();
@@ -44,5 +44,5 @@ it.each([
   ['gauge chart', { ...plain, values: [pointer, ...plain.values] }, ['New 3', 'Won 4', 'None 1']],
   ['bar chart', { label: [], values: [] }, []],
 ])('draws a %s from its rows', (type, report, expected) => {
-  expect(read(createChartData(report, getChartKind(type)))).toEqual(expected);
+  expect(read(transformDataToChartData(report, getChartKind(type)))).toEqual(expected);
 });

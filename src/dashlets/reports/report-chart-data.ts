@@ -46,7 +46,7 @@ const writeValue = ({ values, valuelabels }: ReportRow, index: number): string |
 };
 
 /** Converts the server's response for a report to the data of its chart. */
-export function createChartData(
+export function transformDataToChartData(
   { properties: [given = {}] = [], label: labels = [], values: rows = [] }: ReportChart,
   { model, isGrouped }: ChartKind,
 ): ChartData {

@@ -6,7 +6,7 @@ import { lastState } from '../../app/utils/last-state';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import type { RuntimeCondition } from '../../views/filter-editors/runtime-filters-view';
-import { findField, findModule } from './group-filters';
+import { findModule, getFieldDef } from './group-filters';
 
 /** A filter of a report. */
 export interface ReportCondition {
@@ -136,7 +136,7 @@ export class ReportSource {
       const place = { name, table_key: String(table_key || 'self') };
       const report = { module: module ?? this.#settings.module };
       const owner = findModule(place, report);
-      const field = findField(place, report) ?? { name };
+      const field = getFieldDef(place, report) ?? { name };
       const column = table_key === 'self' ? columns.find((each) => each.name === name) : undefined;
       const label = column?.label || app.lang.get(field.vname ?? name, owner);
       return { label, field, module: owner, operator: qualifier_name, value: input_name0 };

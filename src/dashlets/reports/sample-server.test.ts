@@ -2,9 +2,9 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { reports } from '../../../server/data/reports.ts';
 import { startServer, type TestClient, type TestServer } from '../../../server/test-client.ts';
 import { startApp } from '../../test-app';
-import { createGroupFilters, findField, getGroupingKey, isEnum, toPart } from './group-filters';
+import { createGroupFilters, getFieldDef, getGroupingKey, isEnum, toPart } from './group-filters';
 import type { ReportAnswer } from './report-answer';
-import { createChartData, getChartKind } from './report-chart-data';
+import { getChartKind, transformDataToChartData } from './report-chart-data';
 
 let server: TestServer;
 let client: TestClient;
@@ -21,7 +21,7 @@ async function fetchReport(id: string, module: string): Promise<ReportAnswer> {
   const { reportData = {} } = answer;
   const enums: NonNullable<ReportAnswer['enums']> = {};
   for (const grouping of reportData.group_defs ?? []) {
-    if (!isEnum(findField(grouping, reportData))) continue;
+    if (!isEnum(getFieldDef(grouping, reportData))) continue;
     enums[getGroupingKey(grouping)] = (await client.send(`GET ${module}/enum/${grouping.name}`)).body;
   }
   return { ...answer, enums };
@@ -35,7 +35,7 @@ const counting = [...reports].filter(
 it.each(counting)('lists as many records as each part of "%s" shows', async (id, { module }) => {
   const answer = await fetchReport(id, module);
   const kind = getChartKind(answer.chartData?.properties?.[0]?.type ?? '');
-  const { properties, data = [] } = createChartData(answer.chartData ?? {}, kind);
+  const { properties, data = [] } = transformDataToChartData(answer.chartData ?? {}, kind);
   const hasGroups = kind.model === 'bar' || kind.model === 'line';
   const shown: Record<string, unknown> = {};
   const listed: Record<string, unknown> = {};

@@ -13,18 +13,18 @@ import { getChartLocality } from '../charts/chart-locality';
 import type { DrawnChart } from '../charts/chart-place';
 import { getChartTexts, getOptionName } from '../charts/chart-texts';
 import {
+  buildFilterName,
   type ChosenPart,
   createGroupFilters,
-  findField,
   findModule,
+  getFieldDef,
   getGroupingKey,
   isEnum,
-  namePart,
   type PointedPart,
   toPart,
 } from './group-filters';
 import type { ReportAnswer } from './report-answer';
-import { type ChartKind, type ChartModel, createChartData, getChartKind } from './report-chart-data';
+import { type ChartKind, type ChartModel, getChartKind, transformDataToChartData } from './report-chart-data';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -88,7 +88,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
   async #fetchEnums({ reportData = {} }: ReportAnswer): Promise<ReportAnswer['enums']> {
     const { group_defs: groupings = [] } = reportData;
     const loads = groupings
-      .filter((grouping) => isEnum(findField(grouping, reportData)))
+      .filter((grouping) => isEnum(getFieldDef(grouping, reportData)))
       .map(async (grouping) => {
         const url = app.api.buildURL(findModule(grouping, reportData), `enum/${grouping.name}`);
         return [getGroupingKey(grouping), textsOf(await this.apiCall('read', url))] as const;
@@ -128,7 +128,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     const type = chartData.properties?.[0]?.type ?? '';
     const own = app.supportedFeatures.configurableSavedReportsChart && this.settings.chart_type;
     const kind = getChartKind(own ? String(own) : type);
-    const data = createChartData(chartData, kind);
+    const data = transformDataToChartData(chartData, kind);
     if (isEmpty(data.data)) return false;
     const open = (event: PartEvent) => this.#openPart(toPart(event, kind), answer);
     this.#createDrawings(data, kind, open)[kind.model]();
@@ -223,7 +223,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       reportId: this.reportId,
       reportModule,
       groupFilters: createGroupFilters(answer, part),
-      groupFiltersNameDef: namePart(reportData, part),
+      groupFiltersNameDef: buildFilterName(reportData, part),
       filtersDef,
       useSavedFilters: !filtersDef,
     } satisfies ReportPart;

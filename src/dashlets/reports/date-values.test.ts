@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
-import { getPeriodOfLabel } from './period-of-label';
+import { getDateValues } from './date-values';
 
 it.each([
   ['en_us', 'year', '2026', ['2026-01-01', '2026-12-31', 'year']],
@@ -19,5 +19,5 @@ it.each([
 ])('reads in %s the %s of "%s"', (language, kind, label, expected) => {
   startApp();
   app.lang.setCurrentLanguage(language);
-  expect(getPeriodOfLabel(label, kind)).toEqual(expected);
+  expect(getDateValues(label, kind)).toEqual(expected);
 });

@@ -33,7 +33,7 @@ const READERS: Record<string, (label: string) => [start: string, end: string] | 
 };
 
 /** Returns the days that the label of a group covers, or nothing if the label can't be parsed. */
-export function getPeriodOfLabel(label: string, kind: string): Period | undefined {
+export function getDateValues(label: string, kind: string): Period | undefined {
   if (kind === 'day') return /^\d{4}-\d\d-\d\d$/.test(label) ? [label] : undefined;
   const days = READERS[kind]?.(label);
   return days && [...days, kind];
