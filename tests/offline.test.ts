@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { readDevice, restart } from './device-store.ts';
-import { getTitle, journey, signIn, startBusySync as start, waitForAreas } from './journey.ts';
+import { enter, getTitle, journey, signIn, startBusySync as start, waitForAreas } from './journey.ts';
 
 const deal = { account_id: 'bakery', date_closed: '2027-01-31', sales_stage: 'Proposal', next_step: 'Sign' };
 const records = {
@@ -94,6 +94,25 @@ journey('changes made offline are sent the next morning, once and in order', asy
   );
   expect(sent).not.toContain(-1);
   expect(sent).toEqual(sent.toSorted((one, other) => one - other));
+});
+
+journey('a value that the phone lacks is not shown as empty', async ({ app, page }) => {
+  await enter(page, 'sally');
+  await page.goto('/#Accounts');
+  const find = (state: string) => page.locator(state).getByText('Description');
+  await page.getByText('Dairy').waitFor();
+  await waitForAreas(page);
+  await app.fail({ method: 'GET', path: 'Accounts/*', delay: 3000 });
+  await open(page, 'bakery', 'Bakery');
+  await find('.field-coming').waitFor();
+  expect(await page.getByRole('link', { name: '+44 20 555 0100' }).isVisible()).toBe(true);
+  await page.getByText('Old', { exact: true }).waitFor();
+  expect(await page.locator('.field-coming, .field-missing').count()).toBe(0);
+  await page.context().setOffline(true);
+  for (const address of ['dairy', 'dairy/edit']) {
+    await page.goto(`/#Accounts/${address}`);
+    await find('.field-missing').waitFor();
+  }
 });
 
 journey('a contact is created only once when the response is lost', async ({ app, page }) => {

@@ -23,7 +23,7 @@ export interface RequestHandle {
 }
 
 /**
- * What the server contributed to a list. Unless it has answered, there may be more records than the device knows.
+ * What the server contributed to a list or record. Unless it has answered, there may be more than the device knows.
  * "missing" means that there was no connection, "not asked" that only the device's records were wanted.
  */
 export type ServerPart = 'answered' | 'failed' | 'missing' | 'not asked';

@@ -182,6 +182,17 @@ test('a value that the device lacks is requested from the server, or missing fro
   expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
 });
 
+test('a read says whether the server may have more values than the phone', async () => {
+  const records = ['a3', 'a4'].map((id) => ({ id, name: 'Quay', date_modified: '2026-01-01T00:00:00Z' }));
+  await phone.layers.storage.copies.saveRecords({ module: 'Accounts', records });
+  await server.act('POST Accounts', { id: 'a4', name: 'Quay' });
+  await read('a4');
+  setOnline(false);
+  await ask((callbacks) => app.api.records('create', 'Accounts', { id: 'a5', name: 'Mill' }, {}, callbacks));
+  const parts = ['a3', 'a4', 'a5'].map((id) => app.api.records('read', 'Accounts', { id }, {}).serverNews);
+  expect(await Promise.all(parts)).toEqual([{ part: 'missing' }, { part: 'answered' }, { part: 'answered' }]);
+});
+
 test('a contact keeps its first account when it is linked to another one', async () => {
   await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
   const listContacts = (id: string) =>

@@ -1,6 +1,6 @@
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
-import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
+import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
@@ -31,6 +31,20 @@ export class RecordReads {
     parameters: QueryParams | undefined,
     options: RequestOptions = {},
   ): Promise<void> {
+    const reading = this.#read(request, place, parameters, options);
+    request.serverNews = reading.then(
+      (part) => ({ part }),
+      () => ({ part: 'failed' }),
+    );
+    await reading;
+  }
+
+  async #read(
+    request: DeviceRequest,
+    place: RecordPlace,
+    parameters: QueryParams | undefined,
+    options: RequestOptions,
+  ): Promise<ServerPart> {
     const { wishes, query } = takeWishes(parameters);
     const isServerAsked = isOnline() && !wishes.skipServerSync;
     const isWholeNeeded = isServerAsked && wishes.isServerFirst;
@@ -45,12 +59,12 @@ export class RecordReads {
     }
     // Don't ask the server for a record with unsent changes: the user's own version is newer.
     if (isServerAsked && !(stored && (await this.#isUnsent(place)))) {
-      await this.#refresh(request, place, { wishes, query, options });
-    } else if (stored) {
-      app.events.trigger('offline:api:read:success');
-    } else {
-      request.fail(wishes.skipOfflineRead ? createFailure(0, options) : createNotStored(options));
+      return this.#refresh(request, place, { wishes, query, options });
     }
+    if (stored) app.events.trigger('offline:api:read:success');
+    else request.fail(wishes.skipOfflineRead ? createFailure(0, options) : createNotStored(options));
+    // The server has nothing to add to a record that it has sent already, or that it doesn't have yet.
+    return this.#sent.has(place.id) || (stored && !stored.date_modified) ? 'answered' : 'missing';
   }
 
   /**
@@ -82,7 +96,7 @@ export class RecordReads {
     request: DeviceRequest,
     place: RecordPlace,
     { wishes, query, options }: { wishes: RequestWishes; query: QueryParams; options: RequestOptions },
-  ): Promise<void> {
+  ): Promise<ServerPart> {
     const { module, id, owner } = place;
     const { copies } = this.#storage;
     const isAnswered = request.hasEnded;
@@ -91,14 +105,16 @@ export class RecordReads {
     try {
       const asked = addFormFields(module, query);
       const answer = await this.#server.askRecords<Attributes>(place, asked, options, signal);
+      if (!isAnswered) request.serverNews = undefined;
       request.succeed(answer);
       const isChanged =
         !wishes.skipOfflineSave && (await copies.saveRecords({ module, records: [answer], owner, askedAt }));
       this.#sent.add(id);
       app.events.trigger('offline:api:read:success');
-      if (!isChanged || !isAnswered) return;
+      if (!isChanged || !isAnswered) return 'answered';
       const date_modified = getTimestamp(String(answer.date_modified));
       app.events.trigger('offline:data:updated', { action: 'update', module, id, date_modified });
+      return 'answered';
     } catch (error) {
       const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
       const isWanted = !request.hasEnded && !wishes.skipOfflineRead && !isLost;
@@ -107,6 +123,7 @@ export class RecordReads {
       if (request.hasEnded) reportLater(error);
       request.fail(error);
       if (isLost) await this.#forget(place, error.status);
+      return this.#sent.has(id) ? 'answered' : 'failed';
     }
   }
 
