@@ -1,5 +1,3 @@
-import type { HelperOptions } from 'handlebars';
-import $ from 'jquery';
 import { isUndefined, omitBy, pick, range } from 'lodash-es';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
@@ -24,16 +22,15 @@ import type { RecordAction } from '../../ui/record-actions/record-action';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
 import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
-import { componentHelpers } from '../../ui/template-helpers/component-helpers';
 import { getLinkFields } from '../../ui/view-field-lists';
 import { isSearchModule } from '../filters/ready-filters';
 import type { ListParams } from './configurable-list-fields';
 import { CurrentRecord } from './current-record';
 import { deferItems, showDeferredItem } from './defer-items';
 import { deleteItem } from './item-actions';
-import { baseProvider } from './item-data/base-provider';
 import { CellWriter } from './item-data/cell-writer';
-import { type ListItemDataProvider, listItemDataProviderRegistry } from './item-data/list-item-data-provider';
+import { listItemDataProviderRegistry } from './item-data/list-item-data-provider';
+import { ListItems } from './list-items';
 import type { LayoutField, ListPanel } from './list-layout';
 import { describeLink, getRouteLink } from './list-link';
 import { ListLoads } from './list-loads';
@@ -166,6 +163,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   unlinkVisible = false;
 
   readonly loads = new ListLoads(this, () => this.#onLoadEnd());
+  readonly #items = new ListItems(this);
   readonly #pages = new ListPages(this);
   readonly #multiSelect = new MultiSelectMode(this);
   #currentRecord?: CurrentRecord;
@@ -513,58 +511,30 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (name) this.listItemDataProvider = name;
   }
 
-  #getProvider(record?: TarvoBean): ListItemDataProvider {
-    return app.listItemDataProviders.storage[this.getListItemDataProvider(record)] ?? baseProvider;
-  }
-
   /** Finds the record of an item by the id in its markup. */
   getModel(itemId: string): TarvoBean | undefined {
-    return this.collection.get(this.#getProvider().extractId(itemId));
+    return this.#items.getRecord(itemId);
   }
 
   /** Finds the element of a record, given the record or its id. The result may be empty. */
   getListItemEl(record: TarvoBean | string): JQuery {
-    const known = typeof record === 'string' ? this.collection.get(record) : record;
-    const id = known ? this.#getProvider(known).buildId(known) : '';
-    return this.$(`.items > [data-id="${CSS.escape(id)}"]`);
-  }
-
-  #drawItem(record: TarvoBean, place: ($item: JQuery) => void): void {
-    const lastFieldId = app.view.getFieldId();
-    const markup = componentHelpers.listItems([record], this, { hash: {} } as HelperOptions);
-    place($(String(markup)));
-    for (const [id, field] of this.fields) if (id > lastFieldId) this._renderField(field);
+    return this.#items.find(record);
   }
 
   onItemAdded(record: TarvoBean, _collection?: BeanCollection, { addTop }: SetOptions = {}): void {
-    const $items = this.findPart('.items');
     // The first item takes the place of a notice.
-    if (!$items.get(0)?.firstElementChild) this.loads.draw();
-    this.#drawItem(record, ($item) => (addTop ? $items.prepend($item) : $items.append($item)));
+    if (!this.findPart('.items').get(0)?.firstElementChild) this.loads.draw();
+    this.#items.add(record, Boolean(addTop));
     this.#multiSelect.markNew(record);
   }
 
   onItemRemoved(record: TarvoBean): void {
-    this.getListItemEl(record).remove();
-    this.#disposeFieldsOf(record);
+    this.#items.remove(record);
     if (!this.collection.length && !this.collection.inSync) this.setNoRecLabelVisible(true);
   }
 
-  /** Redraws an item except for its menu, which may be open. */
   onItemChanged(record: TarvoBean): void {
-    const $item = this.getListItemEl(record);
-    if (!$item.length) return;
-    this.#disposeFieldsOf(record);
-    $item.children().not('.menu-container').remove();
-    this.#drawItem(record, ($fresh) => $item.prepend($fresh.children().not('.menu-container')));
-  }
-
-  #disposeFieldsOf(record: TarvoBean): void {
-    for (const [id, field] of this.fields) {
-      if (field.model !== record) continue;
-      field.dispose();
-      this.fields.delete(id);
-    }
+    this.#items.redraw(record);
   }
 
   // On the screen
