@@ -67,3 +67,25 @@ test('runs no step of a button if only the web client supports one of them', asy
     .poll(() => openUrl.mock.calls.flat())
     .toEqual([expect.stringContaining('/?mobile=0#Cases/c1')]);
 });
+
+test('creates a record only once, even if the answer is lost and the user presses the button again', async () => {
+  const properties = { module: 'Tasks', autoCreate: true, attributes: [] };
+  const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];
+  const create = { actionType: 'create-record', properties: { ...properties, parentAttributes } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions: { a: create } } });
+  await openCase();
+  const press = async () => {
+    await page.getByRole('button', { name: 'Go' }).click();
+    await network.answer('Cases/c1', { id: 'c1', name: 'Oven' });
+    const request = await network.next('/Tasks');
+    network.sent.splice(network.sent.indexOf(request), 1);
+    return { request, body: JSON.parse(String(request.body)) };
+  };
+  const first = await press();
+  await first.request.fail('error');
+  const second = await press();
+  expect(second.body).toEqual(first.body);
+  await second.request.answer({ error: 'edit_conflict', record: second.body }, 409);
+  await expect.element(page.getByText('Task created: Oven')).toBeVisible();
+  expect((await press()).body.id).not.toBe(first.body.id);
+});

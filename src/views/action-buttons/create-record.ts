@@ -4,6 +4,7 @@ import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
+import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
@@ -14,7 +15,7 @@ import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
-import { demandValid, saveUnseen, tellOfSuccess } from './save-values';
+import { announceSave, demandValid, tellOfSuccess } from './save-values';
 
 const FAILURE = 'LBL_ACTION_CREATE_FAILURE';
 
@@ -24,6 +25,12 @@ const NEVER_COPIED = (
   'created_by_name date_entered date_modified locked_fields _erased_fields acl_team_names acl_team_set_id sync_key ' +
   'team_count_link'
 ).split(' ');
+
+/**
+ * The ids of records that couldn't be saved, by their source record and the settings of the step. The server may have
+ * stored them although its answer was lost, so the next attempt uses the same id.
+ */
+const unconfirmed = new WeakMap<TarvoBean, Map<string, string>>();
 
 /**
  * Creates a record with values of the current one. Saves it at once, or opens a form so that the user can check it
@@ -38,7 +45,7 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
   copyChosenFields(created, source, properties.parentAttributes);
   const entries = readEntries(created, properties.attributes);
   created.set(await resolveEntries(entries, { source, created, label: FAILURE }));
-  if (isTrue(properties.autoCreate)) await save(created);
+  if (isTrue(properties.autoCreate)) await saveWithKeptId(created, model, JSON.stringify(properties));
   else await openNewForm(created, source, view.isEditView());
 };
 
@@ -87,15 +94,24 @@ function copyChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
   }
 }
 
+async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string): Promise<void> {
+  const ids = unconfirmed.get(source) ?? new Map<string, string>();
+  unconfirmed.set(source, ids);
+  record.newId = ids.get(step) ?? generateUUID();
+  ids.set(step, record.newId);
+  await save(record);
+  ids.delete(step);
+}
+
 async function save(record: TarvoBean): Promise<void> {
   fillNewRecord(record, 'create');
   await demandValid(record, FAILURE);
-  await saveUnseen(record, {
-    isCreate: true,
+  await saveOnce(record, {
+    hasCustomSuccessAlert: true,
     relate: Boolean(record.link),
     fields: Object.keys(record.attributes),
-    newId: generateUUID(),
   });
+  announceSave(record, { isCreate: true });
   tellOfSuccess(record.id, 'LBL_ACTION_CREATE_RECORD_SUCCESS', {
     module: app.lang.getModuleName(record.module),
     recordName: getRecordName(record),

@@ -8,13 +8,14 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { escapeHtml } from '../../framework/utils';
 import { fail } from './action-failure';
 
-/** Saves a record without showing a form, and updates the screens that show it. */
-export async function saveUnseen(
-  model: TarvoBean,
-  options: SaveOptions<TarvoBean> & { isCreate?: boolean } = {},
-): Promise<void> {
-  const { isCreate = false, ...settings } = options;
-  await model.saveAsync(null, { hasCustomSuccessAlert: true, ...settings });
+/** Saves changes of a record without showing a form, and updates the screens that show it. */
+export async function saveUnseen(model: TarvoBean, options: SaveOptions<TarvoBean>): Promise<void> {
+  await model.saveAsync(null, { hasCustomSuccessAlert: true, ...options });
+  announceSave(model, { isCreate: false });
+}
+
+/** Updates the screens that show a saved record. */
+export function announceSave(model: TarvoBean, { isCreate }: { isCreate: boolean }): void {
   app.controller.onEditViewSave({ options: { model, isCreate, skipNavigation: true } });
 }
 
