@@ -21,6 +21,16 @@ it('points to a value on a scale of bands, which keep their positions when the u
   expect(getNeedle(element)).toBe('rotate(-90)');
 });
 
+it('shows money in the currency of the user', () => {
+  const data = {
+    properties: { value: 1500, yDataType: 'currency' as const },
+    data: [{ key: 'All', value: 4000 }],
+  };
+  const chart = fravel.charts.gaugeChart().locality({ currency: ['€', ''], thousands: '.', decimal: ',' });
+  const element = drawOnPage(chart, data);
+  expect(getTexts(element, '.fv-labels text, .fv-odomText')).toEqual(['€0', '€4k', '€1.500']);
+});
+
 it('keeps the upright labels at both ends inside the drawing', () => {
   const data = { data: [{ key: 'All', value: 987_654_321 }] };
   const element = drawOnPage(fravel.charts.gaugeChart(), data, { width: 800, height: 250 });

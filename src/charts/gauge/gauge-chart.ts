@@ -42,8 +42,12 @@ export function gaugeChart(): GaugeChart {
     model,
     type: 'gauge',
     gradientFill: () => model.gradientFill,
-    complete(all, { value }) {
-      model.minValue(0).maxValue(layOutBands(all)).setPointer(toAmount(value));
+    complete(all, { value, yDataType }) {
+      model
+        .isMoney(yDataType === 'currency')
+        .minValue(0)
+        .maxValue(layOutBands(all))
+        .setPointer(toAmount(value));
     },
   });
   // The user can't switch off parts of the scale.

@@ -37,6 +37,8 @@ interface GaugeSettings extends SliceSettings {
   pointerTailLength: number;
   /** The value that the pointer shows. */
   setPointer: number;
+  /** The values are amounts of money. */
+  isMoney: boolean;
   /** Accepted for compatibility, but has no effect. */
   showLabels: boolean;
   x: unknown;
@@ -77,6 +79,7 @@ export function gauge(): GaugeModel {
     pointerHeadLength: 90,
     pointerTailLength: 5,
     setPointer: 0,
+    isMoney: false,
     showLabels: true,
     x: undefined,
   });
@@ -99,7 +102,7 @@ export function gauge(): GaugeModel {
     return minAngle + Math.min(1, Math.max(0, share)) * (maxAngle - minAngle);
   }
 
-  const writeEnd = (value: number) => String(numberFormatSI(value, 1, false, settings.locality));
+  const writeEnd = (value: number) => String(numberFormatSI(value, 1, settings.isMoney, settings.locality));
 
   const getPart = (hundredths: number) => (hundredths * radius) / 100;
 
@@ -179,8 +182,7 @@ export function gauge(): GaugeModel {
   }
 
   function drawPointer({ needle, odometer }: { needle: Node; odometer: Node }): void {
-    const { showPointer, setPointer, pointerWidth, pointerHeadLength, pointerTailLength, locality } =
-      settings;
+    const { showPointer, setPointer, pointerWidth, pointerHeadLength, pointerTailLength } = settings;
     if (!showPointer) {
       for (const part of [needle, odometer]) part.selectChildren().remove();
       return;
@@ -193,7 +195,7 @@ export function gauge(): GaugeModel {
       .attr('transform', `rotate(${getAngle(setPointer)})`);
 
     const box = keepChild(odometer, 'path', 'fv-odom fv-odomBox');
-    const text = numberFormat(setPointer, undefined, false, locality);
+    const text = numberFormat(setPointer, undefined, settings.isMoney, settings.locality);
     keepChild(odometer, 'text', 'fv-odom fv-odomText').attr('text-anchor', 'middle').text(text);
     const [size] = measureTexts([text], odometer, 'fv-odomText');
     const { width: textWidth, height } = size ?? { width: 0, height: 0 };
