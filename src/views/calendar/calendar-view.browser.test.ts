@@ -90,6 +90,17 @@ test('shows the last of several days picked in a row, even if the others load la
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(last.format('dddd MMMM D, YYYY'));
 });
 
+test('tries again when the user returns after the server has failed', async () => {
+  vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_14');
+  app.controller.navigate('Calendar');
+  await network.answer('Calendar/calendars', {}, 503);
+  await expect.poll(() => find('.calendar__retry')).toHaveLength(1);
+  app.controller.navigate('Accounts');
+  await openCalendar();
+  await expect.poll(() => find('.calendar__retry, .calendar-toolbar')).toHaveLength(1);
+  expect(find('.calendar__retry')).toEqual([]);
+});
+
 test('refreshes the agenda, and asks only once for a day that fails to load', async () => {
   await openCalendar();
   const getActivities = () => find('.calendar-list .calendar-activity-bar').map(({ dataset }) => dataset.id);

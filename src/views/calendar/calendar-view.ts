@@ -47,7 +47,7 @@ export class CalendarView extends ContainerView {
   }
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .calendar__retry': this.#prepare, ...own });
+    return super.events({ 'click .calendar__retry': this.#retry, ...own });
   }
 
   override globalEvents(): GlobalEvents {
@@ -68,7 +68,7 @@ export class CalendarView extends ContainerView {
   #onNetworkChange(): void {
     if (!isOnline()) this.$('.calendar__offline').removeClass('hide');
     else if (this.isReady) this.loadData();
-    else if (this.hasFailed) this.#prepare();
+    else this.#retry();
   }
 
   // Its parts
@@ -97,6 +97,13 @@ export class CalendarView extends ContainerView {
     if (this.hasFailed) return;
     this.onAfterShow();
     await this.loadData();
+  }
+
+  /** Does nothing while an attempt is running. */
+  #retry(): void {
+    if (!this.hasFailed) return;
+    this.hasFailed = false;
+    this.#prepare();
   }
 
   #explainFailure(): void {
@@ -211,6 +218,7 @@ export class CalendarView extends ContainerView {
   override onAfterShow(): void {
     super.onAfterShow();
     if (this.#loadedOn) this.loadData();
+    else this.#retry();
   }
 
   async #search(text: string): Promise<void> {
