@@ -173,7 +173,8 @@ export class RecordView extends SyncView {
     if (!model?.id || change.isCollection || change.id !== model.id) return;
     if (change.action === 'delete') {
       const { status = 404 } = change;
-      this.onDataSyncError('read', {}, createRefusal(status));
+      // The header listens too: a record that is gone can't be saved.
+      model.trigger('data:sync:error', 'read', {}, createRefusal(status));
     } else this.readStoredRecord(change);
   };
 
