@@ -209,6 +209,11 @@ export class BeanCollection extends Collection<TarvoBean> {
     return this._activeFetchRequest;
   }
 
+  /** Whether the options belong to the running load. A collection also fires the events of its records. */
+  isLoadingWith(options: SyncOptions): boolean {
+    return options === this.activeFetchOptions;
+  }
+
   abortFetchRequest(): void {
     this._activeFetchRequest?.abort();
     this._activeFetchRequest = null;
@@ -307,8 +312,7 @@ export class BeanCollection extends Collection<TarvoBean> {
   }
 
   private onFetchComplete(_method: RequestMethod, options: SyncOptions): void {
-    // This handler also gets the events of the records in the list.
-    if (options !== this.activeFetchOptions) return;
+    if (!this.isLoadingWith(options)) return;
     this.activeFetchOptions = undefined;
     this._activeFetchRequest = null;
   }

@@ -109,7 +109,7 @@ export class ConfigurableListView extends InnerListView {
 
   async #readFilter(id: string): Promise<void> {
     const options = {};
-    this.onDataSyncStart('read', options);
+    this.loads.start(options);
     try {
       const filter = app.data.createBean('Filters', { id });
       await filter.fetchAsync({ message: null });

@@ -429,13 +429,23 @@ describe('records that change elsewhere', () => {
   });
 });
 
-test('undoes a favorite that the server rejects', async () => {
-  await open(1);
+test('undoes a favorite that the server rejects, and removes a record that no longer exists', async () => {
+  await open(2);
   const [record = app.data.createBean('Accounts')] = list.collection.models;
   list.onToggleFieldValue(record, 'favorite');
   expect(record.isFavorite()).toBe(true);
   lastRequest().fail(500);
   expect(record.isFavorite()).toBe(false);
+  list.onToggleFieldValue(record, 'favorite');
+  lastRequest().fail(404, { error: 'not_found' });
+  expect(list.collection.map(({ id }) => id)).toEqual(['a1']);
+});
+
+test('stays when the user may not see one of its records', async () => {
+  await open(2);
+  list.collection.models[0]?.fetch();
+  lastRequest().fail(403, { error: 'not_authorized' });
+  expect(document.querySelectorAll('article')).toHaveLength(2);
 });
 
 test('taps select several records while selection mode is on', async () => {

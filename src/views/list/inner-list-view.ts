@@ -3,7 +3,7 @@ import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
-import { isModelSynchronized } from '../../app/utils/records';
+import { forgetRecord, isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import { toggleMark } from '../../fields/favorite/toggle-mark';
 import type { HttpError } from '../../framework/api/http-error';
@@ -216,6 +216,13 @@ export class InnerListView extends SyncView implements MenuOwner {
     [this.relationshipField] = getLinkFields(this);
     Object.assign(this, describeLink(this.context));
     this.bindCollectionEvents();
+    this.listenTo(app.events, 'data:sync:error', (_method, target, _options, { isGone }) => {
+      // Another user has deleted the record, which an action in this list has revealed.
+      const isOwn = this.getAllSyncableCollections().some(({ models }) =>
+        models.some((each) => each === target),
+      );
+      if (isGone && isOwn && target instanceof TarvoBean) forgetRecord(target);
+    });
     this.#currentRecord = new CurrentRecord(this);
     if (!this.contextMenuDisabled) this.#createContextMenu();
     if (this.isPtrEnabled) {
@@ -375,8 +382,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (this.loads.isOutdated) this.scroll?.scrollTo(0, 0);
   }
 
-  onDataSyncStart(method: string, options: SyncOptions): void {
-    if (method === 'read') this.loads.start(options);
+  onDataSyncStart(_method: string, options: SyncOptions): void {
+    if (this.collection.isLoadingWith(options)) this.loads.start(options);
   }
 
   /** The collection also fires this event for single records. */
@@ -387,9 +394,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.hideContextMenu();
   }
 
-  onDataSyncError(method: string, _options: SyncOptions, error: HttpError): void {
-    if (method !== 'read') return;
-    this.loads.noteFailure();
+  onDataSyncError(_method: string, options: SyncOptions, error: HttpError): void {
+    if (!this.loads.noteFailure(options)) return;
     if (error.isForbidden) this.$el.html(app.template.render('list-not-authorized', error));
   }
 

@@ -1,5 +1,3 @@
-import { forgetRecord } from '../../app/utils/records';
-import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -11,10 +9,6 @@ export async function deleteItem(record: TarvoBean, isUnlink: boolean): Promise<
   const title = getRecordName(record) || undefined;
   const action = app.lang.get(isUnlink ? 'LBL_UNLINK_BUTTON' : 'LBL_DELETE_BUTTON');
   const isConfirmed = await app.dialogs.showConfirm(text, { title, action, isDestructive: true });
-  const error = (_record: TarvoBean, { isGone }: HttpError) => {
-    // Another user has already deleted the record.
-    if (isGone) forgetRecord(record);
-  };
   // Keep the item until the server has confirmed.
-  if (isConfirmed) record.destroy({ relate: isUnlink, wait: true, error });
+  if (isConfirmed) record.destroy({ relate: isUnlink, wait: true });
 }

@@ -158,8 +158,11 @@ export class ListLoads {
     this.#answeredQuestion = this.#running?.question ?? this.#list.getQuestion();
   }
 
-  noteFailure(): void {
-    if (this.#running) this.#running.hasFailed = true;
+  /** Returns false if the failed request wasn't the list's own load. */
+  noteFailure(options: SyncOptions): boolean {
+    if (this.#running?.options !== options) return false;
+    this.#running.hasFailed = true;
+    return true;
   }
 
   /** The request has ended. If the device answered it, the server is still being asked. */
