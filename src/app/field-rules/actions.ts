@@ -53,8 +53,12 @@ function setValue(run: ActionRun, { value, errorValue }: Params): void {
 function assignToUser({ record, canSetValue, evaluate }: ActionRun, { value }: Params): void {
   if (!canSetValue() || !record.has('assigned_user_id') || !record.has('assigned_user_name')) return;
   const userName = String(evaluate(value));
-  const user = membersOf(ServerAnswers.of(record).get(`user ${userName}`, () => askUser(userName)));
-  if (!user.id || user.id === record.get('assigned_user_id')) return;
+  const answers = ServerAnswers.of(record);
+  const question = `user ${userName}`;
+  const user = membersOf(answers.get(question, () => askUser(userName)));
+  // The device answers without a connection, and doesn't know all users.
+  if (!user.id) answers.reportIncomplete(question);
+  if (user.id === record.get('assigned_user_id')) return;
   record.set({ assigned_user_id: user.id, assigned_user_name: user.full_name });
 }
 

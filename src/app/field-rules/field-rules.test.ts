@@ -151,12 +151,15 @@ const assign = (trigger: string, userName: string) => ({
 });
 const urgent = assign('equal($priority, "P1")', 'kwame');
 
-test('assigns a record to the user that a rule names, unless the request fails', async () => {
+test('assigns a record to the user that a rule names, once that user is found', async () => {
   const ticket = app.data.createBean('Cases', { id: '1', ...sally });
   follow(ticket, [urgent]);
   ticket.set('priority', 'P1');
   await network.last('user_name').answer({}, 500);
   expect(app.alert.show).toHaveBeenCalledWith('server-error', expect.anything());
+  expect(ticket.get('assigned_user_id')).toBe('sally');
+  ticket.set('priority', 'P2').set('priority', 'P1');
+  await network.last('user_name').answer({ records: [] });
   expect(ticket.get('assigned_user_id')).toBe('sally');
   ticket.set('priority', 'P2').set('priority', 'P1');
   await network.last('user_name').answer({ records: [{ id: 'kwame', full_name: 'Kwame Mensah' }] });

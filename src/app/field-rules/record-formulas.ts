@@ -89,10 +89,7 @@ export class RecordFormulas extends ExpressionContext {
     const asked = `${module}/${id} ${fields}`;
     const value = lookUp(membersOf(answers.get(asked, ask)), name);
     // The device answers without a connection, and may know the record only in part.
-    if (value === undefined) {
-      answers.noteIncomplete(asked);
-      throw new AnswerMissing();
-    }
+    if (value === undefined) answers.reportIncomplete(asked);
     return toValue(value, module, name);
   }
 

@@ -48,9 +48,10 @@ export class ServerAnswers {
     return arrival;
   }
 
-  /** An answer lacks a value. Its other values stay in use until `forgetIncomplete`. */
-  noteIncomplete(question: string): void {
+  /** Throws `AnswerMissing` because an answer lacks a value. Its other values stay in use until `forgetIncomplete`. */
+  reportIncomplete(question: string): never {
     this.#incomplete.add(question);
+    throw new AnswerMissing();
   }
 
   /** Forgets the answers that lack a value, so that the next question goes to the server again. */
