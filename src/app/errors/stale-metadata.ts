@@ -18,6 +18,11 @@ export function askForSync(): void {
 }
 
 function syncAnew(): void {
+  // The session has ended while the question was open. The next sign-in syncs anyway.
+  if (!app.api.isAuthenticated()) {
+    app.tarvo._hasAskedForSync = false;
+    return;
+  }
   app.alert.dismissAlerts();
   closeKeyboard();
   app.controller.clean({ disposeAll: true });

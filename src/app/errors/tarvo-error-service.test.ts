@@ -160,11 +160,14 @@ test("doesn't ask the user to sync while a sync is running", () => {
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
 });
 
-test("doesn't offer a sync when the sign-in itself fails", () => {
-  app.api.isAuthenticated = () => false;
+test("doesn't sync without a session", () => {
   fail(412, { url: SIGN_IN });
   expect(app.dialogs.showAlert).not.toHaveBeenCalled();
   expect(getAlerts()).toEqual([['system_error', SYSTEM(412), 'error']]);
+  fail(412);
+  app.api.isAuthenticated = () => false;
+  vi.mocked(app.dialogs.showAlert).mock.lastCall?.[1]?.callback?.();
+  expect(syncApp).not.toHaveBeenCalled();
 });
 
 const OFFLINE_WARNING = 'Network is unavailable. You can still use the app while offline';

@@ -1,4 +1,5 @@
 import type { HttpError } from '../../framework/api/http-error';
+import { isSignInAddress } from '../../framework/api/request-sender';
 import { app } from '../../framework/app';
 import { ErrorService, type HttpFailure } from '../../framework/errors/error-service';
 import { maskSecrets } from '../../framework/mask-secrets';
@@ -27,9 +28,9 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
     if (!options?.hasOwnFilter) returnToLogin();
   },
   412(...failure) {
-    // Without a session, for example when the sign-in itself fails, a sync isn't possible.
-    if (app.api.isAuthenticated()) askForSync();
-    else showServerFailure(...failure);
+    // Requests to sign in or out don't depend on the metadata, and there is no session to sync in.
+    if (isSignInAddress(failure[0].request.params?.url)) showServerFailure(...failure);
+    else askForSync();
   },
   422: showRefusal,
   433: offerUpdate,

@@ -287,6 +287,7 @@ export abstract class RequestSender {
   }
 }
 
-function isSignInAddress(url: string): boolean {
+/** Whether a request signs the user in or out, or renews the session. */
+export function isSignInAddress(url = ''): boolean {
   return url.includes('/oauth2/');
 }
