@@ -155,6 +155,17 @@ test('keyboards get from the toolbar through one week to the day, and keep their
   expect(getFocus().id).toBe('visit');
 });
 
+test('Tab enters the agenda at the visible day, and leads back to what comes before it', async () => {
+  await openCalendar();
+  await network.answer('getEvents', { data: [event('visit', 9, 10)] });
+  await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(1);
+  find('[data-action=add]')[0]?.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.textContent).toContain('visit');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(document.activeElement?.textContent).toContain('Show more');
+});
+
 test.each([
   [
     'clears a search',

@@ -53,6 +53,8 @@ export class CalendarListView extends InnerListView {
     return super.events({
       'touchmove .items': this.#onUserScroll,
       'wheel .items': this.#onUserScroll,
+      'keydown .items': this.#onUserScroll,
+      focusin: this.#onFocusIn,
       ...own,
     });
   }
@@ -233,6 +235,27 @@ export class CalendarListView extends InnerListView {
 
   #onUserScroll(): void {
     this.#wantedDay = undefined;
+  }
+
+  /**
+   * Tab enters the list at the day that the user is looking at, not at the first one of the month. Shift and Tab lead
+   * to the days before it.
+   */
+  #onFocusIn({ target, relatedTarget }: JQuery.FocusInEvent): void {
+    const { el } = this;
+    const origin = relatedTarget instanceof Node ? el.compareDocumentPosition(relatedTarget) : 0;
+    const isEntering = origin === Node.DOCUMENT_POSITION_PRECEDING && target.matches(':focus-visible');
+    // The browser has already scrolled to the target.
+    const day = this.#reportedDay;
+    if (!isEntering || day === undefined) return;
+    const activities = [...el.querySelectorAll<HTMLElement>('.calendar-activity-bar')];
+    const first = activities.find(
+      (each) => Number(each.closest<HTMLElement>('.list-item')?.dataset.id) >= day,
+    );
+    if (!first || first === target) return;
+    this.#bringToTop(day);
+    this.#wantedDay = undefined;
+    first.focus();
   }
 
   override onScrollerScroll(): void {
