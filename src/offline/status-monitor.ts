@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es';
+import { replaceNetworkError } from '../app/errors/error-alerts';
 import { logError } from '../app/logger';
 import { isOnline } from '../app/utils/connection';
 import { type RequestEvent, requestEvents } from '../framework/api/request-events';
@@ -85,13 +86,18 @@ export class StatusMonitor {
    * user returns.
    */
   showStateAlert({ isRepeated = false } = {}): void {
-    const { failedTransactions, totalTransactions } = app.offline?.status ?? {};
+    const { failedTransactions, totalTransactions, noConnection } = app.offline?.status ?? {};
     if (!totalTransactions) {
       app.alert.dismiss(ALERT);
       return;
     }
+    // This alert takes the place of "Saved", which is about to come.
+    if (app.syncAlertManager.isSaving) {
+      this.#updateSoon();
+      return;
+    }
     const { level, label } = failedTransactions ? REFUSED : WAITING;
-    app.alert.show(ALERT, {
+    const alert = app.alert.show(ALERT, {
       level,
       messages: app.lang.get(label),
       link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },
@@ -99,6 +105,9 @@ export class StatusMonitor {
       forceUpdate: true,
       uid: isRepeated && failedTransactions ? undefined : label,
     });
+    if (!alert || failedTransactions) return;
+    app.alert.dismissAll('success');
+    if (noConnection) replaceNetworkError();
   }
 
   readonly #followConnection = (event: Event): void => {

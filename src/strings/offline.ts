@@ -87,7 +87,8 @@ export const offline = {
   LBL_OFFLINE_TRANSACTION_SYNCED: 'This change has been sent',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Your changes are being sent. Please try again in a moment.',
 
-  WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS: 'Some of your changes wait to be sent.',
+  WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
+    'Your changes are saved on this device. They are sent as soon as there is a connection.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Some of your changes could not be saved on the server.',
   LBL_OFFLINE_SHOW_CHANGES: 'Show changes',

@@ -91,7 +91,7 @@ export const offlineLabels = {
   ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Um Platz zu schaffen, werden ältere Datensätze vom Gerät entfernt.',
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
-    'Manche Ihrer Änderungen warten darauf, gesendet zu werden.',
+    'Ihre Änderungen sind auf diesem Gerät gespeichert. Sie werden gesendet, sobald es eine Verbindung gibt.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Manche Ihrer Änderungen ließen sich nicht auf dem Server speichern.',
   LBL_OFFLINE_SHOW_CHANGES: 'Änderungen zeigen',

@@ -68,12 +68,15 @@ export function showNotFound(...failure: HttpFailure): void {
 
 /** There is no connection, but the app keeps working. */
 const OUTAGE = 'WARN_MOBILE_INTERNET_UNAVAILABLE';
+/** The phone is connected, but no answer comes. */
+const UNREACHABLE = 'ERR_MOBILE_CONNECTION_FAILED';
+const NETWORK_ERROR = 'network_error';
 
 /** Reports a request that got no response. */
 export function showNetworkError(...[error, record, options = {}]: HttpFailure): void {
   const { label, level } = judgeConnection(error);
   const isRepeated = error.isFileUploadError || isUnstoredChange(membersOf(record).module, options.method);
-  showErrorAlert('network_error', label, error, {
+  showErrorAlert(NETWORK_ERROR, label, error, {
     level,
     uid: isRepeated ? undefined : label,
     pageHash: getPageHash(error),
@@ -83,13 +86,19 @@ export function showNetworkError(...[error, record, options = {}]: HttpFailure):
   });
 }
 
+/** Lets another alert, which says that there is no connection, take the place of this one. */
+export function replaceNetworkError(): void {
+  app.alert.dismiss(NETWORK_ERROR);
+  app.alert.markShown(isOnline() ? UNREACHABLE : OUTAGE);
+}
+
 /** Resets the alert when the connection changes, so that the user is told about the next outage. */
 export function followNetwork(): void {
   if (isOnline()) app.alert.showAgain(OUTAGE);
 }
 
 function judgeConnection(error: HttpError): { label: string; level: 'error' | 'warning' } {
-  if (isOnline()) return { label: chooseLabel(error, 'ERR_MOBILE_CONNECTION_FAILED'), level: 'error' };
+  if (isOnline()) return { label: chooseLabel(error, UNREACHABLE), level: 'error' };
   if (app.offlineEnabled) return { label: OUTAGE, level: 'warning' };
   return { label: 'ERR_MOBILE_INTERNET_UNAVAILABLE', level: 'error' };
 }

@@ -112,6 +112,11 @@ export class SyncAlertManager {
     return this[counter];
   }
 
+  /** The user is waiting for a save or a deletion. */
+  get isSaving(): boolean {
+    return app.alert.get(UPDATING)?.level === 'load';
+  }
+
   /** Shows whether a request is running or finished. */
   showSyncAlert(method: string, target?: SyncAlertTarget, options: SyncAlertOptions = {}): void {
     const { requestFinished, backgroundFetch, hasCustomSuccessAlert } = options;

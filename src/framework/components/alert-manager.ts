@@ -79,6 +79,11 @@ export class AlertManager {
     return wasShown && !forceAlert && !requestOptions?.params?.skipOfflineRead;
   }
 
+  /** Counts an alert as shown, because another one has already told the user the same. */
+  markShown(uid: string): void {
+    this.#shownUids.add(uid);
+  }
+
   /** Allows an alert to be shown once more, because the situation that it reports has ended and may start again. */
   showAgain(uid: string): void {
     this.#shownUids.delete(uid);
