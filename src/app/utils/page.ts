@@ -32,3 +32,13 @@ export async function untilPainted(): Promise<void> {
   if (globalThis.document?.visibilityState !== 'visible') return;
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 }
+
+/** Waits until the browser has nothing more urgent to do. Returns at once if the page isn't visible. */
+export async function untilIdle(): Promise<void> {
+  if (globalThis.document?.visibilityState !== 'visible') return;
+  await new Promise<unknown>((resolve) => {
+    // Safari has no idle callbacks.
+    if (window.requestIdleCallback) window.requestIdleCallback(resolve);
+    else setTimeout(resolve, 200);
+  });
+}

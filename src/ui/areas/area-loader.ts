@@ -1,3 +1,4 @@
+import { untilIdle } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { Lookup, Place, ViewName, ViewTypes } from '../component-registry';
 import { nameTemplates } from '../template-names';
@@ -104,16 +105,15 @@ export class AreaLoader {
 
   /** Loads all areas while the app is idle, so that every screen still works when the connection is lost. */
   init(): void {
-    app.events.once('app:view:ready', () => this.#fetchNext([...this.#rows.keys()]));
+    app.events.once('app:view:ready', () => this.#loadWhenIdle([...this.#rows.keys()]));
   }
 
-  #fetchNext([name, ...others]: string[]): void {
-    if (!name) return;
-    whenIdle(async () => {
+  async #loadWhenIdle(names: string[]): Promise<void> {
+    for (const name of names) {
+      await untilIdle();
       // The next caller that needs the area tries again and gets the error.
       await this.#load(name).catch(() => {});
-      this.#fetchNext(others);
-    });
+    }
   }
 }
 
@@ -136,10 +136,4 @@ export function enterArea({ views = [], fields = [], templates = {}, start }: Ar
  */
 async function findServer(): Promise<void> {
   if (import.meta.url.startsWith('http')) await fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' });
-}
-
-/** Safari has no idle callbacks. */
-function whenIdle(callback: () => void): void {
-  if (window.requestIdleCallback) window.requestIdleCallback(callback);
-  else setTimeout(callback, 200);
 }

@@ -4,6 +4,7 @@ import { CALENDAR_KEY } from '../../../app/dashboards/dashboards-manager';
 import { logError } from '../../../app/logger';
 import type { AsyncBucket } from '../../../app/stores/bucket';
 import { calendar } from '../../../app/utils/calendar';
+import { untilIdle } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
 import type { ActivitiesByPeriod, CalendarActivity, Period } from './calendar-activity';
 
@@ -12,39 +13,27 @@ const MOST_DAYS = 100;
 
 const DAY = 24 * 60 * 60 * 1000;
 
-type Days = [day: number, activities: CalendarActivity[]][];
+type Days = Map<number, CalendarActivity[]>;
 
 /** Stores the most recently loaded days for offline use. In offline mode, they survive a restart of the app. */
 export class KeptDays {
   /** Keyed by the first millisecond of each day. The most recently loaded days come last. */
-  #days?: Promise<Map<number, CalendarActivity[]>>;
+  #days?: Promise<Days>;
+  /** Loaded days that still have to be added, in the order of their arrival. */
+  #arrived: ActivitiesByPeriod[] = [];
 
-  async keep({ startDate, endDate, moduleRecords }: ActivitiesByPeriod): Promise<void> {
-    this.#days ??= this.#restore();
-    const opened = this.#days;
-    const days = await opened;
-    // The user has signed out meanwhile.
-    if (opened !== this.#days) return;
-    const activities = Object.values(moduleRecords).flat().map(toSpan);
-    for (const day of listDays({ startDate, endDate })) {
-      const next = calendar.addDays(day, 1).valueOf();
-      const ofDay = activities.filter(({ start, end }) => start < next && end >= day);
-      for (const stored of days.keys()) if (isReplaced(stored, day)) days.delete(stored);
-      days.set(
-        day,
-        ofDay.map(({ activity }) => activity),
-      );
-    }
-    for (const day of [...days.keys()].slice(0, -MOST_DAYS)) days.delete(day);
-    await this.#store?.set(CALENDAR_KEY, [...days]);
+  async keep(loaded: ActivitiesByPeriod): Promise<void> {
+    const arrived = this.#arrived;
+    arrived.push(loaded);
+    // The user wants to see the days first.
+    await untilIdle();
+    if (arrived === this.#arrived) await this.#save(await this.#open());
   }
 
   /** Applies a change by the user, until the days are loaded again. An activity without times is removed. */
   async change(changed: Omit<CalendarActivity, 'originalItem'>, isOwn: boolean): Promise<void> {
-    this.#days ??= this.#restore();
-    const opened = this.#days;
-    const days = await opened;
-    if (opened !== this.#days) return;
+    const days = await this.#open();
+    if (!days) return;
     const isSame = ({ id, _module }: CalendarActivity) => id === changed.id && _module === changed._module;
     const former = [...days.values()].flat().find(isSame);
     if (!former && !isOwn) return;
@@ -53,13 +42,12 @@ export class KeptDays {
       const isOfDay = start < calendar.addDays(day, 1).valueOf() && end >= day;
       days.set(day, [...activities.filter((each) => !isSame(each)), ...(isOfDay ? [activity] : [])]);
     }
-    await this.#store?.set(CALENDAR_KEY, [...days]);
+    await this.#save(days);
   }
 
   /** Returns the stored activities of a period, and the days without stored data. */
   async recall(period: Period, query: string): Promise<ActivitiesByPeriod> {
-    this.#days ??= this.#restore();
-    const days = await this.#days;
+    const days = (await this.#open()) ?? new Map();
     const wanted = listDays(period).map((day) => ({ day, activities: findDay(days, day) }));
     const text = query.toLowerCase();
     const found = wanted
@@ -77,17 +65,46 @@ export class KeptDays {
   /** Another user may sign in next. The stored copy is deleted with the user's other data. */
   forget(): void {
     this.#days = undefined;
+    this.#arrived = [];
+  }
+
+  /** Returns the days, or nothing if the user has signed out meanwhile. */
+  async #open(): Promise<Days | undefined> {
+    this.#days ??= this.#restore();
+    const opened = this.#days;
+    const days = await opened;
+    if (opened !== this.#days) return undefined;
+    for (const loaded of this.#arrived.splice(0)) addDays(days, loaded);
+    return days;
+  }
+
+  async #save(days?: Days): Promise<void> {
+    if (days) await this.#store?.set(CALENDAR_KEY, [...days]);
   }
 
   get #store(): AsyncBucket | undefined {
     return app.offlineEnabled ? app.tarvo.dashboards.cacheDashletStore : undefined;
   }
 
-  async #restore(): Promise<Map<number, CalendarActivity[]>> {
+  async #restore(): Promise<Days> {
     const stored = await this.#store?.get(CALENDAR_KEY).catch(logError);
     // The value was written by `keep`.
-    return new Map(Array.isArray(stored) ? (stored as Days) : []);
+    return new Map(Array.isArray(stored) ? (stored as [number, CalendarActivity[]][]) : []);
   }
+}
+
+function addDays(days: Days, { startDate, endDate, moduleRecords }: ActivitiesByPeriod): void {
+  const activities = Object.values(moduleRecords).flat().map(toSpan);
+  for (const day of listDays({ startDate, endDate })) {
+    const next = calendar.addDays(day, 1).valueOf();
+    const ofDay = activities.filter(({ start, end }) => start < next && end >= day);
+    for (const stored of days.keys()) if (isReplaced(stored, day)) days.delete(stored);
+    days.set(
+      day,
+      ofDay.map(({ activity }) => activity),
+    );
+  }
+  for (const day of [...days.keys()].slice(0, -MOST_DAYS)) days.delete(day);
 }
 
 function listDays({ startDate, endDate }: Period): number[] {
@@ -99,7 +116,7 @@ function listDays({ startDate, endDate }: Period): number[] {
 }
 
 /** After a change of the phone's time zone, a day consists of parts of two stored days. */
-function findDay(days: Map<number, CalendarActivity[]>, day: number): CalendarActivity[] | undefined {
+function findDay(days: Days, day: number): CalendarActivity[] | undefined {
   const parts = [...days].filter(([stored]) => Math.abs(stored - day) < DAY);
   return days.get(day) ?? (parts.length > 1 ? parts.flatMap(([, activities]) => activities) : undefined);
 }
