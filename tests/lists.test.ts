@@ -35,7 +35,7 @@ journey('a user changes a contact, and returns to the same place in the list', a
   await rows.nth(499).click();
   await page.getByRole('button', { name: 'Edit' }).click();
   await page.getByLabel('Last name').fill('Zebrowski');
-  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
   await page.getByRole('heading', { name: 'Zebrowski' }).waitFor();
 
   const requests = noteRequests(page);

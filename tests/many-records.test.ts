@@ -32,7 +32,7 @@ async function findDeals(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text);
   await search;
   // The rows of the previous response are about to disappear.
-  await page.locator('#content [aria-busy=true]').waitFor({ state: 'detached' });
+  await expect.poll(() => page.locator('#content [aria-busy=true]').count()).toBe(0);
 }
 
 /** What a colleague changes in the meantime. */
