@@ -1,6 +1,8 @@
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { OfflineLayers } from '../offline-layers';
+import { isForUser } from '../requests/failures';
+import { judgeRefusal } from '../sync/judge-answer';
 
 /** Milliseconds that the user waits for changes to be sent. */
 const PATIENCE = 10_000;
@@ -51,7 +53,18 @@ export class DatabaseKeeper {
   async send(): Promise<void> {
     if (!isOnline() || !(await this.hasUnsentChanges())) return;
     const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE));
-    await Promise.race([this.#layers.push.syncNow().catch(() => {}), patience]);
+    await Promise.race([this.#push(), patience]);
+  }
+
+  /** A refusal ends the run, but the user is about to lose the other changes, so don't wait for the next one. */
+  async #push(): Promise<void> {
+    let isRefused = false;
+    do {
+      isRefused = await this.#layers.push.syncNow().then(
+        () => false,
+        (error) => judgeRefusal(error).kind === 'refused' && !isForUser(error),
+      );
+    } while (isRefused);
   }
 
   #count(): Promise<number | undefined> {
