@@ -5,16 +5,21 @@ import { readDevice, restart } from './device-store.ts';
 import { enter, getTitle, journey, signIn, startBusySync as start, waitForAreas } from './journey.ts';
 
 const deal = { account_id: 'bakery', date_closed: '2027-01-31', sales_stage: 'Proposal', next_step: 'Sign' };
+/** Phones read the records again that have changed since the user signed in. */
+const old = { date_modified: '2026-01-01T00:00:00Z' };
 const records = {
   Accounts: [
     { id: 'bakery', name: 'Bakery', phone_office: '+44 20 555 0100', description: 'Old' },
     { id: 'dairy', name: 'Dairy' },
+    { id: 'mill', name: 'Mill', phone_office: '+44 20 555 0101', description: 'Closes at 4', ...old },
+    { id: 'quay', name: 'Quay', ...old },
   ],
   Contacts: [
     { id: 'ann', first_name: 'Ann', last_name: 'Lee' },
     { id: 'ben', first_name: 'Ben', last_name: 'Hall' },
   ],
   Opportunities: [{ id: 'ovens', name: 'Two ovens', ...deal }],
+  Quotes: [{ id: 'winter', name: 'Winter order', taxrate_value: 0, shipping: 0, ...old }],
   RevenueLineItems: [{ id: 'oven', name: 'Deck oven', opportunity_id: 'ovens', likely_case: 900, ...deal }],
 };
 const links = {
@@ -103,18 +108,23 @@ journey('a value that the phone lacks is not shown as empty', async ({ app, page
   await enter(page, 'sally');
   await page.goto('/#Accounts');
   const find = (state: string) => page.locator(state).getByText('Description');
-  await page.getByText('Dairy').waitFor();
+  await page.getByText('Quay').waitFor();
   await waitForAreas(page);
   await app.fail({ method: 'GET', path: 'Accounts/*', delay: 3000 });
-  await open(page, 'bakery', 'Bakery');
+  await open(page, 'mill', 'Mill');
   await find('.field-coming').waitFor();
-  expect(await page.getByRole('link', { name: '+44 20 555 0100' }).isVisible()).toBe(true);
-  await page.getByText('Old', { exact: true }).waitFor();
-  expect(await page.locator('.field-coming, .field-missing').count()).toBe(0);
+  expect(await page.getByRole('link', { name: '+44 20 555 0101' }).isVisible()).toBe(true);
+  await page.getByText('Closes at 4').waitFor();
+  await expect.poll(() => page.locator('.field-coming, .field-missing').count()).toBe(0);
+  await page.goto('/#Quotes');
+  await page.getByText('Winter order').waitFor();
   await page.context().setOffline(true);
-  for (const address of ['dairy', 'dairy/edit']) {
-    await page.goto(`/#Accounts/${address}`);
+  for (const end of ['', '/edit']) {
+    await page.goto(`/#Accounts/quay${end}`);
     await find('.field-missing').waitFor();
+    await page.goto(`/#Quotes/winter${end}`);
+    await page.getByRole('tab', { name: 'Line items' }).click();
+    await page.getByText('(not on this device)').waitFor();
   }
 });
 

@@ -9,7 +9,7 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
-import { ComingValues } from '../record/coming-values';
+import { ComingValues, LACK_CHANGE } from '../record/coming-values';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -35,7 +35,6 @@ export class RecordSummaryView extends StaticView {
   state: 'loading' | 'failed' | 'loaded' = 'loading';
   /** Why the record couldn't be loaded. */
   failureText = '';
-  #coming?: ComingValues;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -85,20 +84,17 @@ export class RecordSummaryView extends StaticView {
   }
 
   #markComingFields(): void {
-    this.#coming?.mark(this.fields.values());
+    if (this.model) ComingValues.of(this.model).mark(this.fields.values());
   }
 
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
-    const coming = new ComingValues(model, () => this.#markComingFields());
-    this.#coming = coming;
+    ComingValues.of(model);
+    this.listenTo(model, LACK_CHANGE, this.#markComingFields);
     // The user can already mark the record as a favorite. That doesn't load any values.
     this.listenTo(model, 'sync', (_record, _answer, options: SyncSettings = {}) => {
-      if (options.method !== 'read') return;
-      coming.noteRead(options);
-      if (this.isLoaded) this.#markComingFields();
-      else this.#enter('loaded');
+      if (options.method === 'read') this.#enter('loaded');
     });
     // Erasing a value that was already empty fires no other change event.
     this.listenTo(model, 'change:_erased_fields', () => this.isLoaded && this.render());

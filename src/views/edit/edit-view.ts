@@ -20,7 +20,7 @@ import type { ActionHandlers, ComponentActions } from '../../ui/component-action
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
-import { ComingValues } from '../record/coming-values';
+import { ComingValues, LACK_CHANGE } from '../record/coming-values';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { confirmDuplicates } from './duplicate-check';
 import { describeHiddenErrors, dismissValueAlerts, readRefusal, revealFirstError } from './field-errors';
@@ -109,7 +109,6 @@ export class EditView extends RecordView implements ActionHandlers {
 
   readonly #leaveGuard = new LeaveGuard(this);
   readonly #parentFiller = new ParentFiller(this);
-  #coming?: ComingValues;
   #draft?: FormDraft;
   #files?: RecordFiles;
   #saver?: FormSaver;
@@ -148,9 +147,9 @@ export class EditView extends RecordView implements ActionHandlers {
     if (!this.model) return;
     if (this.isCreate) fillNewRecord(this.model, 'create');
     this.listenTo(this.model, 'error:validation', this.onValidationError);
+    this.listenTo(this.model, LACK_CHANGE, () => this.#closeComingFields());
     this.listenTo(app.events, 'offline:data:updated', this.onStoredRecordChange);
     this.trackFormChange(this.model);
-    this.#coming = new ComingValues(this.model, () => this.#closeComingFields());
     const unsaved = new UnsavedForm(this, this.model);
     this.listenTo(this.model, 'default:taken', (name: string) => unsaved.leaveOut([name]));
     this.unsaved = unsaved;
@@ -246,7 +245,7 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Locks fields whose values are still loading. Values already known from a list can be edited right away. */
   #closeComingFields(): void {
-    this.#coming?.mark(this.fields.values(), this.#isFirstRead);
+    if (this.model) ComingValues.of(this.model).mark(this.fields.values(), this.#isFirstRead);
   }
 
   /** Fills a new record with values from its parent. */
@@ -297,7 +296,6 @@ export class EditView extends RecordView implements ActionHandlers {
 
   override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
     super.onDataSyncSuccess(record, answer, options);
-    if (options?.method === 'read') this.#coming?.noteRead(options);
     this._onDataSyncComplete(options?.method);
   }
 

@@ -16,6 +16,7 @@ import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { type Cell, CellWriter } from '../list/item-data/cell-writer';
+import { ComingValues, LACK_CHANGE } from '../record/coming-values';
 import { isProduct } from './quote-line-items';
 
 declare module '../../ui/component-registry' {
@@ -81,7 +82,7 @@ export class QliBundlesSummaryView extends StaticView {
 
   /** The line items are loaded with the quote. They can also change on another screen. */
   override bindDataChange(): void {
-    if (this.model) this.listenTo(this.model, 'sync change', () => this.#renderSoon());
+    if (this.model) this.listenTo(this.model, `sync change ${LACK_CHANGE}`, () => this.#renderSoon());
   }
 
   #renderSoon(): void {
@@ -95,7 +96,13 @@ export class QliBundlesSummaryView extends StaticView {
 
   /** An empty list only means "no line items" after the quote has loaded. */
   get isLoaded(): boolean {
-    return this.groups.length > 0 || Boolean(this.model?.dataFetched);
+    const { model, groups } = this;
+    return groups.length > 0 || Boolean(model?.dataFetched && ComingValues.of(model).lack !== 'coming');
+  }
+
+  /** The device has the quote only in part, and the rest couldn't be loaded. */
+  get isMissing(): boolean {
+    return this.model !== undefined && ComingValues.of(this.model).lack === 'missing';
   }
 
   get canEdit(): boolean {

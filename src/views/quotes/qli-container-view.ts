@@ -8,6 +8,7 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { ComingValues, LACK_CHANGE, type Lack } from '../record/coming-values';
 import { QliGroupEditView } from './qli-group-edit-view';
 import type { QuoteLineItems } from './quote-line-items';
 
@@ -63,11 +64,25 @@ export class QliContainerView extends ContainerView {
       this.#isWorkedOut = false;
       this.#redraw();
     });
+    this.listenTo(model, LACK_CHANGE, () => {
+      if (!this.options.lineItems.groups.length) this.#redraw();
+    });
   }
 
   /** The line items are unknown until the form has loaded the quote. */
   get isLoaded(): boolean {
-    return this.context.isCreate() || this.context.has('_modelBackup');
+    return this.context.isCreate() || (this.context.has('_modelBackup') && this.#lack === 'empty');
+  }
+
+  /** The device has the quote only in part, and the rest couldn't be loaded. */
+  get isMissing(): boolean {
+    return this.#lack === 'missing';
+  }
+
+  /** Without any group, the device may lack the line items. Adding others would then replace the quote's totals. */
+  get #lack(): Lack {
+    const { model, options } = this;
+    return !model || options.lineItems.groups.length ? 'empty' : ComingValues.of(model).lack;
   }
 
   // The groups

@@ -6,53 +6,72 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /** What it means that the record lacks a value: it is still loading, it couldn't be loaded, or the field is empty. */
-type Lack = 'coming' | 'missing' | 'empty';
+export type Lack = 'coming' | 'missing' | 'empty';
+
+/** Fired on a record when the marks of its fields have to be updated. */
+export const LACK_CHANGE = 'lack:change';
+
+const known = new WeakMap<TarvoBean, ComingValues>();
 
 /**
- * Marks the fields whose values aren't known, so that nobody takes them for empty. In offline mode the device may answer
+ * Tells which values of a record aren't known, so that nobody takes them for empty. In offline mode the device may answer
  * first, with a record that it has only in part. The values that it lacks are null.
  */
 export class ComingValues {
   readonly #record: TarvoBean;
-  readonly #onChange: () => void;
+  readonly #marked = new Set<Field>();
   #lack: Lack = 'empty';
-  #hasMarks = false;
 
-  constructor(record: TarvoBean, onChange: () => void) {
-    this.#record = record;
-    this.#onChange = onChange;
+  /** All views of a record share this. The first one asks for it before the record is read. */
+  static of(record: TarvoBean): ComingValues {
+    const present = known.get(record) ?? new ComingValues(record);
+    known.set(record, present);
+    return present;
   }
 
-  /** Call this when the record has been read. If the device has answered, the server's part may still follow. */
-  async noteRead({ params }: SyncSettings = {}): Promise<void> {
-    // This only repeats what the device has.
-    if (params?.skipServerSync) return;
+  private constructor(record: TarvoBean) {
+    this.#record = record;
+    record.on('sync', (_record: unknown, _answer: unknown, options: SyncSettings = {}) => {
+      // Without the server, the device only repeats what it has.
+      if (options.method === 'read' && !options.params?.skipServerSync) this.#followRead();
+    });
+    record.on('sync change', () => this.#lack !== 'empty' && record.trigger(LACK_CHANGE));
+  }
+
+  get lack(): Lack {
+    return this.#lack;
+  }
+
+  /** If the device has answered, the server's part may still follow. */
+  async #followRead(): Promise<void> {
     const request = this.#record.getFetchRequest();
     this.#lack = request?.serverNews ? 'coming' : 'empty';
-    if (!request?.serverNews) return;
-    const { part } = await request.serverNews;
+    const news = await request?.serverNews;
     // Screens read the record again when the server has updated it.
     const latest = this.#record.getFetchRequest();
     if (latest !== request) await latest?.serverNews;
-    this.#lack = part === 'answered' ? 'empty' : 'missing';
-    this.#onChange();
+    if (news) this.#lack = news.part === 'answered' ? 'empty' : 'missing';
+    this.#record.trigger(LACK_CHANGE);
   }
 
   /** Before the first answer, the record only has the values that other screens know. */
   mark(fields: Iterable<Field>, isFirstRead = false): void {
     const isNeeded = isFirstRead || this.#lack !== 'empty';
-    if (!isNeeded && !this.#hasMarks) return;
-    this.#hasMarks = isNeeded;
-    const { attributes } = this.#record;
-    const text = JSON.stringify(app.lang.get('LBL_RECORD_NOT_STORED'));
-    for (const field of fields) {
-      const { el, name } = field;
-      const lack = isFirstRead && !(name in attributes) ? 'coming' : this.#getLack(field);
-      el.classList.toggle('field-coming', lack === 'coming');
-      el.classList.toggle('field-missing', lack === 'missing');
-      if (lack === 'missing') el.style.setProperty('--missing-value', text);
-      el.inert = lack === 'coming';
+    for (const field of isNeeded ? fields : this.#marked) {
+      const isUnread = isFirstRead && !(field.name in this.#record.attributes);
+      this.#mark(field, isUnread ? 'coming' : this.#getLack(field));
     }
+  }
+
+  #mark(field: Field, lack: Lack): void {
+    const { el } = field;
+    el.classList.toggle('field-coming', lack === 'coming');
+    el.classList.toggle('field-missing', lack === 'missing');
+    el.inert = lack === 'coming';
+    if (lack === 'empty') this.#marked.delete(field);
+    else this.#marked.add(field);
+    if (lack !== 'missing') return;
+    el.style.setProperty('--missing-value', JSON.stringify(app.lang.get('LBL_RECORD_NOT_STORED')));
   }
 
   /** An address is only complete with all of its lines. If the rest can't be loaded, the known ones are of use. */

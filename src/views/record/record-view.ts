@@ -15,6 +15,7 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { ComingValues } from './coming-values';
 
 export interface RecordViewOptions extends TarvoViewOptions {
   /** The element, or its selector in the view, that the "record not found" notice covers. */
@@ -40,6 +41,8 @@ export class RecordView extends SyncView {
   override initialize(options: RecordViewOptions): void {
     super.initialize(options);
     if (!this.model) return;
+    // It has to hear of an answer before the views do.
+    ComingValues.of(this.model);
     this.listenTo(this.model, 'sync', this.onDataSyncSuccess);
     this.listenTo(this.model, 'data:sync:error', this.onDataSyncError);
     this.listenTo(this.model, 'data:sync:complete', this.onDataSyncComplete);
