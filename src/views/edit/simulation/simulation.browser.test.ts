@@ -4,7 +4,7 @@ import { startScreens } from '../../../test-screens';
 import { FormHistory, type Step, stepNames } from './test-history';
 
 const { histories, seed = 1 } = inject('simulation');
-/** A normal test run plays as many histories as fit into this time, in milliseconds. */
+/** A normal test run starts histories for this long, in milliseconds. */
 const PATIENCE = 8000;
 
 beforeAll(() => {
@@ -56,11 +56,12 @@ test.each([
   'entered data reaches the server or stays in the form %s',
   { timeout: 3_600_000 },
   async (_mode, isOffline) => {
+    const end = histories ? Number.POSITIVE_INFINITY : Date.now() + PATIENCE;
     await fc.assert(
       fc.asyncProperty(fc.array(step, { maxLength: 14, size: 'max' }), fc.boolean(), async (steps, isNew) => {
-        await FormHistory.play(steps, { isNew, isOffline });
+        if (Date.now() < end) await FormHistory.play(steps, { isNew, isOffline });
       }),
-      { numRuns: histories, seed, interruptAfterTimeLimit: histories ? undefined : PATIENCE },
+      { numRuns: histories ?? 1000, seed },
     );
   },
 );
