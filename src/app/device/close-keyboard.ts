@@ -1,4 +1,18 @@
+/** What had the focus before the keyboard was closed. The weak reference lets go of screens that are closed. */
+let last: { id: string; element: WeakRef<HTMLElement> } | undefined;
+
 /** Closes the on-screen keyboard by removing the focus from the active input. */
 export function closeKeyboard(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  const { activeElement } = document;
+  if (!(activeElement instanceof HTMLElement)) return;
+  last = { id: activeElement.id, element: new WeakRef(activeElement) };
+  activeElement.blur();
+}
+
+/** Returns the focus to where it was, because the user stays on the screen. */
+export function returnFocus(): void {
+  const element = last?.element.deref();
+  // A field is drawn again after its value has changed.
+  const current = element?.isConnected ? element : last && document.getElementById(last.id);
+  current?.focus();
 }

@@ -1,3 +1,4 @@
+import { returnFocus } from '../../app/device/close-keyboard';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 
@@ -56,6 +57,7 @@ export class LeaveGuard {
     const isDiscarded = (await this.#screen.askToDiscard?.()) ?? (await askToDiscard());
     this.#isAsking = false;
     if (isDiscarded) this.#screen.discardChanges();
+    else returnFocus();
     return isDiscarded;
   }
 }

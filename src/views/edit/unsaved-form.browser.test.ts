@@ -85,6 +85,17 @@ test.each<[what: string, modified: string, answer: boolean | undefined, name: st
   expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
 });
 
+test('returns the focus to the field when the user keeps editing', async () => {
+  openStored();
+  // The focus begins at the title of a new screen.
+  await expect.poll(() => document.activeElement?.tagName).toBe('H1');
+  type('name', 'Mill');
+  showConfirm.mockResolvedValueOnce(false);
+  app.controller.goUp();
+  expect(document.activeElement).toBe(document.body);
+  await expect.poll(() => document.activeElement).toBe(getInput('name'));
+});
+
 test('stays in its first load when the device stores a part of the record meanwhile', () => {
   app.controller.navigate('Accounts/a1/edit');
   const reading = lastRequest();
