@@ -139,6 +139,15 @@ test('shows the activities below the visible ones, too', async () => {
   await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(31);
 });
 
+test('the date picker also marks the days that were loaded before it opened', async () => {
+  await openCalendar();
+  await network.answer('getEvents', { data: [event('visit', 9, 10)] });
+  find('.calendar-toolbar [aria-expanded]')[0]?.click();
+  await expect
+    .poll(() => find('.has_events').map(({ dataset }) => dataset.id))
+    .toEqual([`${today.valueOf()}`]);
+});
+
 test('keyboards get from the toolbar through one week to the day, and keep their place in the agenda', async () => {
   await openDay([event('visit', 9, 10)]);
   const getFocus = () => (document.activeElement as HTMLElement).dataset;

@@ -178,10 +178,7 @@ export class CalendarView extends ContainerView {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    if (!this.isReady) return;
-    const collections = [this.#agenda, this.#dayView].flatMap((view) => view?.collection ?? []);
-    this.#picker?.trackChanges(collections);
-    this.#showParts();
+    if (this.isReady) this.#showParts();
   }
 
   get #isPickerVisible(): boolean {
@@ -195,11 +192,23 @@ export class CalendarView extends ContainerView {
       dayView: !this.isListVisible,
     };
     for (const [id, isShown] of Object.entries(isVisible)) {
-      this.$(`[data-container-id="${id}"]`).toggleClass('hide', !isShown);
+      const $place = this.$(`[data-container-id="${id}"]`).toggleClass('hide', !isShown);
+      if (isShown && !this.viewRefs[id]) this.#addPart(id, $place);
     }
     const isMonth = this.isListVisible || this.isDatePickerExpanded;
     this.#picker?.switchMode(isMonth ? DisplayMode.MONTH : DisplayMode.WEEK);
     if (!this.isListVisible) this.#dayView?.onReveal();
+  }
+
+  /** The date picker and the day view are only created when the user first opens them. */
+  #addPart(id: string, $place: JQuery): void {
+    const part = this.createViewById(id);
+    if (part instanceof CalendarDayView) part.query = this.#agenda?.query ?? '';
+    $place.append(part.el);
+    part.render();
+    part.onAfterShow();
+    const collections = [this.#agenda, this.#dayView].flatMap((view) => view?.collection ?? []);
+    this.#picker?.trackChanges(collections);
   }
 
   // Loading

@@ -109,6 +109,7 @@ export class CalendarDatePickerView extends SwitchContainerView {
     for (const collection of collections) {
       this.stopListening(collection, 'sync');
       this.listenTo(collection, 'sync', () => this.#countEvents(collection));
+      this.#countEvents(collection);
     }
   }
 
