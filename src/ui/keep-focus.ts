@@ -5,13 +5,31 @@ const CONTROLS = 'a[href], button, input, select, textarea';
  */
 export function keepFocus($element: JQuery, draw: () => void): void {
   const active = document.activeElement ?? document.body;
-  const place = $element.get(0)?.contains(active) ? $element.find(CONTROLS).index(active) : -1;
+  const controls = $element.find(CONTROLS).get();
+  const place = controls.indexOf(active as HTMLElement);
   const cursor = isTextInput(active) ? active.selectionEnd : null;
   draw();
-  if (place < 0) return;
-  const successor = $element.find(CONTROLS).eq(place).trigger('focus').get(0);
+  const focus = (index: number) => $element.find(CONTROLS).eq(index).trigger('focus').get(0);
+  if (place < 0) {
+    followTab(controls, focus);
+    return;
+  }
+  const successor = focus(place);
   // Some input types, such as date inputs, have no cursor.
   if (cursor !== null && isTextInput(successor)) successor.setSelectionRange(cursor, cursor);
+}
+
+/**
+ * The user may just be leaving an input for the next control, which is gone now. The browser changes the value first,
+ * and then tells the input where the focus was to go.
+ */
+function followTab(controls: HTMLElement[], focus: (index: number) => void): void {
+  const onBlur = ({ relatedTarget }: FocusEvent) => {
+    const next = controls.indexOf(relatedTarget as HTMLElement);
+    if (next >= 0) focus(next);
+  };
+  const inputs: HTMLElement[] = controls.filter(isTextInput);
+  for (const input of inputs) input.addEventListener('blur', onBlur, { once: true });
 }
 
 function isTextInput(element?: Element): element is HTMLInputElement | HTMLTextAreaElement {

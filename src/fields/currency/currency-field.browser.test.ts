@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { ActionSheetChoice } from '../../ui/overlays/dialogs';
 import { openField, setUpFields } from '../test-field';
@@ -24,6 +25,14 @@ it('converts the amount when the user chooses another currency', () => {
   const field = openField('edit', amount, { amount: 100 });
   field.$('select').val('eur').trigger('change');
   expect([field.$('input').val(), field.model.get('currency_id')]).toEqual(['50.00', 'eur']);
+});
+
+it('lets Tab go on to the currency after a new amount was entered', async () => {
+  const field = openField('edit', amount, { amount: 100 });
+  field.$('input').trigger('focus').trigger('select');
+  await userEvent.keyboard('7{Tab}');
+  expect(field.model.get('amount')).toBe('7');
+  expect(document.activeElement).toBe(field.$('select')[0]);
 });
 
 it('offers the currencies in an action sheet on devices without a usable dropdown', () => {
