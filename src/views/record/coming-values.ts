@@ -77,6 +77,8 @@ export class ComingValues {
   /** An address is only complete with all of its lines. If the rest can't be loaded, the known ones are of use. */
   #getLack({ name, def }: Field): Lack {
     if (this.#lack === 'empty') return 'empty';
+    // Meetings have at least their organizer as a guest.
+    if (name === 'invitees') return this.#record.getRecords(name)?.length ? 'empty' : this.#lack;
     const names = def.fields?.map((member) => toViewField(member).name ?? '') ?? [name];
     const { attributes } = this.#record;
     const lacks = (each: string) =>
