@@ -167,15 +167,18 @@ test('a record with only a name waits for the server; a record that was opened c
 
 test('a value that the device lacks is requested from the server, or missing from the answer', async () => {
   await server.act('POST Accounts', { id: 'a3', name: 'Quay', website: 'quay.example' });
+  // The server may send null for an empty value.
   await phone.layers.storage.copies.saveRecords({
     module: 'Accounts',
-    records: [{ id: 'a3', name: 'Quay' }],
+    records: [{ id: 'a3', name: 'Quay', industry: null }],
   });
   const parameters = { fields: 'website', isServerFirst: true };
   const readWebsite = () =>
     ask((callbacks) => app.api.records('read', 'Accounts', { id: 'a3' }, parameters, callbacks));
   setOnline(false);
-  expect(await readWebsite()).toEqual([expect.not.objectContaining({ website: null }), 'end']);
+  const [stored] = await readWebsite();
+  expect(stored).toMatchObject({ industry: '' });
+  expect(stored).not.toHaveProperty('website');
   setOnline(true);
   expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
   setOnline(false);

@@ -20,9 +20,11 @@ const ATTACHMENT_MEMBERS = [
 ];
 
 /** Converts a field's value to its column's value. Returns undefined if the value must not be stored. */
-export function toColumnValue(field: FieldDefinition, value: unknown): SqlValue | undefined {
+export function toColumnValue(field: FieldDefinition, given: unknown): SqlValue | undefined {
   const { type = '' } = field;
-  if (value === undefined || value === null) return null;
+  // In the database, null means that the value isn't known. Servers send it for some empty values.
+  if (given === undefined) return null;
+  const value = given ?? '';
   if (typeof value === 'boolean') return value ? 1 : 0;
   if (type === 'collection') return toAttachmentsText(value);
   if (SERIALIZED_TYPES.includes(type)) return JSON.stringify(value);
