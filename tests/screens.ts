@@ -39,7 +39,7 @@ export const SCREENS: Screen[] = [
   ['CallerIdSettings', [], 'Go to Settings'],
   ['Offline', [], 'Always work offline'],
   ['Offline/offlineStats', [], 'Records on this device'],
-  ['Offline/TxLog', [], 'Nothing here'],
+  ['Offline/TxLog', [], 'All changes are sent'],
   ['About', [], 'App Version'],
   ['Nonsense', [], 'Open on the website'],
 ];
