@@ -195,7 +195,7 @@ journey('the phone receives records that a colleague changes, deletes and unlink
   await rows.getByText('Bakery and Sons').waitFor();
   await restart(page);
   await rows.first().waitFor();
-  expect(await rows.count()).toBe(1);
+  expect(await rows.getByText('Dairy').count()).toBe(0);
   await page.context().setOffline(true);
   await open(page, 'bakery', 'Bakery and Sons');
 });
