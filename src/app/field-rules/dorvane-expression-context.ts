@@ -8,6 +8,7 @@ import {
 import { app } from '../../framework/app';
 import { FieldStates } from '../../framework/components/field-states';
 import type { View } from '../../framework/components/view';
+import { watchEntries } from '../../framework/components/watch-entries';
 import { Emitter } from '../../framework/emitter';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -182,8 +183,7 @@ export class DorvaneExpressionContext {
     isUntouchedSoFar: (target: string) => boolean,
   ): void {
     const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
-    const before = record.get(target);
-    const isUntouched = () => isEqual(record.get(target), before) && !this.#view.isTyping(target, record);
+    const isUntouched = watchEntries(this.#view, record);
     const canSetValue = () => isUntouchedSoFar(target) && this.#canSetValue(record, target, cause);
     const act = (run: ActionRun) => ACTIONS.get(action)?.(run, params);
     this.#attempt(
@@ -192,7 +192,7 @@ export class DorvaneExpressionContext {
       () => act(this.#createRun(record, target, canSetValue)),
       () => {
         // Keep what the user has entered in the meantime.
-        if (isStillDue()) act(this.#createRun(record, target, () => isUntouched() && canSetValue()));
+        if (isStillDue()) act(this.#createRun(record, target, () => isUntouched(target) && canSetValue()));
       },
     );
   }

@@ -1,9 +1,10 @@
-import { isEqual, isNil, without } from 'lodash-es';
+import { isNil, without } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import { watchEntries } from '../../framework/components/watch-entries';
 import type { Attributes } from '../../framework/records/model';
 import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
@@ -126,9 +127,7 @@ export class RelateField extends TarvoField {
   #takeValuesLater({ module, id = '' }: TarvoBean, populations: Population[]): void {
     const { model, view, name } = this;
     const { id_name = '' } = this.def;
-    const before = { ...model.attributes };
-    const isUntouched = (target: string) =>
-      isEqual(model.get(target), before[target]) && !view.isTyping(target, model);
+    const isUntouched = watchEntries(view, model);
     let values: Attributes = {};
     const sources = populations.map(([source]) => source);
     const arrival = askFields(module, id, sources).then((answer) => {

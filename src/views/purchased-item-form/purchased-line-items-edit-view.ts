@@ -1,7 +1,7 @@
-import { isEqual } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { askServerFirst } from '../../app/utils/connection';
 import { app } from '../../framework/app';
+import { watchEntries } from '../../framework/components/watch-entries';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -63,9 +63,7 @@ export class PurchasedLineItemsEditView extends EditView {
   setProductAutoPopulateFields(id: string, names: string[]): void {
     const { model } = this;
     if (!model) return;
-    const before = { ...model.attributes };
-    const isUntouched = (name: string) =>
-      isEqual(model.get(name), before[name]) && !this.isTyping(name, model);
+    const isUntouched = watchEntries(this, model);
     const product = app.data.createBean('ProductTemplates', { id });
     const arrival = product.fetchAsync({ params: askServerFirst() });
     ServerAnswers.of(model).wait('product', arrival, () => {
