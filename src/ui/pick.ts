@@ -25,7 +25,7 @@ export interface PickOptions {
   entries?: PickerEntry[];
   /** ... or a function that loads them, when they aren't available yet. */
   endpoint?: Endpoint;
-  /** ... or several modules, listed in `extendLoadOptions`. */
+  /** ... or several modules, listed in `getListStateParams`. */
   isMixed?: boolean;
   /** Header settings other than the title. */
   header?: HeaderConfig;

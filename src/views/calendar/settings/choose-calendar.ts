@@ -26,7 +26,7 @@ export async function chooseCalendar(): Promise<CalendarKey | undefined> {
         params: { module_list: [module] },
       })),
     ],
-    extendLoadOptions: async (options) => ({
+    getListStateParams: (options) => ({
       ...options,
       module_list: OWNER_MODULES,
       endpoint: findOwners,

@@ -29,7 +29,7 @@ export async function openAddressBook(): Promise<Attributes[]> {
         return { id: module, name, params: { module_list: [module] } };
       }),
     ],
-    extendLoadOptions: async (options) => {
+    getListStateParams: (options) => {
       const chosen = options.params?.module_list;
       return { ...options, module_list: Array.isArray(chosen) ? chosen : modules, endpoint: findPeople };
     },

@@ -94,6 +94,16 @@ test('adds a completely typed address without a tap on the result, and keeps any
   await expect.element(input).toHaveValue('smi');
 });
 
+test('finds everybody in the address book, page by page', async () => {
+  await page.getByRole('button', { name: 'Address Book' }).first().click();
+  const [ann, bob, cleo] = ['Ann', 'Bob', 'Cleo'].map((name) => person(name, name));
+  await network.answer('recipients/find', { records: [ann, bob], next_offset: 2 });
+  await network.answer('recipients/find', { records: [bob, cleo], next_offset: -1 });
+  for (const name of ['Ann', 'Bob', 'Cleo']) {
+    await expect.element(page.getByRole('button', { name, exact: true })).toBeVisible();
+  }
+});
+
 test('replaces the sender when another one is chosen', async () => {
   const input = page.getByRole('textbox', { name: 'From' });
   for (const name of ['Sally', 'Max']) {
