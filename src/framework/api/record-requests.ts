@@ -45,6 +45,8 @@ export interface ServerNews {
 export interface ListPage {
   records: Attributes[];
   next_offset: Offset;
+  /** The server hasn't been asked or can't be reached. */
+  isOfDevice?: boolean;
 }
 
 export type RequestMethod = 'read' | 'create' | 'update' | 'delete';

@@ -53,6 +53,17 @@ test('loads page by page, and the total stays when a page is added or replaces t
   expect(list.hasMoreRecords()).toBe(false);
 });
 
+test('a page that overlaps the list is only added if it still follows the list', () => {
+  const list = loadList();
+  list.paginate({ add: true, overlap: true });
+  expect(lastRequest().params).toMatchObject({ offset: 19, max_num: 21 });
+  lastRequest().answer(page(20, 40));
+  expect(list).toMatchObject({ length: 40, offset: 40, page: 2, hasShifted: false });
+  list.paginate({ add: true, overlap: true });
+  lastRequest().answer(page(42, 62, 60));
+  expect(list).toMatchObject({ length: 40, offset: 40, next_offset: 40, hasShifted: true });
+});
+
 test('the next page moves up when a record is deleted or leaves the list, but not when an answer replaces it', () => {
   const list = loadList();
   list.at(0)?.destroy({ wait: true });

@@ -42,6 +42,8 @@ export class BeanCollection extends Collection<TarvoBean> {
   declare next_offset?: Offset;
   /** The number of pages loaded so far. */
   declare page?: number;
+  /** The server's next page no longer follows the loaded records, so it wasn't added. They have to be loaded again. */
+  declare hasShifted?: boolean;
   declare orderBy?: SortOrder | null;
   declare dataFetched?: boolean;
   declare inSync?: boolean | null;
@@ -219,12 +221,17 @@ export class BeanCollection extends Collection<TarvoBean> {
     this._activeFetchRequest = null;
   }
 
-  /** Loads another page. It replaces the loaded records, or is added to them with the option `add`. */
+  /**
+   * Loads another page. It replaces the loaded records, or is added to them with the option `add`. With the option
+   * `overlap`, it also has the record before it, which shows whether records have left the list since.
+   */
   paginate(options: FetchOptions<this> = {}): SyncResult {
     const settings = defaults({}, options, { reset: false });
-    if (typeof this.offset === 'number') {
-      settings.offset = this.offset + ((options.page ?? 1) - 1) * this.getPageSize(options);
-    }
+    const size = this.getPageSize(options);
+    if (typeof this.offset === 'number') settings.offset = this.offset + ((options.page ?? 1) - 1) * size;
+    const start = Number(settings.offset);
+    settings.overlap = Boolean(options.overlap) && start > 0;
+    if (settings.overlap) Object.assign(settings, { offset: start - 1, limit: size + 1 });
     if (options.add) defaults(settings, { update: true, remove: false });
     return this.fetch(settings);
   }
@@ -237,7 +244,8 @@ export class BeanCollection extends Collection<TarvoBean> {
 
   getPageNumber(options: SyncSettings = {}): number {
     const isPaged = typeof this.offset === 'number' && this.offset > 0;
-    return isPaged ? Math.ceil(Number(this.offset) / this.getPageSize(options)) : 1;
+    const size = this.getPageSize(options) - (options.overlap ? 1 : 0);
+    return isPaged ? Math.ceil(Number(this.offset) / size) : 1;
   }
 
   hasMoreRecords(): boolean {
@@ -254,7 +262,7 @@ export class BeanCollection extends Collection<TarvoBean> {
     hasAtLeast(this, count, options);
   }
 
-  private getPageSize(options: SyncSettings): number {
+  getPageSize(options: SyncSettings = {}): number {
     return options.limit ?? this._persistentOptions.limit ?? app.config.maxQueryResult;
   }
 

@@ -24,6 +24,8 @@ export interface SyncSettings {
   offset?: Offset;
   limit?: number;
   page?: number;
+  /** The page starts with the last record of the one before it. */
+  overlap?: boolean;
   myItems?: boolean;
   favorites?: boolean;
   query?: string;

@@ -243,7 +243,7 @@ function toPage(
 ): ListPage {
   const { offset = 0, max_num = app.config.maxQueryResult } = wanted;
   const isLast = records.length < max_num || serverNextOffset === -1;
-  return { records, next_offset: isLast ? -1 : offset + records.length };
+  return { records, next_offset: isLast ? -1 : offset + records.length, isOfDevice: true };
 }
 
 /** Whether the page contains all records of the list. */

@@ -246,7 +246,7 @@ test('a write is answered before the device has stored it, and the next read sti
   const related = { id: 'c2', last_name: 'Young' };
   app.api.relationships('create', 'Accounts', { ...path, related }, {}, { success });
   await settle();
-  expect(read).toEqual([{ records: [expect.anything(), expect.anything()], next_offset: -1 }]);
+  expect(read).toMatchObject([{ records: [expect.anything(), expect.anything()], next_offset: -1 }]);
 });
 
 test('a request that must not wait is sent before the waiting changes, or fails', async () => {

@@ -114,8 +114,9 @@ describe('pages', () => {
     await open(20, 20);
     const first = find('.list-item');
     click('.show-more-bottom-btn button');
-    expect(lastRequest().params).toMatchObject({ offset: 20, max_num: 20, view: 'list' });
-    answerPage(makeAccounts(5, 20));
+    // The page starts with the last record of the list.
+    expect(lastRequest().params).toMatchObject({ offset: 19, max_num: 21, view: 'list' });
+    answerPage(makeAccounts(6, 19));
     expect(getNames()).toHaveLength(25);
     expect(find('.list-item')).toBe(first);
     expect(isShown('.show-more-bottom-btn')).toBe(false);
@@ -143,16 +144,55 @@ describe('pages', () => {
       .mock.calls.map(([, , options]) => options?.forceAlert);
     expect(alerts).toEqual([false, true]);
     click('.show-more-bottom-btn button');
-    answerPage(makeAccounts(20, 20), 40);
+    answerPage(makeAccounts(21, 19), 40);
     expect(getNames()).toHaveLength(40);
   });
 
-  it('skip no record after one was deleted', async () => {
+  it('skip no record after the user has deleted one', async () => {
     await open(20, 20);
     await list._deleteRecord(list.collection.models[3] ?? app.data.createBean('Accounts'));
     lastRequest().answer({ id: 'a3' });
     list.paginateBottom();
-    expect(lastRequest().params).toMatchObject({ offset: 19 });
+    expect(lastRequest().params).toMatchObject({ offset: 18 });
+  });
+
+  it('skip no record after colleagues have deleted some, and the user keeps their place', async () => {
+    await open(20, 20);
+    const scroller = find('.easy-scroller-holder');
+    scroller.scrollTop = 300;
+    const getTop = () => find('[data-id="a10"]').getBoundingClientRect().top;
+    const top = getTop();
+    click('.show-more-bottom-btn button');
+    // The accounts 0 to 2 are gone, so the page doesn't start with account 19.
+    answerPage(makeAccounts(21, 22), 40);
+    expect(getNames()).toHaveLength(20);
+    expect(lastRequest().params).toMatchObject({ max_num: 40, skipOfflineRead: true });
+    expect(lastRequest().params).not.toHaveProperty('offset');
+    lastRequest().fail(500);
+    expect([requests.length, getNames().length]).toEqual([3, 20]);
+    click('.show-more-bottom-btn button');
+    answerPage(makeAccounts(40, 3), 40);
+    expect([getNames()[0], getNames().at(-1)]).toEqual(['Account 3', 'Account 42']);
+    expect(getTop()).toBeCloseTo(top, 0);
+  });
+
+  it('show no record twice after colleagues have added some', async () => {
+    await open(20, 20);
+    list.paginateBottom();
+    answerPage(makeAccounts(21, 17));
+    expect(new Set(getNames()).size).toBe(38);
+    expect(getNames()).toHaveLength(38);
+  });
+
+  it('are added as they are when the server never continues the list', async () => {
+    await open(20, 20);
+    list.paginateBottom();
+    answerPage(makeAccounts(20, 20), 40);
+    answerPage(makeAccounts(20), 20);
+    list.paginateBottom();
+    expect(lastRequest().params).toMatchObject({ offset: 20, max_num: 20 });
+    answerPage(makeAccounts(20, 20));
+    expect(getNames()).toHaveLength(40);
   });
 
   it('drop old records, and the last item keeps its position', async () => {
@@ -161,7 +201,7 @@ describe('pages', () => {
     scroller.scrollTop = 100_000;
     const top = find('[data-id="a59"]').getBoundingClientRect().top;
     list.paginateBottom();
-    answerPage(makeAccounts(20, 60), 80);
+    answerPage(makeAccounts(21, 59), 80);
     expect(getNames()).toHaveLength(60);
     expect(getNames()[0]).toBe('Account 20');
     expect(find('[data-id="a59"]').getBoundingClientRect().top).toBeCloseTo(top, 0);
@@ -204,7 +244,7 @@ describe('pages', () => {
     await open(480, 480);
     const drawn = vi.spyOn(list, 'getListItemTpl');
     list.paginateBottom();
-    answerPage(makeAccounts(20, 480));
+    answerPage(makeAccounts(21, 479));
     expect(getNames()).toHaveLength(500);
     expect(drawn).toHaveBeenCalledTimes(20);
   });
@@ -295,7 +335,10 @@ describe("a list that shows the device's records first", () => {
     await tell({ part: 'answered', page });
     expect([getNames()[0], getNames().length, isMarked()]).toEqual(['Account 0', 20, false]);
     list.paginateBottom();
-    expect(lastRequest().params).toMatchObject({ offset: 20 });
+    expect(lastRequest().params).toMatchObject({ offset: 19 });
+    // Without a connection, the next records come from the device. These may be from further down the list.
+    lastRequest().answer({ records: makeAccounts(2, 50), next_offset: -1, isOfDevice: true });
+    expect([getNames().length, requests.length]).toEqual([22, 2]);
   });
 
   it.each(['missing', 'failed'] as const)(
@@ -383,7 +426,7 @@ describe('leaving a list', () => {
     await list.loadData();
     expect([getNames().length, requests.length]).toEqual([5, 2]);
     list.onScrollerScroll();
-    expect(lastRequest().params).toMatchObject({ offset: 5 });
+    expect(lastRequest().params).toMatchObject({ offset: 4 });
   });
 
   it('keeps its length when it is updated later', async () => {

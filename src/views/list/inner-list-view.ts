@@ -404,9 +404,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   #onLoadEnd(): void {
-    if (!this.isPaginationEnabled) return;
-    this.#pages.update();
-    this.#pages.loadAhead();
+    if (this.isPaginationEnabled) this.#pages.goOn();
   }
 
   /** Finds an element outside the items. Doesn't search the items, because there can be hundreds. */

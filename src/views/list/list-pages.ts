@@ -1,15 +1,17 @@
+import { isOnline } from '../../app/utils/connection';
+import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { SetOptions } from '../../framework/records/model';
 import type { SyncOptions } from '../../framework/records/sync-options';
 import type { InnerListView } from './inner-list-view';
 import { keepInPlace } from './keep-in-place';
 
-/** Marks the response that replaces the list with earlier records. */
-const EARLIER_PAGE = 'isEarlierPage';
+/** Marks the response that replaces the records of the list. Those that stay keep their position. */
+const NEW_WINDOW = 'isNewWindow';
 
-/** True if a load adds a page to the list, false if it loads the list from the start. */
+/** True if a load continues the list, false if it loads the list from the start. */
 export function isPageLoad(options: SyncOptions): boolean {
-  return Boolean(options.update || options[EARLIER_PAGE]);
+  return Boolean(options.update || options[NEW_WINDOW]);
 }
 
 /** What the pages need from their list. */
@@ -22,6 +24,7 @@ type PagedList = Pick<
   | 'el'
   | 'findPart'
   | 'getMaxPageSize'
+  | 'getModel'
   | 'isInfiniteScrollEnabled'
   | 'loads'
   | 'needShowMoreBottomBtn'
@@ -37,6 +40,10 @@ type PagedList = Pick<
  */
 export class ListPages {
   readonly #list: PagedList;
+  /** The user has asked for the last page. */
+  #isByUser = false;
+  /** The offset of the page that didn't follow the list when the records were last replaced for that reason. */
+  #missedOffset?: unknown;
 
   constructor(list: PagedList) {
     this.#list = list;
@@ -45,31 +52,62 @@ export class ListPages {
   /** If the user asked for the page, they are told about every failure. */
   loadNext(byUser: boolean): void {
     const { collection } = this.#list;
+    this.#isByUser = byUser;
+    if (collection.hasShifted && isOnline()) {
+      this.#loadShifted(byUser);
+      return;
+    }
     collection.paginate({
       ...this.#list._applyCurrentStateParams(),
       add: true,
+      // If the records can't be loaded again, or that didn't help, take the page as it is.
+      overlap: !collection.hasShifted && collection.offset !== this.#missedOffset,
       message: null,
       byUser,
       forceAlert: byUser,
     });
+  }
+
+  /** Records have left the list on the server. Loads it again, together with the next page. */
+  #loadShifted(byUser: boolean): void {
+    const { collection } = this.#list;
+    this.#missedOffset = collection.offset;
+    const end = Number(collection.offset) + collection.getPageSize();
+    const limit = Math.min(end, this.#list.getMaxPageSize());
+    // The device's records would only be on show until the server answers.
+    this.#loadWindow(end - limit, limit, byUser, { skipOfflineRead: true });
   }
 
   /** Loads the dropped records again. They replace the records of the list. */
   loadPrevious(byUser: boolean): void {
     const { collection } = this.#list;
     const start = Number(collection.offset) - collection.length - app.config.maxQueryResult;
-    collection.fetch({
-      ...this.#list._applyCurrentStateParams(),
-      offset: Math.max(0, start),
-      limit: this.#list.getMaxPageSize(),
+    this.#loadWindow(Math.max(0, start), this.#list.getMaxPageSize(), byUser);
+  }
+
+  #loadWindow(offset: number, limit: number, byUser: boolean, wishes?: QueryParams): void {
+    const settings = this.#list._applyCurrentStateParams();
+    this.#list.collection.fetch({
+      ...settings,
+      params: { ...settings.params, ...wishes },
+      offset,
+      limit,
       message: null,
       byUser,
       forceAlert: byUser,
-      [EARLIER_PAGE]: true,
+      [NEW_WINDOW]: true,
     });
   }
 
   // Automatic loading
+
+  /** A load has ended. */
+  goOn(): void {
+    this.update();
+    const { collection, disposed, loads } = this.#list;
+    if (collection.hasShifted && !loads.hasFailed && !disposed) this.loadNext(this.#isByUser);
+    else this.loadAhead();
+  }
 
   /** Loads the next page before the user reaches the end of this one. */
   loadAhead(): void {
@@ -98,13 +136,21 @@ export class ListPages {
   }
 
   /**
-   * Renders a list after its records were replaced. After a step back up, the item that was first keeps its position.
+   * Renders a list after its records were replaced. If the user is still in the middle of it, the first visible item
+   * that stays in the list keeps its position.
    */
   replaceItems(options: SetOptions, draw: () => void): void {
-    const id = this.#list.$('[data-id]').first().attr('data-id') ?? '';
-    const findItem = () => this.#list.$(`[data-id="${CSS.escape(id)}"]`).get(0);
-    if (options[EARLIER_PAGE]) keepInPlace(this.#list, findItem, draw);
-    else draw();
+    if (!options[NEW_WINDOW]) {
+      this.#missedOffset = undefined;
+      draw();
+      return;
+    }
+    const top = this.#list.scroll?.el.getBoundingClientRect().top ?? 0;
+    const isKept = ({ dataset }: HTMLElement) => this.#list.getModel(dataset.id ?? '') !== undefined;
+    const items = this.#list.$('[data-id]').get().filter(isKept);
+    const first = items.find((item) => item.getBoundingClientRect().bottom > top) ?? items.at(-1);
+    const id = CSS.escape(first?.dataset.id ?? '');
+    keepInPlace(this.#list, () => this.#list.$(`[data-id="${id}"]`).get(0), draw);
   }
 
   /** Trims the list to its maximum size and shows whether there are more records to load. */

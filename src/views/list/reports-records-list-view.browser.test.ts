@@ -55,7 +55,7 @@ test("loads the records behind a part of a report's chart page by page", async (
   expect(Object.keys(query).join()).not.toMatch(/^filter|skipOfflineRead/);
   answerPage(makeAccounts(20), 20);
   screen.getCurrentList()?.paginateBottom();
-  expect(getAddress()).toMatchObject([path, { offset: '20', 'group_filters[0][self:status][]': 'New' }]);
+  expect(getAddress()).toMatchObject([path, { offset: '19', 'group_filters[0][self:status][]': 'New' }]);
 });
 
 test('shows the name of the part, and asks the module when another filter is selected', async () => {

@@ -99,10 +99,16 @@ interface Page {
   total?: unknown;
   xmod_aggs?: unknown;
   tags?: unknown;
+  isOfDevice?: boolean;
 }
 
 function readPage(list: BeanCollection, options: SyncOptions, page: Page): unknown[] {
   const records = page.records ?? [];
+  // If records before the page have left the list, the page has moved up, and adding it would leave a gap. The device
+  // has its own selection of records, so its pages never follow exactly.
+  list.hasShifted =
+    Boolean(options.overlap) && !page.isOfDevice && !list.get(String(membersOf(records[0]).id));
+  if (list.hasShifted) return [];
   const { next_offset } = page;
   if (typeof next_offset === 'number') {
     const start = typeof options.offset === 'number' ? options.offset : 0;
