@@ -9,12 +9,10 @@ const RETRY_INTERVAL = 100;
 
 const OPEN_ELSEWHERE = 'The app is open in another tab. Close that tab and load this page again.';
 
-const POOL = {
-  preserveOnInitFailure: true,
-  forceReinitIfPreviouslyFailed: true,
-  /** Two files for each database, and some spare ones. */
-  initialCapacity: 12,
-};
+const POOL = { preserveOnInitFailure: true, forceReinitIfPreviouslyFailed: true };
+
+/** Two files for each database, and some spare ones. */
+const FILES = 12;
 
 /** Where databases are stored: in files, or in memory until the page is closed. */
 interface Storage {
@@ -67,8 +65,10 @@ async function openStorage(): Promise<Storage> {
   const deadline = performance.now() + RELEASE_TIME;
   for (;;) {
     try {
-      const { OpfsSAHPoolDb } = await sqlite.installOpfsSAHPoolVfs(POOL);
-      return { isLasting: true, open: (name) => new OpfsSAHPoolDb(`/${name}`) };
+      const pool = await sqlite.installOpfsSAHPoolVfs(POOL);
+      // A previous page may have been closed before it had created them all.
+      await pool.reserveMinimumCapacity(FILES);
+      return { isLasting: true, open: (name) => new pool.OpfsSAHPoolDb(`/${name}`) };
     } catch (error) {
       if (!isHeldElsewhere(error)) throw error;
       if (performance.now() > deadline) throw new Error(OPEN_ELSEWHERE);

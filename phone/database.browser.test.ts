@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openDatabase, type SqlDatabase } from '../src/plugins/sql-database.ts';
 import { database, startDatabaseWorker } from './database.ts';
 import { standInPhone } from './stand-in-phone.ts';
@@ -49,6 +49,20 @@ test('a second page can not open the database while the first one uses it, and n
   first?.terminate();
   const reopened = await openInNewPage();
   expect(await reopened.run('SELECT count(*) AS count FROM notes')).toEqual([{ count: 2 }]);
+});
+
+test('the database opens even if the first page was closed while it created the files', async () => {
+  workers[0]?.terminate();
+  const storage = await navigator.storage.getDirectory();
+  const pool = await storage.getDirectoryHandle('.opfs-sahpool');
+  // The browser only releases the files after a moment.
+  await vi.waitFor(() => pool.removeEntry('.opaque', { recursive: true }), { timeout: 5000 });
+  const files = await pool.getDirectoryHandle('.opaque', { create: true });
+  await files.getFileHandle('first', { create: true });
+
+  const reopened = await openInNewPage();
+  await reopened.run('CREATE TABLE notes (id INTEGER PRIMARY KEY)');
+  expect(await reopened.run('SELECT count(*) AS count FROM notes')).toEqual([{ count: 0 }]);
 });
 
 test('every call fails if the database can not be started, even later ones', async () => {

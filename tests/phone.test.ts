@@ -35,6 +35,8 @@ describe('without offline mode, which would work without a network', () => {
     await phone.locator('html.landscape').waitFor();
     await page.reload();
     await phone.locator('html.landscape body.theme-dark').waitFor();
+    // Until the first screen is there, a link would open in its place.
+    await phone.getByRole('heading', { name: 'Global Search' }).waitFor();
 
     await page.getByRole('group', { name: 'Network' }).getByLabel('None').check();
     await openLink('Leads');
