@@ -260,6 +260,10 @@ export class InnerListView extends SyncView implements MenuOwner {
     return !isOnline();
   }
 
+  get emptyIcon(): string {
+    return 'search';
+  }
+
   get emptyTitle(): string {
     return this.isOfDevice ? app.lang.get('LBL_MOBILE_NOTHING_ON_DEVICE') : this.labelNoRecords;
   }

@@ -35,8 +35,17 @@ export class TxLogListView extends InnerListView {
     return false;
   }
 
+  override get emptyIcon(): string {
+    return 'check-circle';
+  }
+
   override get emptyTitle(): string {
     return app.lang.get('LBL_OFFLINE_STATUS_NO_PENDING_TX');
+  }
+
+  /** An empty log is good news, and leaves nothing to do. */
+  override get emptyHint(): string {
+    return '';
   }
 
   override globalEvents(): GlobalEvents {
