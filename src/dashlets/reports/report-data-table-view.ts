@@ -150,8 +150,10 @@ export class ReportDataTableView extends DashletView {
   }
 
   async #loadMore(): Promise<void> {
-    const addRows = (rows: TableGroup['parts'][number]['rows']) => {
-      if (!rows.length || this.disposed) return;
+    const addRows = (rows?: TableGroup['parts'][number]['rows']) => {
+      if (this.disposed) return;
+      if (!rows) this.render();
+      if (!rows?.length) return;
       this.$('.data-table__body').last().append(this.#writeRows(rows));
       // Don't replace the button: it has the focus, and removing it would make the browser lay out all rows at once.
       this.$('.report-table__more').toggleClass('hide', !this.hasMore);
@@ -179,11 +181,15 @@ export class ReportDataTableView extends DashletView {
     update();
   }
 
-  async #fetch({ order, conditions }: RowsQuery, offset: number): Promise<TableAnswer> {
+  async #fetch(
+    { order, conditions }: RowsQuery,
+    offset: number,
+    maxNum = app.config.fetchLimit.reportDashlet,
+  ): Promise<TableAnswer> {
     const isSummary = this.settings.reportType === 'summary';
     const answer = await this.apiCall('create', app.api.buildURL('Reports', 'retrieveSavedReportsRecords'), {
       reportType: this.settings.reportType,
-      maxNum: app.config.fetchLimit.reportDashlet,
+      maxNum,
       offset: isSummary ? null : offset,
       record: this.options.source.id,
       // If the filters couldn't be loaded, use those of the report. Never load it without any filter.

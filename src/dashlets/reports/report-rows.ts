@@ -13,7 +13,10 @@ export interface RowsQuery {
   conditions?: FiltersDef;
 }
 
-type FetchRows = (query: RowsQuery, offset: number) => Promise<TableAnswer>;
+type Rows = NonNullable<TableAnswer['records']>;
+
+/** Without a count, fetches one page. */
+type FetchRows = (query: RowsQuery, offset: number, count?: number) => Promise<TableAnswer>;
 
 /**
  * The rows of a report, with the sort order and filters that they were loaded with. The next rows load with the same
@@ -52,15 +55,23 @@ export class ReportRows {
     return found.answer;
   }
 
-  /** Loads the next rows, adds them to the others and returns them. */
-  async loadMore(): Promise<NonNullable<TableAnswer['records']>> {
+  /** Loads the next rows, adds them to the others and returns them. Returns nothing if it has replaced all rows. */
+  async loadMore(): Promise<Rows | undefined> {
     const query = this.#query;
-    const { records = [], nextOffset = 0 } = this.answer;
+    const { records = [], nextOffset = 0, totalCount } = this.answer;
     if (this.isLoading || !query) return [];
-    const page = await this.#loads.run(() => this.#fetch(query, nextOffset));
-    if (!page?.records?.length) return [];
-    this.answer = { ...page, records: [...records, ...page.records] };
-    return page.records;
+    const found = await this.#loads.run(async () => {
+      const page = await this.#fetch(query, nextOffset);
+      const { records: added = [] } = page;
+      if (page.totalCount === totalCount) return { page, added };
+      // The report has lost or gained records, so the page may skip or repeat some.
+      return { page: await this.#fetch(query, 0, nextOffset + added.length) };
+    });
+    if (!found) return [];
+    const { page, added } = found;
+    if (!added) this.answer = page;
+    else if (added.length) this.answer = { ...page, records: [...records, ...added] };
+    return added;
   }
 
   /** Cancels the current load. Returns true if there was one. */
