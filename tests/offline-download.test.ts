@@ -20,7 +20,7 @@ journey(
     const settings = { ...bulkLoad, setupOnStartEnabled: true, requestDelay: 50 };
     await changeSettings(page, { offline: { bulkLoad: settings } });
     const secondPage = new Promise<Route>((resolve) =>
-      page.route(/Accounts\?.*offset=300/, (route) => resolve(route), { times: 1 }),
+      page.route(/Accounts\?.*offset=299/, (route) => resolve(route), { times: 1 }),
     );
     await enter(page);
     await page.getByRole('button', { name: 'Download' }).click();

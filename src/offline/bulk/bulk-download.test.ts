@@ -7,7 +7,7 @@ import { createTestStorage, type TestStorage } from '../storage/test-storage';
 import { BulkDownload } from './bulk-download';
 import type { Bucket, ModuleOrder } from './download-state';
 
-type Answer = { records: object[]; next_offset: number } | HttpError;
+type Answer = { records: { id: string }[]; next_offset: number } | HttpError;
 
 let ground: TestStorage;
 let answer: (module: string, parameters: QueryParams) => Answer;
@@ -81,8 +81,9 @@ test('an interrupted download continues where it stopped, and later ones only re
   second.start();
   await waitForEnd();
   expect(requests.slice(1)).toEqual([
-    ...['Accounts from 2', 'Accounts from 4', 'Accounts from 0'],
-    ...['Calls from 0', 'Calls from 2'],
+    // Each page starts with the last record of the one before it.
+    ...['Accounts from 1', 'Accounts from 3', 'Accounts from 0'],
+    ...['Calls from 0', 'Calls from 1'],
   ]);
   // The calls have reached their limit, so their last page is still missing.
   expect(await countStored()).toEqual({ Accounts: 5, Calls: 4 });
@@ -90,8 +91,27 @@ test('an interrupted download continues where it stopped, and later ones only re
   requests = [];
   second.enqueue(bucket(order('Accounts'), order('Calls')));
   second.start();
-  await expect.poll(() => requests).toEqual(['Accounts from 0', 'Calls from 4', 'Calls from 0']);
+  await expect.poll(() => requests).toEqual(['Accounts from 0', 'Calls from 3', 'Calls from 0']);
   await expect.poll(countStored).toEqual({ Accounts: 5, Calls: 5 });
+});
+
+test('no record is skipped when others are deleted during the download', async () => {
+  const download = startDownload();
+  const gone = ['Accounts-5', 'Accounts-4'];
+  answer = (module, parameters) => {
+    const all = answerPage(module, { ...parameters, offset: 0, max_num: 9 });
+    if (all instanceof HttpError) return all;
+    const left = all.records.filter(({ id }) => requests.length === 1 || !gone.includes(id));
+    const [start, end] = [Number(parameters.offset), Number(parameters.offset) + Number(parameters.max_num)];
+    return { records: left.slice(start, end), next_offset: end < left.length ? end : -1 };
+  };
+  download.enqueue(bucket(order('Accounts', { limit: 9 })));
+  download.start();
+  await waitForEnd();
+  const stored = await ground.storage.records.list('Accounts', {});
+  expect(stored.map(({ id }) => id)).toEqual(
+    expect.arrayContaining(['Accounts-3', 'Accounts-2', 'Accounts-1']),
+  );
 });
 
 const failure = (status: number) => new HttpError({ xhr: { status } });

@@ -2,6 +2,7 @@ import { logError } from '../../app/logger';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
+import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
@@ -183,12 +184,21 @@ export class BulkDownload {
 
   /** Moves on only after the page is stored: reading a page twice does no harm, but skipping one does. */
   #advance(order: ModuleOrder, progress: ModuleProgress, { records = [], next_offset }: ServerPage): void {
+    const overlap = getOverlap(progress);
+    if (overlap && isFurtherDown(records[0], progress)) {
+      // Records before the page were deleted, so it has moved up. Go back until the pages meet again.
+      progress.serverOffset = Math.max(0, progress.serverOffset - order.pageSize);
+      this.update({});
+      return;
+    }
     const isFirstPage = progress.serverOffset === 0;
     if (isFirstPage && records[0]) {
       progress.firstRecordTimestamp = getTimestamp(String(records[0].date_modified));
     }
-    progress.currentCount += records.length;
-    progress.serverOffset += records.length;
+    progress.currentCount += records.length - overlap;
+    progress.serverOffset += records.length - overlap;
+    const last = records.at(-1)?.date_modified;
+    if (last) progress.lastRecordTimestamp = String(last);
     const isListEnd = next_offset === -1;
     if (isListEnd) {
       progress.serverOffset = 0;
@@ -223,19 +233,27 @@ export class BulkDownload {
   }
 }
 
+/** The number of records that the next page has in common with the one before it. */
+function getOverlap({ serverOffset, lastRecordTimestamp }: ModuleProgress): number {
+  return serverOffset > 0 && lastRecordTimestamp ? 1 : 0;
+}
+
+/** True if the list continues below the last record that was read. */
+function isFurtherDown(first: Attributes | undefined, { lastRecordTimestamp = '' }: ModuleProgress): boolean {
+  return !first || Date.parse(String(first.date_modified)) < Date.parse(lastRecordTimestamp);
+}
+
 /** Sorts by the newest changes first. */
-function buildParameters(
-  order: ModuleOrder,
-  { gtFilterTimestamp, serverOffset }: ModuleProgress,
-  storedFields: string[],
-): QueryParams {
+function buildParameters(order: ModuleOrder, progress: ModuleProgress, storedFields: string[]): QueryParams {
   const { name, pageSize, filter = [] } = order;
+  const { gtFilterTimestamp, serverOffset } = progress;
+  const overlap = getOverlap(progress);
   const isReference = app.config.offline.staticModules.includes(name);
   return {
-    max_num: pageSize,
+    max_num: pageSize + overlap,
     order_by: 'date_modified:desc',
     filter: gtFilterTimestamp ? [...filter, { date_modified: { $gt: gtFilterTimestamp } }] : filter,
-    offset: serverOffset,
+    offset: serverOffset - overlap,
     e2e_skip: app.config.scheme === 'e2e' || undefined,
     erased_fields: 1,
     view: name === 'Quotes' ? 'record' : 'edit',

@@ -28,6 +28,8 @@ export interface ModuleProgress {
   currentCount: number;
   /** The offset of the next page. If a download reaches its limit, the next one continues from here. */
   serverOffset: number;
+  /** The date of the last record that was read. The next page starts with it, to show that no record is skipped. */
+  lastRecordTimestamp?: string;
   /** Set once the whole list was downloaded. After that, only newer changes are read. */
   gtFilterTimestamp: string | null;
   /** The date of the newest change when the download of the list started. */
