@@ -1,4 +1,4 @@
-/** The about screen, and the legal links that the login screen shows too. */
+/** The about screen, the legal links that the login screen shows too, and the screen for unknown addresses. */
 export const about = {
   LBL_MOBILE_APP_VERSION: 'App Version',
   LBL_MOBILE_SDK_VERSION: 'SDK Version',
@@ -10,4 +10,5 @@ export const about = {
   LNK_PRIVACY_POLICY: 'Privacy Policy',
   LNK_TERMS_OF_USE: 'Terms of Use',
   LNK_OPEN_ON_WEBSITE: 'Open on the website',
+  ERR_MOBILE_NO_SUCH_SCREEN: "This screen isn't available in the app.",
 };

@@ -7,6 +7,7 @@ export const settings = {
   LNK_PRIVACY_POLICY: 'Datenschutz',
   LBL_MOBILE_FULL_SITE: 'Zur Website',
   LNK_OPEN_ON_WEBSITE: 'Auf der Website öffnen',
+  ERR_MOBILE_NO_SUCH_SCREEN: 'Diese Seite gibt es in der App nicht.',
   LBL_MOBILE_RELEASE_NOTE_ALL: 'Was neu ist in der App',
   LBL_MOBILE_USER_GUIDE_ALL: 'Handbuch der App',
   LBL_MOBILE_APP_VERSION: 'Version der App',
