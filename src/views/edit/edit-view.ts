@@ -225,7 +225,8 @@ export class EditView extends RecordView implements ActionHandlers {
     const scrollTop = this.$('.scroll').scrollTop() ?? 0;
     const focused = this.#getFieldsAround(document.activeElement)[0]?.name;
     super._render();
-    this.$('.scroll').scrollTop(scrollTop);
+    // A new form is at the top already. Scrolling it there would force a layout before the header exists.
+    if (scrollTop) this.$('.scroll').scrollTop(scrollTop);
     if (focused) this.getField(focused)?.$('input, select, textarea, button').first().trigger('focus');
   }
 
