@@ -102,7 +102,7 @@ test('scrolls normally otherwise, and reports each arrival at an edge once', asy
   await expect.poll(() => view.scroll?.position).toBeGreaterThan(100);
   await drag(200, 300);
   await expect.poll(() => view.onScrollerScrollEnd.mock.calls.length).toBeGreaterThan(0);
-  expect([getState(), loadData.mock.calls.length]).toEqual(['idle', 0]);
+  expect([getState(), loadData.mock.calls.length]).toEqual([undefined, 0]);
   view.scroll?.scrollTo(0, 9999);
   await expect.poll(() => loadBottomHandler.mock.calls.length).toBe(1);
   expect(loadTopHandler).not.toHaveBeenCalled();
@@ -116,9 +116,9 @@ test('scrolls normally otherwise, and reports each arrival at an edge once', asy
 
 test('stays in its scroller when rendered again, and removes it when disposed', async () => {
   const view = open();
+  await drag(100, 300);
   view.render();
   expect(document.querySelectorAll('.ptr-container, .pull-to-refresh').length).toBe(2);
-  await drag(100, 300);
   view.dispose();
   finishLoad();
   await Promise.resolve();

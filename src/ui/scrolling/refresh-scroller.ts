@@ -9,15 +9,17 @@ export interface RefreshScrollerOptions extends ScrollerOptions {
 
 /** A scroller that reloads its content when the user pulls it down. The header is behind the content. */
 export class RefreshScroller extends TouchScroller {
-  readonly #header: RefreshHeader;
+  readonly #parent: HTMLElement;
   readonly #gesture: PullGesture;
   readonly #refresh: () => Promise<unknown>;
+  /** Created when the user first pulls the content down. */
+  #header?: RefreshHeader;
   #isLoading = false;
 
   constructor(el: HTMLElement, parent: HTMLElement, { refresh, ...options }: RefreshScrollerOptions) {
     super(el, options);
     this.#refresh = refresh;
-    this.#header = new RefreshHeader(parent);
+    this.#parent = parent;
     this.#gesture = new PullGesture(el, {
       canPull: () => !this.#isLoading && this.position <= 0,
       onPull: (distance) => this.#follow(distance),
@@ -28,6 +30,7 @@ export class RefreshScroller extends TouchScroller {
   #follow(distance: number): void {
     this.el.classList.add('easy-scroller-holder--pulled');
     this.#moveContent(distance);
+    this.#header ??= new RefreshHeader(this.#parent);
     this.#header.showPull(distance);
   }
 
@@ -36,13 +39,13 @@ export class RefreshScroller extends TouchScroller {
     if (distance >= HEADER_HEIGHT) {
       this.#isLoading = true;
       this.#moveContent(HEADER_HEIGHT);
-      this.#header.showLoading();
+      this.#header?.showLoading();
       // The code that loads the content reports errors to the user.
       await this.#refresh().catch(() => {});
       this.#isLoading = false;
     }
     this.#moveContent(0);
-    this.#header.hide();
+    this.#header?.hide();
   }
 
   #moveContent(distance: number): void {
