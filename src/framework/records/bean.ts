@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, isObject, omit, pickBy } from 'lodash-es';
+import { isEmpty, isEqual, isObject, isUndefined, mapValues, omit, omitBy, pickBy } from 'lodash-es';
 import type { Highlight } from '../api/global-search';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
@@ -48,7 +48,6 @@ export class Bean extends Model {
   declare module: string;
   declare moduleFields?: FieldDefinitions;
   declare plugins?: PluginEntry[];
-  declare _defaults?: Attributes;
 
   declare link?: BeanLink;
   /**
@@ -73,6 +72,7 @@ export class Bean extends Model {
   declare _validationTasks: Map<string, ValidationTask>;
   declare _relatedCollections: Map<string, BeanCollection>;
   declare private ownFields?: FieldDefinitions;
+  declare private ownDefaults?: Attributes;
 
   override preinitialize(attributes?: Attributes | null, _options?: SetOptions): void {
     const module = attributes?._module;
@@ -121,6 +121,18 @@ export class Bean extends Model {
 
   set fields(definitions: FieldDefinitions) {
     this.ownFields = definitions;
+  }
+
+  /**
+   * The initial values of a new record. They are collected when a record needs them: a server can have thousands of
+   * fields.
+   */
+  get _defaults(): Attributes | undefined {
+    return this.ownDefaults ?? collectDefaults(this.moduleFields);
+  }
+
+  set _defaults(values: Attributes | undefined) {
+    this.ownDefaults = values;
   }
 
   /** A field's definition. Read-only. */
@@ -405,4 +417,12 @@ export class Bean extends Model {
       if (value instanceof MixedBeanCollection) value.resetDelta();
     }
   }
+}
+
+function collectDefaults(fields?: FieldDefinitions): Attributes | undefined {
+  const defaults = omitBy(
+    mapValues(fields, (field) => field.default),
+    isUndefined,
+  );
+  return isEmpty(defaults) ? undefined : defaults;
 }

@@ -1,4 +1,3 @@
-import { isEmpty, mapValues, pickBy } from 'lodash-es';
 import type { QueryParams, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
 import { Emitter } from '../emitter';
@@ -90,7 +89,7 @@ export class DataManager extends Emitter {
     this.#models.delete(name);
     const Base = this.#models.get(common) ?? this.#models.get('BaseModel') ?? this.beanModel;
     const ModuleBean = class extends Base {};
-    Object.assign(ModuleBean.prototype, members, getModuleMembers(name, meta));
+    Object.assign(ModuleBean.prototype, members, { module: name, moduleFields: meta?.fields });
     this.#models.set(name, ModuleBean);
   }
 
@@ -111,7 +110,7 @@ export class DataManager extends Emitter {
   /** Updates the field definitions of a module's record class. */
   mergeModel(module: string, meta?: ModuleMetadata): void {
     const ModuleBean = this.#models.get(module);
-    if (ModuleBean) Object.assign(ModuleBean.prototype, getModuleMembers(module, meta));
+    if (ModuleBean) ModuleBean.prototype.moduleFields = meta?.fields;
   }
 
   /** Removes the classes of one module, or of all modules. */
@@ -240,13 +239,4 @@ export class DataManager extends Emitter {
 /** Name of the base class for a platform's modules, such as "MobileModel". */
 function getCommonName(platform = app.config.platform || 'base', kind: 'Model' | 'Collection'): string {
   return capitalize(platform) + kind;
-}
-
-/** The members that all records of a module share. */
-function getModuleMembers(module: string, { fields }: ModuleMetadata = {}) {
-  const defaults = pickBy(
-    mapValues(fields, (field) => field.default),
-    (value) => value !== undefined,
-  );
-  return { module, moduleFields: fields, _defaults: isEmpty(defaults) ? undefined : defaults };
 }

@@ -1,4 +1,3 @@
-import { intersection } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import type { QueryParams, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -30,8 +29,8 @@ export class RecentsReader {
     options: RequestOptions = {},
   ): Promise<void> {
     const { wishes, query } = takeWishes(parameters);
-    const kept = Object.keys(app.metadata.getModules()).filter((name) => this.#storage.records.isKept(name));
-    const modules = query.module_list ? intersection(toNames(query.module_list), kept) : kept;
+    const wanted = query.module_list ? toNames(query.module_list) : Object.keys(app.metadata.getModules());
+    const modules = wanted.filter((name) => this.#storage.records.isKept(name));
     const { version } = app.metadata.getServerInfo();
     const isServerAlone = isOnline() && versionCompare(version, LAST_WITH_OWN_ORDER, '<=');
     const readStored = async () => ({
