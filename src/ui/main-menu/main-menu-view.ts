@@ -69,8 +69,9 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
 
   /** Renders the menu for the user who signed in. */
   start(): void {
-    this.render();
+    // The menu keeps its scroll position when it's rendered again.
     this.$('.menu__inner').scrollTop(0);
+    this.render();
     this._loadUserPicture();
   }
 

@@ -113,11 +113,11 @@ export class TagPanelView extends TarvoView {
     this.render();
   }
 
-  /** Keeps the row's scroll position. */
+  /** Keeps the row's scroll position. Setting it makes the browser lay out the whole page, so only do it if needed. */
   protected override _render(): void {
-    const position = this.$('.field--selectable').scrollLeft() ?? 0;
+    const position = this.$('.field--selectable').scrollLeft();
     super._render();
-    this.$('.field--selectable').scrollLeft(position);
+    if (position) this.$('.field--selectable').scrollLeft(position);
   }
 
   // Selecting
