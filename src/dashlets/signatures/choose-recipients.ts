@@ -46,6 +46,8 @@ export async function chooseRecipients(module: string, id?: string): Promise<Att
     isSearchEnabled: false,
     multiselect: true,
     isOptional: true,
+    // The server sends all people at once.
+    isPaginationEnabled: false,
     listItemDataProvider: recipientProvider.name,
     extendLoadOptions: async (options) => ({ ...options, endpoint }),
   });

@@ -79,7 +79,7 @@ test('lets the user select signers from the people of the record, or none', asyn
   const recipients = [{ id: 'c1', name: 'Ann', email: 'ann@x.example' }];
   const order = { ...onHome, parentModule: 'Accounts', parentId: 'a1' };
   const choose = async (button: string, name?: string) => {
-    await network.answer('getListOfPossibleRecipients', { recipients, nextOffset: -1 });
+    await network.answer('getListOfPossibleRecipients', { recipients, nextOffset: 1 });
     if (name) await page.getByRole('button', { name }).click();
     await expect.element(page.getByText('ann@x.example')).toBeVisible();
     await page.getByRole('button', { name: button }).click();
@@ -88,7 +88,8 @@ test('lets the user select signers from the people of the record, or none', asyn
   await connect('show');
   await choose('Cancel');
   expect(await given).toBe(false);
-  expect(network.log.join()).not.toContain('DocuSign');
+  // The server sends all people at once.
+  expect(network.log.join()).not.toMatch(/DocuSign|\/Accounts/);
 
   for (const [name, chosen] of [['Ann', recipients] as const, [undefined, []] as const]) {
     const signing = signDocuments(order);
