@@ -68,6 +68,19 @@ describe('a sign-in', () => {
     expect(app.localSecurityManager.isTouchIdForLoginSetup()).toBe(false);
   });
 
+  it('deletes the settings of the previous user later if the app is closed too soon', () => {
+    signIn('sally');
+    app.settingsStore.setSetting({ store: Stores.LAST_STATE, name: 'remembered', value: 'by sally' });
+    app.cache.set('user', { id: 'u1' });
+    startAgain();
+    const jdoe = { id: 'u2', user_name: 'jdoe' };
+    app.user.set(jdoe);
+    app.loginManager.handleSyncComplete();
+    expect(app.cache.get(Stores.LAST_STATE)).toBeUndefined();
+    expect(app.loginManager.getSetting('loginName')).toBe('jdoe');
+    expect(app.user.attributes).toMatchObject(jdoe);
+  });
+
   it('sends no token to the identity service of the previous server', async () => {
     writeSettings({ 'loginManager:idmConfig': { token_endpoint: 'https://identity.example/token' } });
     signIn('sally');

@@ -11,6 +11,7 @@ import { resetUserSettings } from './reset-user-settings';
 import { buildServerUrl, chooseRestVersion } from './rest-endpoint';
 import { askServer, judgeAnswer, type ServerAnswer, type ServerCheck } from './server-check';
 import { SwitchQuestion } from './switch-question';
+import { isOtherUserStored } from './user-cache';
 
 declare module '../framework/app' {
   interface Services {
@@ -170,13 +171,23 @@ export class LoginManager {
     this.#commit();
     const now = this.getSetting();
     if (now.id === before.id && isSameUser(now, before)) return;
-    logProd('New user login detected');
-    resetUserSettings().catch((error) => logError('Failed to reset the settings: ', error));
+    this.#forgetPreviousUser();
   }
 
+  /** The server has named the user, who isn't stored yet. */
   handleSyncComplete(): void {
+    const loginName = app.user.get('user_name');
+    // The app was closed right after the sign-in, before it had deleted the previous user's settings.
+    const isNewUser = isOtherUserStored();
+    if (isNewUser) this.setTempSetting({ loginName });
     this.#commit();
-    if (app.api.isExternalLogin()) this.setSetting({ loginName: app.user.get('user_name') });
+    if (app.api.isExternalLogin()) this.setSetting({ loginName });
+    if (isNewUser) this.#forgetPreviousUser({ keepsUser: true });
+  }
+
+  #forgetPreviousUser(options?: { keepsUser: boolean }): void {
+    logProd('New user login detected');
+    resetUserSettings(options).catch((error) => logError('Failed to reset the settings: ', error));
   }
 
   /** Called after an update of the app. Reloads the built-in settings and resets the setup assistant. */

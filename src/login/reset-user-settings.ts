@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import { setFontSize } from '../app/device/font-size';
 import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
-import { saveUser } from './user-cache';
+import { forgetUser } from './user-cache';
 
 /** Settings of the device, which stay when another user signs in. */
 const LASTING_SETTINGS = [
@@ -22,8 +22,8 @@ const USER_STORES = [
   Stores.TABLES_SETTINGS,
 ];
 
-/** Deletes everything that the previous user has left on the device. */
-export async function resetUserSettings(): Promise<void> {
+/** Deletes everything that the previous user has left on the device. `keepsUser` means that the new one is known. */
+export async function resetUserSettings({ keepsUser = false } = {}): Promise<void> {
   const { settingsStore } = app;
   app.setupBuddyManager.resetPref();
   for (const store of USER_STORES) settingsStore.cleanStore({ store });
@@ -32,9 +32,7 @@ export async function resetUserSettings(): Promise<void> {
   const lasting = pick(settingsStore.getCachedItem(Stores.SETTINGS), LASTING_SETTINGS);
   settingsStore.cleanStore({ store: Stores.SETTINGS });
   settingsStore.setSetting({ store: Stores.SETTINGS, name: lasting });
-  app.cache.cut('lang');
-  app.user.clear();
-  saveUser();
+  if (!keepsUser) forgetUser();
   app.tarvo.dashboards.cleanDashboardsCache();
   app.connectorsManager.cleanCache();
   app.localSecurityManager.resetCredentials();

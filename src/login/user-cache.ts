@@ -22,3 +22,16 @@ export function restoreUser(): void {
   app.user.set(membersOf(app.cache.get(CACHE_KEY)));
   app.supportedFeaturesDetector.updateByUser();
 }
+
+/** Removes the stored user. */
+export function forgetUser(): void {
+  app.cache.cut('lang');
+  app.user.clear();
+  saveUser();
+}
+
+/** Whether the data on the device is that of another user than the signed-in one. */
+export function isOtherUserStored(): boolean {
+  const { id } = membersOf(app.cache.get(CACHE_KEY));
+  return Boolean(id) && id !== app.user.get('id');
+}
