@@ -4,7 +4,7 @@ import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { CallerId } from '../caller-id';
-import { readSyncState, saveSyncState } from '../sync-state';
+import { forgetSyncState, readSyncState, saveSyncState } from '../sync-state';
 import { toContact } from './caller-id-contact';
 import { CallerIdStorage } from './caller-id-storage';
 import { CallerIdSync } from './caller-id-sync';
@@ -144,6 +144,18 @@ test('an interrupted sync continues after the stored records, and the next updat
   await network.answer('Leads?', { records: [] });
   await second;
   expect(readSyncState()).toMatchObject({ status: 'complete', syncDate: '2024-05-01T08:00:00+00:00' });
+});
+
+test('the first sync deletes callers that an interrupted reset has left', async () => {
+  await syncAll();
+  forgetSyncState();
+  const run = sync.start();
+  await network.next('Contacts?');
+  expect(getQuery('Contacts').offset).toBe('0');
+  await network.answer('Contacts?', { records: [] });
+  await network.answer('Leads?', { records: [] });
+  await run;
+  expect(await readCallers()).toEqual([]);
 });
 
 test.each(['waits for new metadata', 'is refused during the reset'])(

@@ -109,7 +109,9 @@ export class CallerIdSync {
 
   async #synchronize(signal: AbortSignal, isUpdateWanted = false): Promise<void> {
     if (!getModules().length) return;
-    const { syncDate, fullSyncStart } = readSyncState();
+    const { status, syncDate, fullSyncStart } = readSyncState();
+    // The app may have been closed before it had deleted the previous user's callers.
+    if (status === 'notStarted') await this.#storage.dropData();
     const since = isUpdateWanted ? syncDate : undefined;
     // A full sync that continues keeps its original start date, so that the next update includes the changes since
     // then.
