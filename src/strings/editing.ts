@@ -44,6 +44,7 @@ export const editing = {
     '{{{moduleName}}} record has one or more invalid values and cannot be saved. Do you want to edit the record in order to perform {{{actionLabel}}} action?',
   LBL_ZULO_LABEL_DUEDATE: 'Due date',
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',
+  WARN_MOBILE_LINK_LOST: '{{module}} "{{name}}" has been deleted by somebody else and could not be added.',
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
   LBL_OFFLINE_MERGE_DATA_CONFIRM:
     'Someone has edited the same record on the server. Confirm to auto-merge your changes or reject to discard them.',

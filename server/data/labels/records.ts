@@ -78,6 +78,8 @@ export const records = {
     'The related record does not exist any more.',
     'Den zugehörigen Datensatz gibt es nicht mehr.',
   ),
+  WARN_MOBILE_LINK_LOST:
+    '{{module}} „{{name}}“ wurde von jemand anderem gelöscht und ließ sich nicht hinzufügen.',
   ERR_MOBILE_RECORD_NOT_STORED:
     'Dieser Datensatz liegt nicht auf diesem Gerät. Er lässt sich nur mit Verbindung öffnen.',
   LBL_DISCOUNT_AS_PERCENT: 'Rabatt in %',

@@ -1,15 +1,25 @@
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /** Tells the user that their change is lost because somebody else has deleted the record. */
-export function tellOfLostRecord({ id, _module, ...values }: Attributes): void {
-  const module = String(_module);
+export function tellOfLostRecord({ _module, ...values }: Attributes): void {
+  warn('WARN_OFFLINE_RECORD_LOST', app.data.createBean(String(_module), values));
+}
+
+/** Tells the user that a record couldn't be linked because somebody else has deleted it. */
+export function tellOfLostLink(record: TarvoBean): void {
+  warn('WARN_MOBILE_LINK_LOST', record);
+}
+
+function warn(label: string, record: TarvoBean): void {
+  const { id, module } = record;
   app.alert.show(`lost_record_${id}`, {
     level: 'warning',
-    messages: app.lang.get('WARN_OFFLINE_RECORD_LOST', undefined, {
+    messages: app.lang.get(label, undefined, {
       module: app.lang.getModuleName(module),
-      name: getRecordName(app.data.createBean(module, { id, ...values })),
+      name: getRecordName(record),
     }),
     autoClose: false,
     closeable: true,

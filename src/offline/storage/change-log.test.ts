@@ -147,7 +147,8 @@ test.each(Object.entries(CASES))('%s', async (_name, { change, outcome, waiting 
 test('a new record is sent together with its remaining links', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New', contacts: { add: ['c1', 'c2'] } });
   await storage.changes.unlink({ ...contacts, id: 'a3' }, 'c2');
-  expect(await storage.log.describeLinks('a3')).toEqual({ contacts: { add: [{ id: 'c1' }] } });
+  const links = await storage.log.findNewLinks('a3');
+  expect(links.map((row) => [row._tx_link, row._tx_bean_id])).toEqual([['contacts', 'c1']]);
 });
 
 test('a value that a colleague added to a list is merged into every waiting change of the list', async () => {

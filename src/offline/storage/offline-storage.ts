@@ -3,7 +3,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { FileWithContent } from '../../plugins/local-file-store';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { ListParameters } from '../sql/list-statements';
-import type { FieldChanges, LogRow } from '../sql/log-row';
+import type { FieldChanges, LinkRow, LogRow } from '../sql/log-row';
 import type { MarkAction, PullMark } from '../sql/mark-statements';
 import type { PushOutcome } from './push-outcome';
 
@@ -181,11 +181,8 @@ export interface ChangeLog {
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Returns the ids of the records whose own values wait to be sent. */
   findUnsent(ids: string[]): Promise<Set<string>>;
-  /**
-   * The links that later changes add to a new record, in the form in which the request for the record can include them:
-   * `{ contacts: { add: [{ id: 'c1' }] } }`.
-   */
-  describeLinks(id: string): Promise<Attributes>;
+  /** The links that later changes add to a new record. */
+  findNewLinks(id: string): Promise<LinkRow[]>;
   /**
    * Removes a row, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
    * returns it.

@@ -1,6 +1,5 @@
-import { groupBy, mapValues, uniq } from 'lodash-es';
-import type { Attributes } from '../../framework/records/model';
-import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import { groupBy, uniq } from 'lodash-es';
+import { type FieldChanges, isLinkRow, type LinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import {
   countTransactions,
   selectOldestTransactions,
@@ -76,15 +75,12 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  describeLinks(id: string): Promise<Attributes> {
+  findNewLinks(id: string): Promise<LinkRow[]> {
     return this.#session.run(async () => {
       const { rows } = await WaitingChanges.of(this.#session, [id]);
       const links = rows.filter(isLinkRow).filter((row) => row._tx_related_id === id);
       const latest = new Map(links.map((row) => [`${row._tx_link} ${row._tx_bean_id}`, row]));
-      const added = [...latest.values()].filter((row) => row._tx_action === SyncActions.LINK);
-      return mapValues(groupBy(added, '_tx_link'), (some) => ({
-        add: some.map((row) => ({ id: row._tx_bean_id })),
-      }));
+      return [...latest.values()].filter((row) => row._tx_action === SyncActions.LINK);
     });
   }
 

@@ -72,9 +72,14 @@ test.each<[status: number, waiting: unknown[]]>([
   },
 );
 
-test('the first record of a series is sent with its guests, unless one of them was deleted', async () => {
-  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
-  const { changes } = phone.layers.storage;
+test('a series is sent with its guests, and the user is told once that a colleague deleted one of them', async () => {
+  const show = vi.spyOn(app.alert, 'show');
+  const { changes, copies } = phone.layers.storage;
+  for (const id of ['c1', 'gone']) {
+    await server.act('POST Contacts', { id, last_name: id });
+    await copies.saveRecords({ module: 'Contacts', records: [{ id, last_name: id }] });
+  }
+  await server.act('DELETE Contacts/gone');
   const series = { name: 'Tasting', repeat_type: 'Weekly' };
   await changes.create('Accounts', { ...series, id: 's1', contacts: { add: ['c1'] } });
   await changes.create('Accounts', { ...series, id: 's2', contacts: { add: ['c1', 'gone'] } });
@@ -84,9 +89,11 @@ test('the first record of a series is sent with its guests, unless one of them w
   );
   expect(sent.map(({ body }) => [body.id, body.contacts])).toEqual([
     ['s1', { add: [{ id: 'c1' }] }],
-    ['s2', undefined],
+    ['s2', { add: [{ id: 'c1' }] }],
   ]);
   expect(await listWaiting()).toEqual([]);
+  const losses = show.mock.calls.filter(([key]) => key.startsWith('lost_record'));
+  expect(losses.map(([key]) => key)).toEqual(['lost_record_gone']);
 });
 
 test('a record that a colleague has deleted leaves every screen, and the user is told what was lost', async () => {

@@ -1,5 +1,6 @@
-import { isEmpty, mapValues, pick } from 'lodash-es';
-import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { groupBy, isEmpty, mapValues, pick } from 'lodash-es';
+import { isDeleted } from '../../app/errors/deleted-links';
+import { tellOfLostLink, tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -7,7 +8,7 @@ import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { isForUser } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
+import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 import { listFields } from '../storage/waiting-changes';
@@ -63,6 +64,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       await settleMail(this.#storage.log, row, outcome);
       const lost = await this.#storage.log.resolve(row, outcome);
       if (lost) announceLoss(lost);
+      if (outcome.kind === 'gone' && isLinkRow(row)) announceLostLink(row);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
       // The record changes on the server faster than this change can be sent.
@@ -99,7 +101,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #deliver(row: LogRow, record?: StoredRecord): Promise<PushOutcome> {
     const { _tx_action: action } = row;
     if (action === SyncActions.FAVORITE || action === SyncActions.FOLLOW) return this.#sendMark(row);
-    if (isLinkRow(row)) return this.#sendThroughLink(row, {}, {});
+    if (isLinkRow(row)) return this.#sendLink(row, record);
     const { values, record: newer, fileNames } = await this.#files.send(row, getNewValues(row));
     if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer };
     const options = withKnownDate(row, newer ?? record);
@@ -108,22 +110,38 @@ export class TxLogSyncExecutor extends SyncExecutor {
     return outcome;
   }
 
+  /** If the linked record was deleted in the meantime, tells the user. */
+  async #sendLink(row: LinkRow, record?: StoredRecord): Promise<PushOutcome> {
+    try {
+      return await this.#sendThroughLink(row, {}, {});
+    } catch (error) {
+      const isLost = row._tx_action === LINK && isGone(error) && (await this.#isLinkedDeleted(row));
+      if (isLost && record) tellOfLostLink(app.data.createBean(record._module, record));
+      throw error;
+    }
+  }
+
+  #isLinkedDeleted({ _tx_bean_module: module, _tx_bean_id: id }: LinkRow): Promise<boolean> {
+    return isDeleted(this.#server.askRecords({ module, id }, { fields: 'id' }, {}));
+  }
+
   /**
    * Sends the first appointment of a series together with its guests. Otherwise the server doesn't invite them to the
-   * other appointments.
+   * other appointments. The guests' own rows follow, and tell the user about guests that were deleted.
    */
   async #sendWithGuests(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
     const send = (all: Attributes) =>
       row._tx_related_id ? this.#sendThroughLink(row, all, options) : this.#sendRecord(row, all, options);
     const isSeries = row._tx_action === CREATE && Boolean(values.repeat_type);
-    const guests = isSeries ? await this.#storage.log.describeLinks(row._tx_bean_id) : {};
-    if (isEmpty(guests)) return send(values);
+    const guests = isSeries ? await this.#storage.log.findNewLinks(row._tx_bean_id) : [];
     try {
-      return await send({ ...values, ...guests });
+      return await send({ ...values, ...toLinkChanges(guests) });
     } catch (error) {
-      // If a guest was deleted, send the series without guests.
-      if (error instanceof HttpError && error.isGone) return send(values);
-      throw error;
+      if (!guests.length || !isGone(error)) throw error;
+      // The server refuses all guests if one of them was deleted.
+      const areDeleted = await Promise.all(guests.map((guest) => this.#isLinkedDeleted(guest)));
+      const present = guests.filter((_guest, index) => !areDeleted[index]);
+      return send({ ...values, ...toLinkChanges(present) });
     }
   }
 
@@ -167,6 +185,17 @@ export class TxLogSyncExecutor extends SyncExecutor {
   }
 }
 
+function isGone(error: unknown): boolean {
+  return error instanceof HttpError && error.isGone;
+}
+
+/** The links in the form in which the request for a record includes them: `{ contacts: { add: [{ id: 'c1' }] } }`. */
+function toLinkChanges(rows: LinkRow[]): Attributes {
+  return mapValues(groupBy(rows, '_tx_link'), (some) => ({
+    add: some.map(({ _tx_bean_id: id }) => ({ id })),
+  }));
+}
+
 function getNewValues(row: LogRow): Attributes {
   if (isLinkRow(row)) return {};
   const changes = row._tx_updated_fields ?? {};
@@ -190,6 +219,11 @@ function announceLoss(record: StoredRecord): void {
   const { id, _module: module } = record;
   app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
   tellOfLostRecord(record);
+}
+
+/** The screens of the record show the linked one until they read the device's records again. */
+function announceLostLink({ _tx_related_module: module, _tx_related_id: id }: LinkRow): void {
+  app.events.trigger('offline:data:updated', { action: 'update', module, id });
 }
 
 /** After an invalid value, the other changes can still be sent. Any other refusal may affect all of them. */

@@ -122,8 +122,9 @@ export class HeaderEditView extends HeaderView {
   }
 }
 
-/** Whether a failed request means that there is no record to save. */
+/** Whether a failed request means that there is no record to save. For a new one, something else is missing. */
 function isMissing(method: RequestMethod, error: unknown): boolean {
+  if (method === 'create') return false;
   if (!(error instanceof HttpError)) return method === 'read';
   const { isGone, isNotStored, isForbidden } = error;
   return isGone || Boolean(isNotStored) || (method === 'read' && isForbidden);

@@ -212,6 +212,7 @@ test.each<[what: string, buttons: string, events: (() => unknown)[]]>([
   ['may not be read', 'Cancel', [start, failWith(403, 'read')]],
   ['is saved', 'Cancel (off), Save (off)', [succeed, start]],
   ['could not be saved', 'Cancel, Save', [succeed, start, failWith(422, 'update')]],
+  ['refers to a deleted one', 'Cancel, Save', [succeed, start, failWith(404, 'create')]],
   ['was deleted meanwhile', 'Cancel', [succeed, start, failWith(404, 'update')]],
   ['was read again after a failure', 'Cancel, Save', [failWith(500, 'read'), succeed]],
 ])('a record that %s can be edited with the buttons %s', (_what, expected, events) => {

@@ -55,7 +55,12 @@ export class RecordSaver {
       if (isRefused) this.#unsaved.endSave(save, false);
       const isConflict = error instanceof HttpError && error.isConflict;
       if (!isRefused || isConflict) this.#refreshScreens();
-      if (!isConflict) throw error;
+      if (!isConflict) {
+        const isGone = error instanceof HttpError && error.isGone;
+        if (!isGone || !(await this.#unsaved.dropDeletedLinks())) throw error;
+        this.#form.syncAlert({ pause: true });
+        return this.#send(fields, isForUser);
+      }
       const server = error.newerRecord;
       if (server && !isForUser(server)) return server;
       await this.#letUserDecide(server);

@@ -263,3 +263,21 @@ test.each(cases)(
   },
   60_000,
 );
+
+test('a new meeting is saved without a guest whom a colleague has deleted, and the user is told once', async () => {
+  await start();
+  const { form, record } = await openForm('Meetings/create');
+  const [gone, present] = ['contact-1', 'contact-2'];
+  const { name } = await read(`Contacts/${present}`);
+  record.set({ name: 'Tasting' });
+  getList(record, 'invitees').add(
+    [gone, present].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' })),
+  );
+  await app.api.callAsync('delete', app.api.buildURL('Contacts', 'delete', { id: gone }));
+  const show = vi.spyOn(app.alert, 'show');
+  await form.save();
+  expect(getNames((await read(`Meetings/${record.id}`)).invitees)).toContain(name);
+  const warnings = show.mock.calls.filter(([, options]) => options?.level === 'warning');
+  expect(warnings.map(([key]) => key)).toEqual([`lost_record_${gone}`]);
+  expect(app.alert.get('not_found_error')).toBeUndefined();
+});

@@ -1,3 +1,4 @@
+import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -30,6 +31,16 @@ export class SentParts {
       }
       this.#sent.set(name, parts);
     }
+  }
+
+  /** Removes linked records that somebody else has deleted. Returns whether there were any. */
+  async dropDeleted(): Promise<boolean> {
+    const lists = [...this.#sent.keys()].flatMap((name) => this.#record.getRecords(name) ?? []);
+    const linked = lists.flatMap((list) => list.filter(({ id }) => getLinkedIds(list).includes(id)));
+    const deleted = await takeDeletedLinks(linked);
+    for (const list of lists) list.remove(deleted);
+    for (const parts of this.#sent.values()) for (const part of deleted) parts.delete(part);
+    return deleted.length > 0;
   }
 
   /**

@@ -68,6 +68,11 @@ export abstract class UnsavedRecord {
     this.unanswered = isSaved ? [] : without(this.unanswered, save);
   }
 
+  /** The server can't find something that the save refers to. Returns whether the record can be sent without it. */
+  dropDeletedLinks(): Promise<boolean> {
+    return this.#parts.dropDeleted();
+  }
+
   /** Fields that the user and another user have changed to different values. */
   findConflicts(server: Attributes): string[] {
     // If the server already has the new record, only the response was lost.
