@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { takeDeletedLinks } from '../errors/deleted-links';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 import type { ScreenComponent, ScreenLayout } from './screen-layout';
 import type { ScreenPlace } from './screen-options';
@@ -25,22 +26,29 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
   }
 }
 
-/** Links the records one by one. If one fails, the screen stays open. */
+/**
+ * Links the records one by one. If one fails, the screen stays open, except when the only reason is that some of the
+ * records were deleted.
+ */
 export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Promise<void> {
   const { parentModule = '', parentModelId, link = '' } = place;
   const [first] = records;
   if (!first) return;
   const parent = app.data.createBean(parentModule, { id: parentModelId });
+  const failed: TarvoBean[] = [];
   let failure: unknown;
   app.syncAlertManager.pause('update', parent);
-  for (const { id = null } of records) {
-    const related = app.data.createRelatedBean(parent, id, link);
+  for (const record of records) {
+    const related = app.data.createRelatedBean(parent, record.id ?? null, link);
     await related.saveAsync(null, { relate: true, fields: ['id'] }).catch((error) => {
+      failed.push(record);
       failure = error;
     });
   }
-  app.syncAlertManager.resume('update', parent, failure);
-  if (failure) return;
+  const deleted = await takeDeletedLinks(failed);
+  const isDone = deleted.length === failed.length && failed.length < records.length;
+  app.syncAlertManager.resume('update', parent, isDone ? undefined : failure);
+  if (!isDone) return;
   app.controller.layoutManager.invalidateLayouts({
     list: { modules: [first.module] },
     detail: [{ module: parentModule, modelId: parentModelId }],

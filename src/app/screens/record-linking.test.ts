@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import { linkRecords } from './record-linking';
+
+test.each<[what: string, ids: string[], deleted: string[], isOver: boolean]>([
+  ['ends when the others are linked', ['c1', 'c2', 'c3'], ['c2'], true],
+  ['stays open when no other is chosen', ['c1'], ['c1'], false],
+  ['stays open when the account itself is gone', ['c1', 'c2'], [], false],
+])('after a failed link the selection %s', async (_what, ids, deleted, isOver) => {
+  const network = startApp();
+  const navigate = vi.fn();
+  Object.assign(app, {
+    controller: { navigate, layoutManager: { invalidateLayouts: vi.fn() } },
+    syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
+  });
+  const contacts = ids.map((id) => app.data.createBean('Contacts', { id, last_name: id }));
+  const linking = linkRecords(contacts, { parentModule: 'Accounts', parentModelId: 'a1', link: 'contacts' });
+  const answer = (path: string, isFound: boolean) =>
+    network.answer(path, isFound ? {} : { error: 'not_found' }, isFound ? 200 : 404);
+  const isLinked = (id: string) => deleted.length > 0 && !deleted.includes(id);
+  for (const id of ids) await answer(`link/contacts/${id}`, isLinked(id));
+  for (const id of ids) if (!isLinked(id)) await answer(`Contacts/${id}?`, !deleted.includes(id));
+  await linking;
+  const losses = vi.mocked(app.alert.show).mock.calls.filter(([, options]) => options?.level === 'warning');
+  expect([losses.map(([key]) => key), navigate.mock.calls.length]).toEqual([
+    deleted.map((id) => `lost_record_${id}`),
+    isOver ? 1 : 0,
+  ]);
+});
