@@ -198,7 +198,7 @@ test(
 );
 
 test('the device can apply every predefined filter', async () => {
-  await device.storage.setup.check(app.metadata.get());
+  await device.storage.setup.migrate(app.metadata.get(), { serverTime: '' });
   const unsupported = Object.entries(app.metadata.getModules()).flatMap(([module, { filters = {} }]) => {
     if (app.config.offline.exclude.includes(module)) return [];
     const ready = Object.values(filters).flatMap(

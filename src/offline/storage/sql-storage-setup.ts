@@ -65,19 +65,22 @@ export class SqlStorageSetup implements StorageSetup {
 
   /**
    * Every start waits for this check, so it only reads the snapshot of the last migration and not the tables
-   * themselves.
+   * themselves. Until outdated tables are migrated, the storage continues to use them as they are.
    */
   check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'> {
     return this.#run(async () => {
-      this.#session.model = describe(metadata);
+      const model = describe(metadata);
       const snapshot = await this.#getSnapshot();
       if (!snapshot || !isOfThisUser(snapshot)) return 'missing';
       const origin = getOrigin(metadata, snapshot);
-      if (origin && origin === this.#cache.get(ORIGIN_KEY)) return 'ready';
-      const tables = declareTables(this.#session.model);
-      if (snapshot.layout !== getLayout(tables) || snapshot.tables.length > tables.length) return 'outdated';
-      this.#tellCache(snapshot);
-      this.#cache.set(ORIGIN_KEY, origin);
+      if (!origin || origin !== this.#cache.get(ORIGIN_KEY)) {
+        const tables = declareTables(model);
+        if (snapshot.layout !== getLayout(tables) || snapshot.tables.length > tables.length)
+          return 'outdated';
+        this.#tellCache(snapshot);
+        this.#cache.set(ORIGIN_KEY, origin);
+      }
+      this.#session.model = model;
       return 'ready';
     });
   }

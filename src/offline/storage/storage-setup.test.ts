@@ -87,6 +87,15 @@ test('a new field can be stored and searched, and existing records stay', async 
   expect(await storage.records.list('Accounts', { q: 'x'.repeat(100_000) })).toEqual([]);
 });
 
+test('records can be read and changed until outdated tables are migrated', async () => {
+  const { metadata, storage } = device;
+  metadata._hash = 'second';
+  Object.assign(metadata.modules?.Accounts?.fields ?? fields, { ovens_c: { name: 'ovens_c', type: 'int' } });
+  expect(await storage.setup.check(metadata)).toBe('outdated');
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Ropes' });
+  expect(await readName(storage)).toBe('Ropes');
+});
+
 test('the table of a module that the server has removed stays while changes of it wait', async () => {
   delete device.metadata.modules?.Accounts;
   await migrate(restart());
