@@ -84,6 +84,30 @@ test.each<[what: string, street: Attributes, expected: Attributes]>([
   expect(field.model.attributes).toMatchObject({ ...REFERENCE, ...expected, state: 'Old' });
 });
 
+test('fills in what the device lacks when the connection is back, except what the user has entered', async () => {
+  Object.assign(app, { offlineEnabled: true, network: { type: 'wifi' } });
+  const account = { id: 'a2', name: 'Mill' };
+  vi.mocked(askFields)
+    .mockRejectedValueOnce(new Error('The device does not have it'))
+    .mockResolvedValueOnce({ ...account, status: 'Old' })
+    .mockResolvedValueOnce({ ...account, status: 'New', phone: '555', street: 'Quay 1', city: 'Porto' });
+  const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));
+  const populate_list = { status: 'state', phone: 'phone', street: 'road', city: 'town' };
+  const field = openField('edit', { ...ACCOUNT, populate_list, auto_populate: true }, {}, { others });
+  const { model } = field;
+  const reconnect = async () => {
+    app.events.trigger('network:changed');
+    await ServerAnswers.whenComplete([model]);
+  };
+  await choose(field, 'Accounts', account);
+  await reconnect();
+  expect(model.attributes).toMatchObject({ ...REFERENCE, state: 'Old' });
+  model.set('road', 'Hill 2');
+  await reconnect();
+  expect(model.attributes).toMatchObject({ state: 'Old', phone: '555', road: 'Hill 2' });
+  expect(model.get('town')).toBeUndefined();
+});
+
 test('shows an account without a name as erased until the user removes it', async () => {
   const field = openField('edit', ACCOUNT);
   await choose(field, 'Accounts', { id: 'a2', name: '', _erased_fields: ['name'] });

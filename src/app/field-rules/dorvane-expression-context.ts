@@ -15,7 +15,6 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { isOnline } from '../utils/connection';
 import { ACTIONS, type ActionRun } from './actions';
 import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
 import { getCollectionFieldOf, RecordFormulas } from './record-formulas';
@@ -111,9 +110,7 @@ export class DorvaneExpressionContext {
       ServerAnswers.of(record).forget();
       this.#onLoad(record);
     });
-    this.#listener.listenTo(app.events, 'network:changed', () => {
-      if (isOnline()) ServerAnswers.of(record).resume();
-    });
+    ServerAnswers.of(record).followConnection(this.#listener);
     this.#onLoad(record);
   }
 

@@ -1,4 +1,7 @@
+import { app } from '../../framework/app';
+import type { Emitter } from '../../framework/emitter';
 import type { Bean } from '../../framework/records/bean';
+import { isOnline } from '../utils/connection';
 
 /** Thrown when a formula needs a value from the server. The formula can run again once it has arrived. */
 export class AnswerMissing extends Error {
@@ -87,8 +90,15 @@ export class ServerAnswers {
     this.#postponed.set(purpose, goOn);
   }
 
-  /** The connection is back: runs the postponed continuations, which ask the server again. */
-  resume(): void {
+  /** Runs the postponed continuations when the connection is back, as long as the listener exists. */
+  followConnection(listener: Pick<Emitter, 'listenTo'>): void {
+    listener.listenTo(app.events, 'network:changed', () => {
+      if (isOnline()) this.#resume();
+    });
+  }
+
+  /** The continuations ask the server again. */
+  #resume(): void {
     const continuations = [...this.#postponed.values()];
     this.#postponed.clear();
     this.forgetIncomplete();

@@ -1,4 +1,4 @@
-import { isNil, without } from 'lodash-es';
+import { isNil, partition, without } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
@@ -49,6 +49,7 @@ export class RelateField extends TarvoField {
     if (this.model)
       this.listenTo(this.model, `change:${this.def.link ?? '_erased_fields'}`, () => this.redraw());
     followRecordId(this, this.def.id_name);
+    if (this.model && this.#getPopulations().length) ServerAnswers.of(this.model).followConnection(this);
   }
 
   override onBeforeRender(): void {
@@ -104,6 +105,11 @@ export class RelateField extends TarvoField {
     return readPopulateList(this.model.getFieldDefinition(this.name)?.populate_list);
   }
 
+  /** Identifies the values that are still missing among all that the record waits for. */
+  get #purpose(): string {
+    return `values of ${this.name}`;
+  }
+
   /** Sets the selected record, and copies its values to other fields if the user agrees. */
   async onRelatedItemSelected(record: TarvoBean): Promise<void> {
     const { model, name } = this;
@@ -112,6 +118,7 @@ export class RelateField extends TarvoField {
     const isWanted =
       populations.length && (this.autoPopulateRelated || (await this.#ask(record, populations)));
     if (this.view.disposed) return;
+    ServerAnswers.of(model).stopWaiting(this.#purpose);
     const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
     if (isWanted && isKnown) Object.assign(changes, takeValues(model, record.attributes, populations));
     model.set(changes);
@@ -122,27 +129,50 @@ export class RelateField extends TarvoField {
 
   /**
    * The device may know the selected record only in part. Asks the server for the values, and makes a save wait for
-   * them. Keeps what the user enters in the meantime.
+   * them. Values that don't come because there is no connection are requested again when it is back. Keeps what the
+   * user enters in the meantime.
    */
   #takeValuesLater({ module, id = '' }: TarvoBean, populations: Population[]): void {
-    const { model, view, name } = this;
+    const { model, view } = this;
     const { id_name = '' } = this.def;
+    const purpose = this.#purpose;
+    const answers = ServerAnswers.of(model);
     const isUntouched = watchEntries(view, model);
-    let values: Attributes = {};
-    const sources = populations.map(([source]) => source);
-    const arrival = askFields(module, id, sources).then((answer) => {
-      values = answer;
-    });
-    ServerAnswers.of(model).wait(`values of ${name}`, arrival, () => {
-      if (view.disposed || model.get(id_name) !== id) return;
-      const getGroup = (target: string) => model.getFieldDefinition(target)?.group;
-      const unknown = populations.filter(([source]) => values[source] === undefined);
-      const torn = unknown.flatMap(([, targets]) => targets.map(getGroup)).filter(Boolean);
-      // Half an address would be worse than the one before.
-      const isOpen = (target: string) => isUntouched(target) && !torn.includes(getGroup(target));
-      const open = populations.map(([source, targets]): Population => [source, targets.filter(isOpen)]);
-      model.set(takeValues(model, values, open));
-    });
+    const getGroup = (target: string) => model.getFieldDefinition(target)?.group;
+    const targets = populations.flatMap(([, some]) => some);
+    // An address that the user has begun to enter is theirs as a whole.
+    const isOpen = (target: string) => {
+      const group = getGroup(target);
+      return targets
+        .filter((each) => each === target || (group && getGroup(each) === group))
+        .every(isUntouched);
+    };
+    const ask = (wanted: Population[]) => {
+      let values: Attributes = {};
+      const sources = wanted.map(([source]) => source);
+      const arrival = askFields(module, id, sources).then((answer) => {
+        values = answer;
+      });
+      const take = () => {
+        if (view.disposed || model.get(id_name) !== id) return;
+        const unknown = wanted.filter(([source]) => values[source] === undefined);
+        // Half an address would be worse than the one before.
+        const torn = unknown.flatMap(([, fields]) => fields.map(getGroup)).filter(Boolean);
+        const missing: Population[] = [];
+        const known: Population[] = [];
+        for (const [source, fields] of wanted) {
+          const isMissing = (target: string) =>
+            values[source] === undefined || torn.includes(getGroup(target));
+          const [late, present] = partition(fields, isMissing);
+          if (late.length) missing.push([source, late]);
+          if (present.length) known.push([source, present.filter(isOpen)]);
+        }
+        model.set(takeValues(model, values, known));
+        if (missing.length) answers.postpone(purpose, () => ask(missing));
+      };
+      answers.wait(purpose, arrival, take, () => answers.postpone(purpose, () => ask(wanted)));
+    };
+    ask(populations);
   }
 
   #getReference(record: TarvoBean): Attributes {
