@@ -3,7 +3,7 @@ import { iconStyles } from './icons-plugin.ts';
 
 it('draws every icon class in the table, and a neutral glyph for all others', () => {
   const styles = iconStyles();
-  expect(styles).toContain('.icon,.qicon{--glyph:url("data:image/svg+xml,');
-  expect(styles).toMatch(/\.icon-star,[^{]+\{--glyph:url\("[^"]+fill='%23000'/);
-  expect(styles).not.toContain('undefined');
+  expect(styles).toContain('.qicon,.user-icon::before{mask-image:url("data:image/svg+xml,');
+  expect(styles).toMatch(/\.icon-star,[^{]+\{mask-position:0 [\d.]+%\}/);
+  expect(styles).not.toMatch(/undefined|NaN/);
 });

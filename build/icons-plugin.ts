@@ -5,12 +5,18 @@ import { iconGlyphs, moduleIconGlyphs } from '../src/styles/icon-glyphs.ts';
 
 const MODULES: Record<string, () => string> = {
   'virtual:icons.css': iconStyles,
-  'virtual:module-icons.css': () => drawGlyphs(moduleIconGlyphs),
+  'virtual:module-icons.css': moduleIconStyles,
 };
 const NEUTRAL_GLYPH = 'circle-small';
+/** The classes that every icon has one of, and the glyph on the round ground of a user. */
+const ICONS = '.icon,.qicon,.user-icon::before';
+const SIZE = 24;
 const require = createRequire(import.meta.url);
 
-/** Creates the styles for icons: a mask for every icon class. Only includes the drawings that are used. */
+/**
+ * Creates the styles for icons. All glyphs are in one sheet, and each icon class shows its part of it: the browser takes
+ * several milliseconds for each image. Only includes the drawings that are used.
+ */
 export function icons(): Plugin {
   return {
     name: 'icons',
@@ -20,32 +26,51 @@ export function icons(): Plugin {
 }
 
 export function iconStyles(): string {
-  const neutral = `.icon,.qicon{--glyph:${mask(NEUTRAL_GLYPH)}}`;
-  return [neutral, drawGlyphs(iconGlyphs)].join('\n');
+  // Icons show the start of the sheet unless their class has a glyph.
+  const glyphs = [NEUTRAL_GLYPH, ...Object.keys(iconGlyphs)];
+  return [`${ICONS}{${drawSheet(glyphs)}}`, ...placeGlyphs(glyphs, iconGlyphs)].join('\n');
 }
 
-function drawGlyphs(glyphs: Record<string, string>): string {
-  const rows = Object.entries(glyphs).map(([glyph, classes]) => {
-    const selector = classes.split(' ').map((name) => `.${name}`);
-    return `${selector.join(',')}{--glyph:${mask(glyph)}}`;
+function moduleIconStyles(): string {
+  const glyphs = Object.keys(moduleIconGlyphs);
+  const all = Object.values(moduleIconGlyphs).map(toSelector).join();
+  return [`${all}{${drawSheet(glyphs)}}`, ...placeGlyphs(glyphs, moduleIconGlyphs)].join('\n');
+}
+
+function placeGlyphs(glyphs: string[], classes: Record<string, string>): string[] {
+  return Object.entries(classes).map(([glyph, names]) => {
+    const place = (100 * glyphs.indexOf(glyph)) / (glyphs.length - 1);
+    return `${toSelector(names)}{mask-position:0 ${place.toFixed(4)}%}`;
   });
-  return rows.join('\n');
 }
 
-function mask(glyph: string): string {
+function toSelector(classes: string): string {
+  return classes
+    .split(' ')
+    .map((name) => `.${name}`)
+    .join();
+}
+
+/** Draws the glyphs one below the other. */
+function drawSheet(glyphs: string[]): string {
+  const drawing =
+    `<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 ${SIZE} ${SIZE * glyphs.length}' fill='none' ` +
+    `stroke='#000' stroke-width='1.9' stroke-linecap='round' stroke-linejoin='round'>${glyphs.map(drawGlyph).join('')}</svg>`;
+  return `mask-image:url("data:image/svg+xml,${encodeDrawing(drawing)}")`;
+}
+
+function drawGlyph(glyph: string, index: number): string {
   const [name, filled] = glyph.split(' ');
   const source = readFileSync(require.resolve(`lucide-static/icons/${name}.svg`), 'utf8');
   const shapes = source.slice(source.indexOf('\n>') + 2, source.lastIndexOf('</svg>'));
-  const drawing =
-    `<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='${filled ? '#000' : 'none'}' ` +
-    `stroke='#000' stroke-width='1.9' stroke-linecap='round' stroke-linejoin='round'>${shapes}</svg>`;
-  return `url("data:image/svg+xml,${encodeDrawing(drawing)}")`;
+  return `<g transform='translate(0 ${SIZE * index})'${filled ? " fill='#000'" : ''}>${shapes}</g>`;
 }
 
 /** Only encodes the characters that a URL in a stylesheet can't contain, to keep it short. */
 function encodeDrawing(drawing: string): string {
   return drawing
     .replace(/\s+/g, ' ')
+    .replaceAll('> <', '><')
     .replaceAll('"', "'")
     .replace(/[%#<>]/g, encodeURIComponent);
 }
