@@ -1,25 +1,24 @@
 import {
-  cloneDeepWith,
   isArray,
   isBoolean,
   isDate,
   isEmpty,
   isEqual,
   isNumber,
-  isObjectLike,
   isPlainObject,
   mapValues,
   pickBy,
 } from 'lodash-es';
 
-/** Copies plain data deeply. Records, contexts and other class instances in it aren't copied. */
-export function deepCopy<Value>(value: Value): Value {
-  return cloneDeepWith(value, keepInstances);
-}
-
-function keepInstances(part: unknown): unknown {
-  const isData = !isObjectLike(part) || isArray(part) || isPlainObject(part) || isDate(part);
-  return isData ? undefined : part;
+/**
+ * Copies plain data deeply. Records, contexts and other class instances in it aren't copied. Much faster than the
+ * general `cloneDeep`, because the data has no cycles.
+ */
+export function deepCopy<Value>(value: Value): Value;
+export function deepCopy(value: unknown): unknown {
+  if (isArray(value)) return value.map((part) => deepCopy(part));
+  if (isPlainObject(value)) return mapValues(value as object, (part: unknown) => deepCopy(part));
+  return isDate(value) ? new Date(value) : value;
 }
 
 /** The members of the first object whose values differ from the second's. */
