@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { sortBy, throttle } from 'lodash-es';
 import { calendar } from '../../../app/utils/calendar';
-import { untilPainted } from '../../../app/utils/page';
+import { untilIdle, untilPainted } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
 import type { DomEvents } from '../../../framework/components/element-owner';
 import { getUserTimeFormat } from '../../../framework/format/date-plugin';
@@ -148,11 +148,14 @@ export class CalendarListView extends InnerListView {
     this.#drawRest();
   }
 
-  /** Draws the other days in small batches, the nearest first, so that the screen stays responsive. */
+  /**
+   * Draws the other days in small batches, the nearest first, so that the screen stays responsive. Starts when the
+   * visible days have been painted and the browser has nothing more urgent to do.
+   */
   async #drawRest(): Promise<void> {
     if (this.#isDrawing) return;
     this.#isDrawing = true;
-    await untilPainted();
+    await untilIdle();
     while (!this.disposed) {
       const top = this.getFocusedListItem();
       const missing = this.collection.filter((day) => !this.isDrawn(day));
