@@ -184,6 +184,17 @@ describe('pages', () => {
     expect(getNames()).toHaveLength(38);
   });
 
+  it('skip no record when the list shifts again at the same place', async () => {
+    await open(60, 60);
+    list.paginateBottom();
+    answerPage(makeAccounts(21, 60), 80);
+    answerPage(makeAccounts(60, 21), 80);
+    list.paginateTop();
+    answerPage(makeAccounts(60, 1), 60);
+    list.paginateBottom();
+    expect(lastRequest().params).toMatchObject({ offset: 59, max_num: 21 });
+  });
+
   it('are added as they are when the server never continues the list', async () => {
     await open(20, 20);
     list.paginateBottom();

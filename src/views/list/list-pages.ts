@@ -81,6 +81,7 @@ export class ListPages {
   /** Loads the dropped records again. They replace the records of the list. */
   loadPrevious(byUser: boolean): void {
     const { collection } = this.#list;
+    this.#missedOffset = undefined;
     const start = Number(collection.offset) - collection.length - app.config.maxQueryResult;
     this.#loadWindow(Math.max(0, start), this.#list.getMaxPageSize(), byUser);
   }
@@ -140,8 +141,12 @@ export class ListPages {
    * that stays in the list keeps its position.
    */
   replaceItems(options: SetOptions, draw: () => void): void {
-    if (!options[NEW_WINDOW]) {
+    const isContinued = options[NEW_WINDOW];
+    // The server may have returned fewer records than asked for. Then the same page can be missing again.
+    if (!isContinued || Number(this.#list.collection.offset) > Number(this.#missedOffset)) {
       this.#missedOffset = undefined;
+    }
+    if (!isContinued) {
       draw();
       return;
     }
