@@ -44,6 +44,8 @@ export class BeanCollection extends Collection<TarvoBean> {
   declare page?: number;
   /** The server's next page no longer follows the loaded records, so it wasn't added. They have to be loaded again. */
   declare hasShifted?: boolean;
+  /** Others have added records between the loaded ones, or moved them there. They are missing until the next load. */
+  declare hasGained?: boolean;
   declare orderBy?: SortOrder | null;
   declare dataFetched?: boolean;
   declare inSync?: boolean | null;

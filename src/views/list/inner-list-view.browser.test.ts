@@ -179,9 +179,17 @@ describe('pages', () => {
   it('show no record twice after colleagues have added some', async () => {
     await open(20, 20);
     list.paginateBottom();
-    answerPage(makeAccounts(21, 17));
+    answerPage(makeAccounts(21, 17), 40);
     expect(new Set(getNames()).size).toBe(38);
     expect(getNames()).toHaveLength(38);
+    expect(requests).toHaveLength(2);
+    list.paginateBottom();
+    answerPage(makeAccounts(5, 37));
+    // The list looks complete now, but lacks the new accounts.
+    expect(lastRequest().params).toMatchObject({ max_num: 44, skipOfflineRead: true });
+    answerPage([...makeAccounts(2, 100), ...makeAccounts(42)]);
+    expect(getNames()).toHaveLength(44);
+    expect(requests).toHaveLength(4);
   });
 
   it('skip no record when the list shifts again at the same place', async () => {

@@ -72,7 +72,11 @@ export class ListPages {
   #loadShifted(byUser: boolean): void {
     const { collection } = this.#list;
     this.#missedOffset = collection.offset;
-    const end = Number(collection.offset) + collection.getPageSize();
+    this.#loadAgain(Number(collection.offset) + collection.getPageSize(), byUser);
+  }
+
+  /** Loads the records before this position, as many as the list can hold. */
+  #loadAgain(end: number, byUser: boolean): void {
     const limit = Math.min(end, this.#list.getMaxPageSize());
     // The device's records would only be on show until the server answers.
     this.#loadWindow(end - limit, limit, byUser, { skipOfflineRead: true });
@@ -106,7 +110,11 @@ export class ListPages {
   goOn(): void {
     this.update();
     const { collection, disposed, loads } = this.#list;
-    if (collection.hasShifted && !loads.hasFailed && !disposed) this.loadNext(this.#isByUser);
+    const canGoOn = !loads.hasFailed && !disposed;
+    // A list that looks complete has to be complete.
+    const isIncomplete = collection.hasGained && !collection.hasMoreRecords();
+    if (collection.hasShifted && canGoOn) this.loadNext(this.#isByUser);
+    else if (isIncomplete && canGoOn && isOnline()) this.#loadAgain(Number(collection.offset), false);
     else this.loadAhead();
   }
 

@@ -104,11 +104,13 @@ interface Page {
 
 function readPage(list: BeanCollection, options: SyncOptions, page: Page): unknown[] {
   const records = page.records ?? [];
-  // If records before the page have left the list, the page has moved up, and adding it would leave a gap. The device
-  // has its own selection of records, so its pages never follow exactly.
-  list.hasShifted =
-    Boolean(options.overlap) && !page.isOfDevice && !list.get(String(membersOf(records[0]).id));
+  // The device has its own selection of records, so its pages never follow exactly.
+  const isComparable = Boolean(options.overlap) && !page.isOfDevice;
+  const first = list.get(String(membersOf(records[0]).id));
+  // If records before the page have left the list, the page has moved up, and adding it would leave a gap.
+  list.hasShifted = isComparable && !first;
   if (list.hasShifted) return [];
+  list.hasGained = Boolean(options.update && (list.hasGained || (isComparable && first !== list.last())));
   const { next_offset } = page;
   if (typeof next_offset === 'number') {
     const start = typeof options.offset === 'number' ? options.offset : 0;
