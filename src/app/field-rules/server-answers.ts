@@ -72,16 +72,22 @@ export class ServerAnswers {
    * Continues when an answer arrives, unless a newer call with the same purpose has replaced this one. Calls `onFailure`
    * if the request fails.
    */
-  wait(purpose: string, arrival: Promise<unknown>, goOn: () => void, onFailure?: () => void): void {
+  wait<Answer>(
+    purpose: string,
+    arrival: Promise<Answer>,
+    goOn: (answer: Answer) => void,
+    onFailure?: () => void,
+  ): void {
     const end = (run?: () => void) => {
       if (this.#waiting.get(purpose) !== waiting) return;
       this.#waiting.delete(purpose);
       run?.();
     };
     const waiting = arrival.then(
-      () => end(goOn),
+      (answer) => end(() => goOn(answer)),
       () => end(onFailure),
     );
+    this.#postponed.delete(purpose);
     this.#waiting.set(purpose, waiting);
   }
 

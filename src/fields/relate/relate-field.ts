@@ -1,10 +1,9 @@
-import { isNil, partition, without } from 'lodash-es';
+import { isNil, without } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
-import { watchEntries } from '../../framework/components/watch-entries';
 import type { Attributes } from '../../framework/records/model';
 import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
@@ -14,6 +13,7 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
+import { AwaitedValues, pickValues } from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated } from './related-record';
 
@@ -49,7 +49,6 @@ export class RelateField extends TarvoField {
     if (this.model)
       this.listenTo(this.model, `change:${this.def.link ?? '_erased_fields'}`, () => this.redraw());
     followRecordId(this, this.def.id_name);
-    if (this.model && this.#getPopulations().length) ServerAnswers.of(this.model).followConnection(this);
   }
 
   override onBeforeRender(): void {
@@ -120,59 +119,23 @@ export class RelateField extends TarvoField {
     if (this.view.disposed) return;
     ServerAnswers.of(model).stopWaiting(this.#purpose);
     const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
-    if (isWanted && isKnown) Object.assign(changes, takeValues(model, record.attributes, populations));
+    if (isWanted && isKnown) Object.assign(changes, pickValues(model, record.attributes, populations));
     model.set(changes);
     if (isWanted && !isKnown) this.#takeValuesLater(record, populations);
     // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
   }
 
-  /**
-   * The device may know the selected record only in part. Asks the server for the values, and makes a save wait for
-   * them. Values that don't come because there is no connection are requested again when it is back. Keeps what the
-   * user enters in the meantime.
-   */
+  /** The device may know the selected record only in part, so the server is asked for the values. */
   #takeValuesLater({ module, id = '' }: TarvoBean, populations: Population[]): void {
-    const { model, view } = this;
-    const { id_name = '' } = this.def;
-    const purpose = this.#purpose;
-    const answers = ServerAnswers.of(model);
-    const isUntouched = watchEntries(view, model);
-    const getGroup = (target: string) => model.getFieldDefinition(target)?.group;
-    const targets = populations.flatMap(([, some]) => some);
-    // An address that the user has begun to enter is theirs as a whole.
-    const isOpen = (target: string) => {
-      const group = getGroup(target);
-      return targets
-        .filter((each) => each === target || (group && getGroup(each) === group))
-        .every(isUntouched);
-    };
-    const ask = (wanted: Population[]) => {
-      let values: Attributes = {};
-      const sources = wanted.map(([source]) => source);
-      const arrival = askFields(module, id, sources).then((answer) => {
-        values = answer;
-      });
-      const take = () => {
-        if (view.disposed || model.get(id_name) !== id) return;
-        const unknown = wanted.filter(([source]) => values[source] === undefined);
-        // Half an address would be worse than the one before.
-        const torn = unknown.flatMap(([, fields]) => fields.map(getGroup)).filter(Boolean);
-        const missing: Population[] = [];
-        const known: Population[] = [];
-        for (const [source, fields] of wanted) {
-          const isMissing = (target: string) =>
-            values[source] === undefined || torn.includes(getGroup(target));
-          const [late, present] = partition(fields, isMissing);
-          if (late.length) missing.push([source, late]);
-          if (present.length) known.push([source, present.filter(isOpen)]);
-        }
-        model.set(takeValues(model, values, known));
-        if (missing.length) answers.postpone(purpose, () => ask(missing));
-      };
-      answers.wait(purpose, arrival, take, () => answers.postpone(purpose, () => ask(wanted)));
-    };
-    ask(populations);
+    const { model, view, def } = this;
+    new AwaitedValues(view, model, {
+      purpose: this.#purpose,
+      populations,
+      ask: (fields) => askFields(module, id, fields),
+      isChosenFor: () => model.get(def.id_name ?? '') === id,
+      take: (values) => model.set(values),
+    }).ask();
   }
 
   #getReference(record: TarvoBean): Attributes {
@@ -215,19 +178,4 @@ export class RelateField extends TarvoField {
 function getErasedFields(record: TarvoBean): string[] {
   const erased: unknown = record.get('_erased_fields');
   return Array.isArray(erased) ? erased : [];
-}
-
-/** The values that the user can copy from the selected record. */
-function takeValues(model: TarvoBean, record: Attributes, populations: Population[]): Attributes {
-  const values: Attributes = {};
-  for (const [source, targets] of populations) {
-    const value = record[source];
-    if (value === undefined) continue;
-    for (const target of targets) {
-      if (app.acl.hasAccessToModel('edit', model, target)) values[target] = value;
-    }
-    // Converts the record's existing amounts.
-    if (source === 'currency_id' && value !== model.get(source)) model.changeCurrencyId(String(value));
-  }
-  return values;
 }

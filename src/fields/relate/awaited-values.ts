@@ -1,0 +1,99 @@
+import { groupBy, partition, uniq } from 'lodash-es';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { app } from '../../framework/app';
+import type { View } from '../../framework/components/view';
+import { watchEntries } from '../../framework/components/watch-entries';
+import type { Attributes } from '../../framework/records/model';
+import type { Population } from '../../framework/records/populate-list';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+/** A record that was chosen in a form, and what the form takes from it. */
+export interface ChosenRecord {
+  /** Identifies these values among all that the form waits for. */
+  purpose: string;
+  populations: Population[];
+  /** Requests fields of the chosen record. Without a connection, the device answers with what it knows. */
+  ask(fields: string[]): Promise<Attributes>;
+  /** Whether a field of the form still gets its value from this record. The user may have chosen another one. */
+  isChosenFor(target: string): boolean;
+  take(values: Attributes): void;
+}
+
+/**
+ * The values that a form still waits for from a chosen record. A save waits for the answer. What the device doesn't know
+ * is requested again when the connection is back. Keeps what the user enters in the meantime.
+ */
+export class AwaitedValues {
+  readonly #form: View;
+  readonly #record: TarvoBean;
+  readonly #chosen: ChosenRecord;
+  readonly #isUntouched: (name: string) => boolean;
+  /** Each part is taken as a whole: a single value, or all lines of an address. */
+  #parts: Population[][];
+
+  constructor(form: View, record: TarvoBean, chosen: ChosenRecord) {
+    this.#form = form;
+    this.#record = record;
+    this.#chosen = chosen;
+    this.#isUntouched = watchEntries(form, record);
+    this.#parts = splitIntoParts(record, chosen.populations);
+    ServerAnswers.of(record).followConnection(form);
+  }
+
+  ask(): void {
+    const { purpose, ask } = this.#chosen;
+    const answer = ask(uniq(this.#parts.flat().map(([source]) => source)));
+    ServerAnswers.of(this.#record).wait(
+      purpose,
+      answer,
+      (values) => this.#take(values),
+      () => this.#askLater(),
+    );
+  }
+
+  #take(values: Attributes): void {
+    if (this.#form.disposed) return;
+    const open = this.#parts.filter((part) => this.#isOpen(part));
+    const [known, missing] = partition(open, (part) => isKnown(part, values));
+    this.#chosen.take(pickValues(this.#record, values, known.flat()));
+    this.#parts = missing;
+    if (missing.length) this.#askLater();
+  }
+
+  /** An address that the user has begun to enter is theirs as a whole. */
+  #isOpen(part: Population[]): boolean {
+    const targets = part.flatMap(([, names]) => names);
+    return targets.every((name) => this.#chosen.isChosenFor(name) && this.#isUntouched(name));
+  }
+
+  #askLater(): void {
+    ServerAnswers.of(this.#record).postpone(this.#chosen.purpose, () => this.ask());
+  }
+}
+
+function splitIntoParts(record: TarvoBean, populations: Population[]): Population[][] {
+  const single = populations.flatMap(([source, targets]) =>
+    targets.map((target): Population => [source, [target]]),
+  );
+  return Object.values(groupBy(single, ([, [name = '']]) => record.getFieldDefinition(name)?.group || name));
+}
+
+/** Only the device leaves out values that it doesn't know. Half an address would be worse than the one before. */
+function isKnown(part: Population[], values: Attributes): boolean {
+  return !app.offlineEnabled || part.every(([source]) => values[source] !== undefined);
+}
+
+/** Picks the values that the user may copy from a chosen record. */
+export function pickValues(record: TarvoBean, chosen: Attributes, populations: Population[]): Attributes {
+  const values: Attributes = {};
+  for (const [source, targets] of populations) {
+    const value = chosen[source];
+    if (value === undefined) continue;
+    for (const target of targets) {
+      if (app.acl.hasAccessToModel('edit', record, target)) values[target] = value;
+    }
+    // Converts the record's existing amounts.
+    if (source === 'currency_id' && value !== record.get(source)) record.changeCurrencyId(String(value));
+  }
+  return values;
+}
