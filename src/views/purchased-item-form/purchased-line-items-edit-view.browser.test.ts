@@ -32,16 +32,25 @@ test('calculates the end of a service from the entered values, but the user can 
   expect(getEnd()).toBe('2026-06-15');
 });
 
-test('keeps entered values when the product arrives, and a save waits for the rest', async () => {
+test('keeps entered values when the product arrives after an outage, and a save waits for the rest', async () => {
   const network = startScreens();
   enterArea(purchasedItemForm);
   app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');
-  await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
+  await network.next('Purchases/p1');
   const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  form?.$el.trigger('pointerdown');
   form?.model?.set('discount_price', '70');
+  await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
+  await network.answer('ProductTemplates/oven', {}, 503);
+  form?.model?.set('name', 'Big oven');
+  app.events.trigger('network:changed');
   form?.save();
   const product = { id: 'oven', name: 'Deck oven', discount_price: '90', renewable: true };
   await network.answer('ProductTemplates/oven', product);
   const { body } = await network.next('p1/link/purchasedlineitems?');
-  expect(JSON.parse(String(body))).toMatchObject({ discount_price: '70', renewable: true });
+  expect(JSON.parse(String(body))).toMatchObject({
+    name: 'Big oven',
+    discount_price: '70',
+    renewable: true,
+  });
 });

@@ -1,8 +1,9 @@
-import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { difference } from 'lodash-es';
 import { askServerFirst } from '../../app/utils/connection';
+import { AwaitedValues } from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
-import { watchEntries } from '../../framework/components/watch-entries';
 import type { Attributes, SetOptions } from '../../framework/records/model';
+import { readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { EditView } from '../edit/edit-view';
@@ -26,13 +27,14 @@ export class PurchasedLineItemsEditView extends EditView {
 
   /** Items of a purchase have the same product. */
   override _populateParentInfo(parent: Attributes, module: string, link: string): void {
+    const enteredFields = this.unsaved?.enteredFields;
     super._populateParentInfo(parent, module, link);
     if (module !== 'Purchases' || !this.model) return;
     const { product_template_name = '', product_template_id = '', name: purchase_name } = parent;
     this.model.set({ product_template_name, product_template_id });
     this.model.set({ purchase_name });
     this.handleServiceChange(this.model);
-    this.handlePurchaseChange(this.model);
+    this.#copyProduct(this.model, enteredFields);
   }
 
   /** Skips values that were just loaded. The server has already calculated them. */
@@ -50,25 +52,30 @@ export class PurchasedLineItemsEditView extends EditView {
   }
 
   handlePurchaseChange(item: TarvoBean): void {
-    const id = item.get('product_template_id');
-    if (item.inSync || !id) return;
-    const list = item.getFieldDefinition('product_template_name')?.populate_list;
-    this.setProductAutoPopulateFields(String(id), Object.keys(membersOf(list)));
+    if (!item.inSync) this.#copyProduct(item);
   }
 
-  /**
-   * Copies values from the product, and makes a save wait for them. Keeps what the user has entered in the meantime.
-   * If the product can't be loaded, the error is reported, and the user enters all values.
-   */
+  #copyProduct(item: TarvoBean, enteredFields: string[] = []): void {
+    const id = item.get('product_template_id');
+    const list = item.getFieldDefinition('product_template_name')?.populate_list;
+    const names = difference(Object.keys(membersOf(list)), enteredFields);
+    if (id) this.setProductAutoPopulateFields(String(id), names);
+  }
+
+  /** Copies values from the product. If it can't be loaded, the error is reported. */
   setProductAutoPopulateFields(id: string, names: string[]): void {
     const { model } = this;
     if (!model) return;
-    const isUntouched = watchEntries(this, model);
     const product = app.data.createBean('ProductTemplates', { id });
-    const arrival = product.fetchAsync({ params: askServerFirst() });
-    ServerAnswers.of(model).wait('product', arrival, () => {
-      if (this.disposed || model.get('product_template_id') !== id) return;
-      takeProduct(model, product.attributes, names.filter(isUntouched));
-    });
+    new AwaitedValues(this, model, {
+      purpose: 'product',
+      populations: readPopulateList(names),
+      ask: async () => {
+        await product.fetchAsync({ params: askServerFirst() });
+        return product.attributes;
+      },
+      isChosenFor: () => model.get('product_template_id') === id,
+      take: (values) => takeProduct(model, values),
+    }).ask();
   }
 }

@@ -38,11 +38,10 @@ test('a service runs for years, unless another unit was chosen', () => {
 
 test('an item takes the values of its product, but keeps an existing name', () => {
   const item = app.data.createBean('PurchasedLineItems', { name: 'Big oven', date_closed: '2024-05-05' });
-  takeProduct(item, { name: 'Oven', discount_price: 90, cost: 1 }, ['name', 'discount_price']);
+  takeProduct(item, { name: 'Oven', discount_price: 90 });
   expect(item.attributes).toMatchObject({
     name: 'Big oven',
     discount_price: 90,
     service_end_date: '2024-05-05',
   });
-  expect(item.has('cost')).toBe(false);
 });

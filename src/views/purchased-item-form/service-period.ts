@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -26,9 +27,8 @@ function toUnit(unit: unknown): 'day' | 'week' | 'month' | 'year' {
 }
 
 /** Fills in the values of a product. Keeps a name that the user has entered. */
-export function takeProduct(item: TarvoBean, product: Attributes, names: string[]): void {
-  const taken = names.filter((name) => name in product && !(name === 'name' && item.get('name')));
-  item.set(Object.fromEntries(taken.map((name) => [name, product[name]])));
+export function takeProduct(item: TarvoBean, product: Attributes): void {
+  item.set(item.get('name') ? omit(product, 'name') : product);
   if (item.get('service') !== true) item.set({ service_duration_unit: 'day', service_duration_value: 1 });
   item.set(getPeriod(item.attributes));
 }
