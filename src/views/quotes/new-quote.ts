@@ -1,6 +1,4 @@
-import { defaults, isNil, pick, pickBy } from 'lodash-es';
-import { ServerAnswers } from '../../app/field-rules/server-answers';
-import { askServerFirst } from '../../app/utils/connection';
+import { defaults, isNil, pickBy } from 'lodash-es';
 import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
@@ -21,10 +19,6 @@ const QUOTE_FIELDS = {
   shipping_account_name: 'account_name',
 };
 
-const ADDRESS_FIELDS = ['billing_address', 'shipping_address'].flatMap((address) =>
-  ['city', 'country', 'postalcode', 'state', 'street'].map((part) => `${address}_${part}`),
-);
-
 /** Links the line items of a copied quote to the copy, and names them after their products. */
 export function alignCopiedItems(lineItems: QuoteLineItems): void {
   const records = lineItems.groups.flatMap((group) => [group, ...lineItems.getItems(group)]);
@@ -40,7 +34,6 @@ export function alignCopiedItems(lineItems: QuoteLineItems): void {
 export function convertLineItem(lineItems: QuoteLineItems, source: TarvoBean): void {
   const { quote } = lineItems;
   for (const [name, from] of Object.entries(QUOTE_FIELDS)) quote.set(name, source.get(from));
-  takeAddresses(quote);
   const item = lineItems.addItem(lineItems.ensureDefaultGroup(), 'products');
   const values = describeProduct(source);
   const { base_rate, currency_id } = quote.attributes;
@@ -87,22 +80,4 @@ function isOwn(name: string): boolean {
 
 function isBlank(value: unknown): boolean {
   return isNil(value) || value === '';
-}
-
-/**
- * Copies the addresses of the customer to a quote, and makes a save wait for them. Keeps what the user has entered or
- * chosen before the response arrives.
- */
-export function takeAddresses(quote: TarvoBean): void {
-  const id = String(quote.get('billing_account_id') ?? '');
-  if (!id) return;
-  const account = app.data.createBean('Accounts', { id });
-  const arrival = account.fetchAsync({ backgroundSync: true, params: askServerFirst() });
-  ServerAnswers.of(quote).wait('addresses', arrival, () => {
-    const isOf = (name: string) =>
-      quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id') === id;
-    const missing = ADDRESS_FIELDS.filter((name) => isOf(name) && account.get(name) && !quote.get(name));
-    quote.set(pick(account.attributes, missing));
-    for (const name of missing) quote.trigger('default:taken', name);
-  });
 }

@@ -8,7 +8,7 @@ import type { Attributes } from '../../framework/records/model';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
-import { takeAddresses } from './new-quote';
+import { takeAddresses } from './customer-addresses';
 import type { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
 
@@ -17,6 +17,8 @@ const CUSTOMER = 'billing_account_name';
 
 interface QuoteProfileOptions extends EditViewOptions {
   progress: SaveProgress;
+  /** The quote was started with a revenue line item, and goes to its customer. */
+  isConverted?: boolean;
 }
 
 /** The form for the quote's own fields. It also saves the line items. */
@@ -31,6 +33,7 @@ export class QuoteProfileEditView extends EditView {
     model.set({ [AUTO_POPULATE]: true }, { silent: true });
     this.listenTo(model, `change:${AUTO_POPULATE}`, this.#passOnChoice);
     if (this.isCreate) this.#takeTaxRate();
+    if (options.isConverted) takeAddresses(this);
   }
 
   // Fields
@@ -86,8 +89,9 @@ export class QuoteProfileEditView extends EditView {
 
   /** A quote for an opportunity gets the addresses of that opportunity's customer. */
   override _populateParentInfo(parent: Attributes, module: string, link: string): void {
+    const enteredFields = this.unsaved?.enteredFields;
     super._populateParentInfo(parent, module, link);
-    if (this.model?.get(AUTO_POPULATE)) takeAddresses(this.model);
+    if (this.model?.get(AUTO_POPULATE)) takeAddresses(this, enteredFields);
   }
 
   // Saving

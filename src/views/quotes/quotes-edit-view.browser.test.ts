@@ -146,6 +146,27 @@ test('a quote for an opportunity goes to its customer, unless the user has chose
   expect(other?.get('billing_address_city')).toBeUndefined();
 });
 
+test('after an outage, a quote takes the addresses that the user has not begun to enter', async () => {
+  app.controller.navigate('Opportunities/o1/link/quotes/create');
+  await network.next('Opportunities/o1');
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  form?.$el.trigger('pointerdown');
+  form?.model?.set('billing_address_street', 'Hill 2');
+  await network.answer('Opportunities/o1', { id: 'o1', account_id: 'a1', account_name: 'Bakery' });
+  await network.answer('Accounts/a1', {}, 503);
+  app.events.trigger('network:changed');
+  await network.answer('Accounts/a1', {
+    id: 'a1',
+    billing_address_city: 'Porto',
+    shipping_address_city: 'Faro',
+  });
+  expect(form?.model?.attributes).toMatchObject({
+    billing_address_street: 'Hill 2',
+    shipping_address_city: 'Faro',
+  });
+  expect(form?.model?.get('billing_address_city')).toBeUndefined();
+});
+
 test("a new quote that is saved immediately includes its tax rate and the customer's addresses", async () => {
   app.controller.navigate('Opportunities/o1/link/quotes/create');
   const deal = { id: 'o1', name: 'Ovens', account_id: 'a1', account_name: 'Bakery' };

@@ -48,11 +48,12 @@ export class QuotesEditView extends EditTabsView {
     }
     const lineItems = new QuoteLineItems(quote, progress);
     const { parentModel } = membersOf(data?.convertOptions);
+    const isConverted = parentModel instanceof TarvoBean;
     if (context?.get('duplicate')) alignCopiedItems(lineItems);
-    else if (parentModel instanceof TarvoBean) convertLineItem(lineItems, parentModel);
+    else if (isConverted) convertLineItem(lineItems, parentModel);
     if (context?.isCreate()) lineItems.noteBeginning();
     return [
-      profile,
+      { ...profile, isConverted },
       {
         viewId: 'qliGroups',
         view: QliContainerView,
