@@ -41,24 +41,30 @@ test('keeps the rows when sorting fails, and loads the next ones in the same ord
   await expect.element(page.getByRole('columnheader', { name: 'Name' })).toHaveAttribute('aria-sort');
   await tap('More...');
   const { body } = await network.next(TABLE);
-  expect(JSON.parse(String(body))).toMatchObject({ offset: 2, orderBy: [{ name: 'name', sort_dir: 'd' }] });
-  await answerRows(['Harbour'], { reportType: 'tabular', totalCount: 3 });
+  expect(JSON.parse(String(body))).toMatchObject({ offset: 1, orderBy: [{ name: 'name', sort_dir: 'd' }] });
+  await answerRows(['Thistle', 'Harbour'], { reportType: 'tabular', totalCount: 3 });
   await expect.poll(getCells).toEqual(['Windmill', '', 'Thistle', '', 'Harbour', '']);
 });
 
-test('loads all rows again when the report has lost records, so that none is skipped', async () => {
-  const shared = { reportType: 'tabular', nextOffset: 2 };
-  await open({ reportType: 'tabular', displayColumns: columns });
-  await answerRows(['Windmill', 'Thistle'], { ...shared, totalCount: 4 });
-  await tap('More...');
-  await answerRows(['Bakery'], { ...shared, totalCount: 3 });
-  const { body, answer } = await network.next(TABLE);
-  expect(JSON.parse(String(body))).toMatchObject({ offset: 0, maxNum: 3 });
-  const records = ['Thistle', 'Harbour', 'Bakery'].map((name) => [name, false]);
-  await answer({ header, records, reportType: 'tabular', totalCount: 3 });
-  await expect.poll(getCells).toEqual(['Thistle', '', 'Harbour', '', 'Bakery', '']);
-  await expect.element(page.getByText('3 of 3')).toBeVisible();
-});
+test.each([
+  { change: 'lost a record', rows: ['Bakery'], totalCount: 3 },
+  { change: 'moved one to another place', rows: ['Harbour', 'Bakery'], totalCount: 4 },
+])(
+  'loads all rows again when the report has $change, so that none is skipped',
+  async ({ rows, totalCount }) => {
+    const shared = { reportType: 'tabular', nextOffset: 2 };
+    await open({ reportType: 'tabular', displayColumns: columns });
+    await answerRows(['Windmill', 'Thistle'], { ...shared, totalCount: 4 });
+    await tap('More...');
+    await answerRows(rows, { ...shared, totalCount });
+    const { body, answer } = await network.next(TABLE);
+    expect(JSON.parse(String(body))).toMatchObject({ offset: 0, maxNum: 22 });
+    const records = ['Thistle', 'Harbour', 'Bakery'].map((name) => [name, false]);
+    await answer({ header, records, reportType: 'tabular', totalCount: 3 });
+    await expect.poll(getCells).toEqual(['Thistle', '', 'Harbour', '', 'Bakery', '']);
+    await expect.element(page.getByText('3 of 3')).toBeVisible();
+  },
+);
 
 test('names the groups of a yes/no field in words', async () => {
   await open({ reportType: 'summary', summaryColumns: columns.toReversed() });

@@ -1,3 +1,5 @@
+import { isEqual } from 'lodash-es';
+import { app } from '../../framework/app';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import type { FiltersDef, ReportSource } from './report-source';
 import type { Column, TableAnswer } from './report-table-data';
@@ -58,14 +60,16 @@ export class ReportRows {
   /** Loads the next rows, adds them to the others and returns them. Returns nothing if it has replaced all rows. */
   async loadMore(): Promise<Rows | undefined> {
     const query = this.#query;
-    const { records = [], nextOffset = 0, totalCount } = this.answer;
+    const { records = [], totalCount, nextOffset = records.length } = this.answer;
     if (this.isLoading || !query) return [];
+    const size = app.config.fetchLimit.reportDashlet;
     const found = await this.#loads.run(async () => {
-      const page = await this.#fetch(query, nextOffset);
-      const { records: added = [] } = page;
-      if (page.totalCount === totalCount) return { page, added };
-      // The report has lost or gained records, so the page may skip or repeat some.
-      return { page: await this.#fetch(query, 0, nextOffset + added.length) };
+      // The page starts with the last row, which shows whether rows have moved.
+      const page = await this.#fetch(query, nextOffset - 1, size + 1);
+      const [last, ...added] = page.records ?? [];
+      if (page.totalCount === totalCount && isEqual(last, records.at(-1))) return { page, added };
+      // Colleagues have added, deleted or changed records, so the page may skip or repeat some.
+      return { page: await this.#fetch(query, 0, nextOffset + size) };
     });
     if (!found) return [];
     const { page, added } = found;
