@@ -55,7 +55,7 @@ export class AwaitedValues {
     if (this.#form.disposed) return;
     const open = this.#parts.filter((part) => this.#isOpen(part));
     const [known, missing] = partition(open, (part) => isKnown(part, values));
-    this.#chosen.take(pickValues(this.#record, values, known.flat()));
+    if (known.length) this.#chosen.take(pickValues(this.#record, values, known.flat()));
     this.#parts = missing;
     if (missing.length) this.#askLater();
   }

@@ -54,3 +54,16 @@ test('keeps entered values when the product arrives after an outage, and a save 
     renewable: true,
   });
 });
+
+test('a product that the user has removed in the meantime changes nothing', async () => {
+  const network = startScreens();
+  enterArea(purchasedItemForm);
+  app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');
+  await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
+  const item = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.model;
+  const entered = { product_template_id: '', service_duration_value: 2, service_duration_unit: 'month' };
+  item?.set(entered);
+  await network.answer('ProductTemplates/oven', { id: 'oven', name: 'Deck oven', discount_price: '90' });
+  expect(item?.attributes).toMatchObject(entered);
+  expect(item?.get('discount_price')).toBeUndefined();
+});
