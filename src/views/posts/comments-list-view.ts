@@ -36,21 +36,28 @@ export class CommentsListView extends StaticView {
     const last = membersOf(post.get('last_comment'));
     options.collection = app.data.createRelatedCollection(post, LINK, last.id ? [last] : []);
     super.initialize(options);
+    // New comments appear at the top.
+    this.collection.orderBy = { field: 'date_entered', direction: 'desc' };
     this.listenTo(this.collection, 'sync', () => this.render());
   }
 
   /** The number of comments that aren't loaded. */
   get _moreCommentsCount(): number {
-    const { length } = this.collection;
-    return Math.max(0, Number(this.options.parentModel.get('comment_count') ?? 0) - length);
+    const { collection, options } = this;
+    const others = Number(options.parentModel.get('comment_count') ?? 0) - collection.length;
+    if (!collection.dataFetched) return Math.max(0, others);
+    // Colleagues may have added or deleted comments since the post was loaded.
+    return collection.hasMoreRecords() ? Math.max(1, others) : 0;
   }
 
   get comments(): object[] {
     return this.collection.map(describePost);
   }
 
+  /** Also loads the visible comments again: if colleagues have deleted some, the next page alone would skip others. */
   _showMoreComments(): void {
-    this.collection.paginate({ relate: true, add: true });
+    const { collection } = this;
+    collection.fetch({ relate: true, limit: collection.length + collection.getPageSize() });
   }
 
   onCreateCommentItem(post: TarvoBean): void {
@@ -58,6 +65,8 @@ export class CommentsListView extends StaticView {
     writePost(comment, async () => {
       const others = this._moreCommentsCount;
       await saveOnce(comment, { relate: true, fields: ['parent_id', 'data'] });
+      // An answer that is still on its way would replace the list without the new comment.
+      this.collection.abortFetchRequest();
       this.collection.add(comment, { at: 0 });
       // The response may already include the new comment in its count.
       post.set({ comment_count: others + this.collection.length }, { silent: true });
