@@ -45,7 +45,8 @@ export class StatusMonitor {
     const { debug, monitorTimeout = DEFAULT_PERIOD } = app.config.offline;
     if (!debug.monitorStatus) return;
     for (const name of CHANGE_EVENTS) app.events.on(name, this.#updateSoon);
-    this.update();
+    // Counting at once would delay the first screen's records.
+    this.#updateSoon();
     this.#timer = setInterval(() => this.update(), monitorTimeout);
   }
 
