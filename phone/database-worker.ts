@@ -14,6 +14,12 @@ const POOL = { preserveOnInitFailure: true, forceReinitIfPreviouslyFailed: true 
 /** Two files for each database, and some spare ones. */
 const FILES = 12;
 
+/**
+ * Each access to a file of the browser takes long, so read much at once. The files belong to this page alone, so what
+ * was read stays valid.
+ */
+const FAST_FILES = 'PRAGMA page_size = 32768; PRAGMA locking_mode = EXCLUSIVE';
+
 /** Where databases are stored: in files, or in memory until the page is closed. */
 interface Storage {
   isLasting: boolean;
@@ -68,7 +74,10 @@ async function openStorage(): Promise<Storage> {
       const pool = await sqlite.installOpfsSAHPoolVfs(POOL);
       // A previous page may have been closed before it had created them all.
       await pool.reserveMinimumCapacity(FILES);
-      return { isLasting: true, open: (name) => new pool.OpfsSAHPoolDb(`/${name}`) };
+      return {
+        isLasting: true,
+        open: (name) => new pool.OpfsSAHPoolDb(`/${name}`).exec(FAST_FILES),
+      };
     } catch (error) {
       if (!isHeldElsewhere(error)) throw error;
       if (performance.now() > deadline) throw new Error(OPEN_ELSEWHERE);
