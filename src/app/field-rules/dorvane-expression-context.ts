@@ -291,7 +291,7 @@ export class DorvaneExpressionContext {
 function isGiven(record: TarvoBean, name: string): boolean {
   const { calculated, enforced } = record.getFieldDefinition(name) ?? {};
   const value = record.get(name);
-  const isEntered = !isNil(value) && value !== '' && !isEqual(value, record.getDefault()[name]);
+  const isEntered = !isNil(value) && value !== '' && !isEqual(value, record.getDefault(name));
   return Boolean(calculated) && !enforced && isEntered;
 }
 

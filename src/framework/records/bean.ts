@@ -201,7 +201,8 @@ export class Bean extends Model {
   getDefault(): Attributes;
   getDefault(name: string): unknown;
   getDefault(name?: string): unknown {
-    return name === undefined ? { ...this._defaults } : this._defaults?.[name];
+    if (name === undefined) return { ...this._defaults };
+    return this.ownDefaults ? this.ownDefaults[name] : lookUp(this.moduleFields, name)?.default;
   }
 
   /** Sets default values for this record's fields, and applies them to fields without a value. */
