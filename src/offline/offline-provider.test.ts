@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { standInPhone } from '../../phone/stand-in-phone';
 import { app } from '../framework/app';
 import { SqlDatabase } from '../plugins/sql-database';
 import { startApp } from '../test-app';
 import { OfflineMode } from './offline-mode';
 import { OfflineProvider } from './offline-provider';
-import { OfflineSession } from './session/offline-session';
+import { OfflineSession, openOfflineSession } from './session/offline-session';
 import { OfflineError } from './storage/offline-error';
 
 class DamagedDatabase extends SqlDatabase {
@@ -19,4 +20,13 @@ test('the user is told when the database is damaged', async () => {
   app.events.on('offline:failure', (failure) => failures.push(failure));
   await expect(new OfflineProvider(new OfflineMode()).start()).rejects.toMatchObject({ code: '5' });
   expect(failures).toContain(OfflineError.StorageUnavailableError);
+});
+
+test('the phone is told that the records are encrypted, so that it can read them', async () => {
+  startApp();
+  const open = vi.fn(() => ({ canEncrypt: true }));
+  vi.stubGlobal('window', { nativeBridge: standInPhone({ Database: { open } }) });
+  await openOfflineSession();
+  expect(open).toHaveBeenCalledWith(expect.objectContaining({ name: 'tarvo-prod', encrypt: true }));
+  vi.unstubAllGlobals();
 });

@@ -23,10 +23,11 @@ const ENCRYPTED_KEY = 'offline:encrypted';
 
 /** Opens the records on the device. The app doesn't use them before `enter`. */
 export async function openOfflineSession(): Promise<OfflineSession> {
-  const { appId, env } = app.config;
+  const { appId, env, offline } = app.config;
   logProd('Initializing offline storage');
   try {
-    return new OfflineSession(await openDatabase({ name: `${appId}-${env}` }));
+    const options = { name: `${appId}-${env}`, encrypt: offline.dbEncryptionEnabled };
+    return new OfflineSession(await openDatabase(options));
   } catch (error) {
     logError('Storage unavailable', error);
     throw OfflineError.StorageUnavailableError;
