@@ -55,12 +55,17 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords> {
-    return this.#writePair(path, (write, { relatedModule }) => write.create(relatedModule, values, path));
+    return this.#writePair(path, async (write, { relatedModule }) => {
+      const id = await write.create(relatedModule, values, path);
+      write.view(relatedModule, id);
+      return id;
+    });
   }
 
   updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords> {
     return this.#writePair(path, async (write, link) => {
       await write.update(link.relatedModule, values, path);
+      write.view(link.relatedModule, values.id);
       const isOfPair =
         link.type === 'table' && Object.values(link.extraColumns).some((field) => field in values);
       if (isOfPair) {
