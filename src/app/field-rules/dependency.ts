@@ -29,8 +29,8 @@ export function isEditing({ name }: { name: string }): boolean {
 export function readDependency(definition: unknown): Dependency {
   const { trigger, triggerFields, onload, actions, notActions } = membersOf(definition);
   const condition = typeof trigger === 'string' ? trigger : 'true';
-  const triggers = Array.isArray(triggerFields)
-    ? triggerFields.map(String)
+  const triggers = triggerFields
+    ? [triggerFields].flat().map(String)
     : parser.getFieldsFromExpression(condition);
   return {
     condition,

@@ -51,7 +51,7 @@ test('calculates a value from other fields and stores it in the format of its fi
     },
     { ...always, triggerFields: ['quantity'], actions: [setValue('service', 'greaterThan($quantity, 2)')] },
     { ...always, triggerFields: ['quantity'], actions: [setValue('date_closed', 'date("01/31/2027")')] },
-    { ...always, triggerFields: ['quantity'], actions: [setValue('next_step', '$name')] },
+    { ...always, triggerFields: 'quantity', actions: [setValue('next_step', '$name')] },
     {
       ...always,
       triggerFields: ['quantity'],
