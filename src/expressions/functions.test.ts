@@ -36,6 +36,8 @@ test.each([
   ['equal(add(2, 3), "5")', 'false'],
   ['equal($service, "1")', 'true'],
   ['equal($service, true)', 'true'],
+  ['equal($start, "2024-05-01 09:00")', 'true'],
+  ['equal("2024-05-02", $start)', 'false'],
   ['greaterThan(add(5, 0), add(10, 0))', 'false'],
   ['isWithinRange(5, 5, 6)', 'true'],
   ['cond("1", "yes", divide(1, 0))', 'yes'],

@@ -1,4 +1,5 @@
 import { toDecimal } from '../framework/utils/decimals.ts';
+import { parseDate } from './dates.ts';
 
 /** A date and time, or a whole day if its kind says so. */
 export interface DateValue extends Date {
@@ -29,11 +30,13 @@ export function isNumeric(value: Value): boolean {
 }
 
 /**
- * Compares loosely: a text equals the number that it contains. A list equals itself or a text that reads the same. A
- * date also equals another date with the same time.
+ * Compares loosely: a text equals the number or the date that it contains. A list equals itself or a text that reads
+ * the same. A date also equals another date with the same time.
  */
 export function isEqualLoosely(a: Value, b: Value): boolean {
   if (a instanceof Date && b instanceof Date) return a.getTime() === b.getTime();
+  if (a instanceof Date && typeof b === 'string') return isEqualLoosely(a, parseDate(b) || undefined);
+  if (typeof a === 'string' && b instanceof Date) return isEqualLoosely(b, a);
   if (a === undefined || b === undefined || typeof a === typeof b) return a === b;
   if (typeof a !== 'number' && typeof b !== 'number') return String(a) === String(b);
   return !(a instanceof Date || b instanceof Date) && Number(a) === Number(b);
