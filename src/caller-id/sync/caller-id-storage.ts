@@ -76,6 +76,12 @@ export class CallerIdStorage {
     return { recordCount: Number(row?.records), phoneCount: Number(row?.phones) };
   }
 
+  /** Whether a record is stored, even if it has no number. */
+  async has(id: string): Promise<boolean> {
+    const [rows = []] = await this.#run([{ sql: 'SELECT id FROM contacts WHERE id = ?', params: [id] }]);
+    return rows.length > 0;
+  }
+
   /** The callers that have a number. Empty if they can't be read. */
   async getRecords({ limit, offset = 0, idList, phoneNumber }: CallerQuery = {}): Promise<CallerIdContact[]> {
     const conditions = [

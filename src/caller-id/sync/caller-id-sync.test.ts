@@ -76,8 +76,8 @@ test('all contacts with a number are fetched page by page, and a number keeps it
   });
   await network.answer('Contacts?', { records: [ann], next_offset: 40 });
   await network.next('Contacts?');
-  expect(getQuery('Contacts').offset).toBe('40');
-  await network.answer('Contacts?', { records: [bob], next_offset: -1 });
+  expect(getQuery('Contacts').offset).toBe('39');
+  await network.answer('Contacts?', { records: [ann, bob], next_offset: -1 });
   await network.answer('Leads?', { records: [] });
   await Promise.all(runs);
   expect(await readCallers()).toEqual([
@@ -122,7 +122,7 @@ test('a phone that could not read the changes reads everything the next time', a
   refreshCallerIdData.mockRejectedValueOnce(new Error('busy'));
   for (const status of ['error', 'complete']) {
     const run = sync.synchronize({ isUpdate: true });
-    await network.answer('Contacts?', { records: [] });
+    await network.answer('Contacts?', { records: [bob] });
     await network.answer('Leads?', { records: [] });
     await run;
     expect(app.callerId?.status).toBe(status);
@@ -139,11 +139,31 @@ test('an interrupted sync continues after the stored records, and the next updat
   saveSyncState({ status: 'started', fullSyncStart: '2024-05-01T08:00:00+00:00' });
   const second = sync.start();
   await network.next('Contacts?');
-  expect(getQuery('Contacts').offset).toBe('1');
-  await network.answer('Contacts?', { records: [bob] });
+  expect(getQuery('Contacts').offset).toBe('0');
+  await network.answer('Contacts?', { records: [ann, bob] });
   await network.answer('Leads?', { records: [] });
   await second;
   expect(readSyncState()).toMatchObject({ status: 'complete', syncDate: '2024-05-01T08:00:00+00:00' });
+});
+
+test('no contact is skipped when others are deleted during the sync', async () => {
+  app.config.callerId.pageSize = 2;
+  const [first, second, ...left] = ['1', '2', '3', '4', '5'].map((id) => person(id, `Person ${id}`, id));
+  const run = sync.start();
+  await network.answer('Contacts?', { records: [first, second], next_offset: 2 });
+  // The first two are gone now. Each row is the offset of a request, and the answer.
+  for (const [offset, records, next_offset] of [
+    ['1', left.slice(1), -1],
+    ['0', left.slice(0, 2), 2],
+    ['1', left.slice(1), -1],
+  ] as const) {
+    await network.next('Contacts?');
+    expect(getQuery('Contacts').offset).toBe(offset);
+    await network.answer('Contacts?', { records, next_offset });
+  }
+  await network.answer('Leads?', { records: [] });
+  await run;
+  expect(await readCallers()).toHaveLength(5);
 });
 
 test('the first sync deletes callers that an interrupted reset has left', async () => {

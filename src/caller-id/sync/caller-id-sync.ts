@@ -150,14 +150,22 @@ export class CallerIdSync {
   }
 
   async #fetchModule(module: string, signal: AbortSignal, since?: string): Promise<void> {
-    const { modules, default: general } = app.config.callerId.dbLimits;
-    const limit = modules[module] ?? general;
+    const { dbLimits, pageSize } = app.config.callerId;
+    const limit = dbLimits.modules[module] ?? dbLimits.default;
     let { recordCount, phoneCount } = await this.#storage.getStats(module);
     // An interrupted full sync continues after the stored records.
     let offset: number | undefined = since ? 0 : recordCount;
     while (offset !== undefined && (since || phoneCount < limit)) {
-      const page = await fetchCallers(module, { offset, since }, signal);
+      // Start with the last record of the previous page. An update needs no overlap: its list includes deleted records.
+      const overlap = since || !offset ? 0 : 1;
+      const page = await fetchCallers(module, { offset, overlap, since }, signal);
       if (!page || signal.aborted) return;
+      const [first] = page.contacts;
+      if (overlap && !(first && (await this.#storage.has(first.id)))) {
+        // Records before the page were deleted, so it has moved up. Go back until the pages meet again.
+        offset = Math.max(0, offset - pageSize);
+        continue;
+      }
       if (since) await this.#storage.updateRecords(page.contacts);
       else await this.#storage.saveRecords(page.contacts);
       ({ phoneCount } = await this.#storage.getStats(module));

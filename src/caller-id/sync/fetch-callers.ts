@@ -14,6 +14,8 @@ export class ModulesChanged extends Error {}
 
 interface PageOptions {
   offset: number;
+  /** The number of records before the offset to read again. */
+  overlap: number;
   /**
    * Requests the changes since this date, including deleted records. Without it, requests all contacts with a number.
    */
@@ -49,7 +51,7 @@ export async function fetchCallers(
   return undefined;
 }
 
-async function requestPage(module: string, { offset, since }: PageOptions): Promise<Page> {
+async function requestPage(module: string, { offset, overlap, since }: PageOptions): Promise<Page> {
   const phoneFields = getPhoneFields(module);
   // A changed record may have lost its last number, so include records without one.
   const filter = since
@@ -57,8 +59,8 @@ async function requestPage(module: string, { offset, since }: PageOptions): Prom
     : [{ $or: phoneFields.map((name) => ({ [name]: { $not_empty: '' } })) }];
   const url = app.api.buildURL(module, undefined, null, {
     order_by: 'date_modified:desc',
-    max_num: app.config.callerId.pageSize,
-    offset,
+    max_num: app.config.callerId.pageSize + overlap,
+    offset: offset - overlap,
     fields: [...phoneFields, 'full_name', 'date_modified'].join(),
     filter,
     deleted: Boolean(since),
