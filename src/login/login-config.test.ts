@@ -21,6 +21,7 @@ describe('a server address', () => {
     ['http://crm.example', true, 'https://crm.example'],
     ['Https://crm.example///', false, 'https://crm.example'],
     ['no-ssl://crm.example/crm/', true, 'http://crm.example/crm'],
+    ['http://', true, ''],
   ])('%j, with secure connections %s, is %s', (typed, useHttps, address) => {
     expect(normalizeServerUrl(typed, useHttps)).toBe(address);
   });

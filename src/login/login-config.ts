@@ -55,20 +55,20 @@ export function isSameUser(one: Partial<SignIn>, other: Partial<SignIn>): boolea
   return one.siteUrl === other.siteUrl && (one.loginName ?? '') === (other.loginName ?? '');
 }
 
-const PLAIN_SCHEME = 'no-ssl://';
-
 /** Returns the id for a server, sign-in method and user name. It must be stable. Unset flags are part of it too. */
 export function getConfigId({ siteUrl = '', isIdm, isSSO, loginName = '' }: Partial<LoginConfig>): string {
   return String(Math.abs(getHashCode([siteUrl, isIdm, isSSO, loginName].map(String).join(':'))));
 }
 
-/** Completes an address that the user typed. The prefix "no-ssl://" forces a plain connection. */
+/**
+ * Completes an address that the user typed. The prefix "no-ssl://" forces a plain connection. The result is empty if no
+ * server is named.
+ */
 export function normalizeServerUrl(typed: string, useHttps: boolean): string {
-  const text = typed.trim();
-  const isPlain = text.startsWith(PLAIN_SCHEME);
-  const address = isPlain ? text.slice(PLAIN_SCHEME.length) : text.replace(/^https?:\/\//i, '');
-  const isSecure = !isPlain && (useHttps || isHttps(text));
-  return `${isSecure ? 'https' : 'http'}://${address}`.replace(/\/+$/, '');
+  const [, scheme = '', address] = /^(no-ssl:\/\/|https?:\/\/)?(.*?)\/*$/i.exec(typed.trim()) ?? [];
+  if (!address) return '';
+  const isSecure = scheme.toLowerCase() !== 'no-ssl://' && (useHttps || isHttps(scheme));
+  return `${isSecure ? 'https' : 'http'}://${address}`;
 }
 
 /** Fills in the values of a sign-in. Missing ones come from the default configuration. */

@@ -2,7 +2,7 @@ import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
-import { isSameUser, type LoginConfig } from '../login-config';
+import { isSameUser, type LoginConfig, normalizeServerUrl } from '../login-config';
 import type { LoginSettingsErrorCode, ServerCheck } from '../server-check';
 import { showBusy } from './busy-button';
 
@@ -78,7 +78,7 @@ export class LoginSettingsView extends StaticView {
   }
 
   _updateSettingsBtnsState(): void {
-    const isComplete = Boolean(this.#getUrl()) || !this.loginSettingsEditable;
+    const isComplete = Boolean(normalizeServerUrl(this.#getUrl(), true)) || !this.loginSettingsEditable;
     this.$('#continue_btn').prop('disabled', !isComplete || this.#isChecking);
   }
 

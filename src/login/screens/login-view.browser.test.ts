@@ -79,6 +79,8 @@ test('asks for a server first if none is set up', async () => {
   const next = page.getByRole('button', { name: 'Continue' });
   expect(userName.query()).toBeNull();
   await expect.element(next).toBeDisabled();
+  await address.fill('http://');
+  await expect.element(next).toBeDisabled();
 
   await address.fill('nowhere.example');
   await next.click();
