@@ -81,6 +81,8 @@ export class LoginConfigs {
     const currentId = readSetting(keys.currentId);
     if (currentId) this.#currentId = currentId;
     else this.#start();
+    // The app may have been closed after a sign-in at another server, before it had stored that server.
+    app.api.keepTokensOf(this.current.siteUrl);
     const hasMoved = this.#configs[DEFAULT_ID]?.siteUrl !== this.#ownSiteUrl;
     // A signed-in user stays on their current server.
     if (hasMoved && !app.api.isAuthenticated()) this.#startOver();

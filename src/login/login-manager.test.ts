@@ -107,6 +107,21 @@ it('never sends the tokens of one server to another, and keeps those of the curr
 });
 
 it.each([
+  ['crm.example', 'refresh'],
+  ['other.example', null],
+])(
+  'after a sign-in at %s that was cut short, the server in use only gets its own tokens',
+  async (loginUrl, token) => {
+    signIn('sally');
+    app.loginManager.applyLoginSettings(app.loginManager.setTempSetting({ loginUrl }));
+    await getTokens();
+    startAgain();
+    expect(app.config.siteUrl).toBe('https://crm.example');
+    expect(app.api.getRefreshToken()).toBe(token);
+  },
+);
+
+it.each([
   [false, 'https://new.example', false],
   [true, 'https://crm.example', true],
 ])(

@@ -115,8 +115,12 @@ export class SessionClient extends RequestSender {
 
   /** Stores the tokens of a new sign-in. Returns false if there is no access token. */
   takeTokens(answer: unknown): boolean {
-    this.tokens.forget();
-    return this.tokens.save(answer);
+    return this.tokens.start(answer, app.config.siteUrl);
+  }
+
+  /** Forgets the tokens if another server has issued them. Old versions of the app didn't store the server. */
+  keepTokensOf(siteUrl = ''): void {
+    if ((this.tokens.get('issuer') ?? siteUrl) !== siteUrl) this.resetAuth();
   }
 
   setIdmSettings(service: IdentityService): void {

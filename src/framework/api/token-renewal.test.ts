@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createConfig } from '../../app/config/config';
+import { app } from '../app';
 import type { HttpError } from './http-error';
 import { RestClient } from './rest-client';
 import { FakeNetwork } from './test-network';
@@ -11,6 +13,7 @@ let client: RestClient;
 let events: string[];
 
 beforeEach(() => {
+  app.config = createConfig();
   network = new FakeNetwork();
   const keyValueStore = createMemoryStore();
   keyValueStore.set('AuthAccessToken', 'old');

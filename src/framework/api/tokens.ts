@@ -8,11 +8,12 @@ export interface TokenStore {
   cut(key: string): void;
 }
 
-/** The keys of the tokens in every store. */
+/** The keys of the tokens in every store, and of the server that has issued them. */
 export const TOKEN_KEYS = {
   access: 'AuthAccessToken',
   refresh: 'AuthRefreshToken',
   download: 'DownloadToken',
+  issuer: 'AuthServer',
 };
 
 /** The tokens of the current session. */
@@ -31,6 +32,14 @@ export class Tokens {
   get(kind: keyof typeof TOKEN_KEYS): string | null {
     const token = this.#store.get(TOKEN_KEYS[kind]);
     return isString(token) && token ? token : null;
+  }
+
+  /** Stores the tokens of a new sign-in. Returns false if there is no access token. */
+  start(answer: unknown, issuer: string): boolean {
+    this.forget();
+    // Stored first: if the app is closed now, there must be no token without its server.
+    this.#store.set(TOKEN_KEYS.issuer, issuer);
+    return this.save(answer);
   }
 
   /** Stores the tokens from the server's answer. Returns false if there is no access token. */

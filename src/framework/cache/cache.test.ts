@@ -58,7 +58,12 @@ test('signing out clears the values of the app, and the whole store only on requ
   cache.set('lang', 'de_DE');
   cache.cutAll();
   expect([...store.texts.keys()]).toEqual(['dev:crm:lang']);
-  expect(keychain.cut.mock.calls.flat()).toEqual(['AuthAccessToken', 'AuthRefreshToken', 'DownloadToken']);
+  expect(keychain.cut.mock.calls.flat()).toEqual([
+    'AuthAccessToken',
+    'AuthRefreshToken',
+    'DownloadToken',
+    'AuthServer',
+  ]);
   cache.cutAll(true);
   expect(store.texts.size).toBe(0);
 });
