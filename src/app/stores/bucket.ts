@@ -20,6 +20,8 @@ export interface SyncBucket {
   set(key: string, value: unknown): void;
   cut(key: string): void;
   cutAll(): void;
+  /** Resolves once the store has all changes made so far. Rejects if it fails to write one of them. */
+  whenStored(): Promise<void>;
 }
 
 /** A group of stored values that is read from the store on every call. */
@@ -45,6 +47,8 @@ export class MemoryBucket implements SyncBucket {
   readonly #texts: Map<string, string>;
   /** Keys that the store failed to write, and that only exist in memory. */
   readonly #unstored = new Set<string>();
+  /** Changes that the store is writing. */
+  readonly #pending = new Set<Promise<void>>();
   /** Number of local changes. */
   #changes = 0;
 
@@ -103,16 +107,23 @@ export class MemoryBucket implements SyncBucket {
     this.#follow(this.#rows.clear(), 'all');
   }
 
+  async whenStored(): Promise<void> {
+    await Promise.all(this.#pending);
+  }
+
   /**
    * The caller doesn't wait for the store. If writing fails, the value lasts until the app closes, and the error is
    * logged.
    */
   #follow(written: Promise<void>, key: string): void {
     this.#changes += 1;
-    written.catch((error) => {
-      this.#unstored.add(key);
-      logError(`Failed to store a change of "${key}": `, error);
-    });
+    this.#pending.add(written);
+    written
+      .catch((error) => {
+        this.#unstored.add(key);
+        logError(`Failed to store a change of "${key}": `, error);
+      })
+      .finally(() => this.#pending.delete(written));
   }
 }
 
