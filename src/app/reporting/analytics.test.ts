@@ -24,6 +24,7 @@ test('describes the user and the server, and reports only the allowed events', (
     account: expect.objectContaining({
       version: '13.1.0',
       si_tier: 'unknown_si_tier',
+      si_rli_enabled: 'unknown_rli_enabled',
       si_license_sell: false,
     }),
   });

@@ -26,8 +26,9 @@ const SERVER_INFO_DEFAULTS = {
     'si_id si_name si_type si_tier si_customer_since si_sic_code si_employees_no si_managing_team si_partner_name ' +
       'si_partner_type si_account_record si_customer_region si_billing_country si_billing_state si_billing_city ' +
       'si_postal_code si_cloud_instance si_usage_designation si_no_of_licenses si_cloud_region ' +
-      'si_upgrade_frequency si_db_size si_file_system_size si_sum_size si_rli_enabled',
+      'si_upgrade_frequency si_db_size si_file_system_size si_sum_size',
   ),
+  si_rli_enabled: 'unknown_rli_enabled',
   si_license_current: false,
   si_license_serve: false,
   si_license_sell: false,
