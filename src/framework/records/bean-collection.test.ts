@@ -109,6 +109,8 @@ test.each([{ query: 'lime' }, { params: { q: 'lime' } }])(
     expect(lastRequest()).toMatchObject({ line: 'search', params: { q: 'lime', module_list: 'Accounts' } });
     expect(lastRequest().params).not.toHaveProperty('order_by');
     expect(list.orderBy.field).toBe('name');
+    list.fetch({ params: { q: 'lemon' } });
+    expect(lastRequest().params?.q).toBe('lemon');
   },
 );
 

@@ -44,7 +44,8 @@ const MODULE_ADAPTATIONS: Record<string, Adaptation> = {
 /** Adapts the options of a request to the module, the device and the error handling. */
 export function adaptOptions(method: RequestMethod, target: SyncTarget, options: SyncOptions): void {
   options.method = method;
-  if (isString(options.params?.q)) options.query ??= options.params.q;
+  // The list may still have the query of its last load.
+  if (isString(options.params?.q)) options.query = options.params.q;
   if (target instanceof BeanCollection) options.filterDef = options.filter ?? target.filterDef;
   // Errors and progress are shown on the screen and in the list that sent the request.
   options.apiOptions = {
