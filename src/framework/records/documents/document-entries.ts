@@ -82,7 +82,7 @@ function toDocument(
       entry.file_mime_type || entry['content-type'] || record.get('file_mime_type') || type || '',
     ),
     filename: app.tarvo.utils.sanitizeFileName(
-      entry.filename ?? entry.name ?? String(record.get(String(fieldName)) ?? ''),
+      entry.filename ?? getName(entry) ?? String(record.get(String(fieldName)) ?? ''),
     ),
     oauth: entry.oauth,
     fieldName,
@@ -90,11 +90,14 @@ function toDocument(
   return [{ [getLabel(record, entry, size, definition)]: document }];
 }
 
+/** A revision of a document has the name in another member. */
+function getName({ name, document_revision_filename }: FileEntry): string | undefined {
+  return name ?? document_revision_filename;
+}
+
 function getLabel(record: TarvoBean, entry: FileEntry, size: number, field?: FieldDefinition): string {
   const key = field?.label ?? field?.vname;
-  const name = key
-    ? app.lang.get(key, record.module)
-    : (entry.name ?? entry.document_revision_filename ?? '');
+  const name = key ? app.lang.get(key, record.module) : (getName(entry) ?? '');
   return Number.isNaN(size) ? name : `${name} (${formatFileSize(size)})`;
 }
 
@@ -106,7 +109,7 @@ function getUrl(record: TarvoBean, entry: FileEntry, field: string): string | un
   const uri = entry.uri ?? entry.file_uri;
   if (!uri) return isMultiAttachment(record, field) ? buildAttachmentUrl(record, entry, field) : undefined;
   const path = getRestPath(uri);
-  if (entry.nonKorvelURL || !entry.name || !path) return uri;
+  if (entry.nonKorvelURL || !getName(entry) || !path) return uri;
   return `${app.api.serverUrl}/${path}?platform=${app.config.platform}${getTokenPlaceholder(entry)}`;
 }
 

@@ -47,6 +47,7 @@ test('finds the files and attachments of a record, with a placeholder for the to
       'content-length': 104857601,
     },
     secret: { name: 'hidden.pdf', uri: 'rest/v10/Notes/n1/file/secret' },
+    revisions: [{ document_revision_filename: 'old.pdf', uri: 'rest/v10/Revisions/r1/file/filename' }],
   });
   await expect.poll(() => lastRequest().line).toBe('read Notes/n1');
   lastRequest().answer({ attachment_list: [{ id: 'f1', name: 'plan.pdf' }] });
@@ -58,6 +59,7 @@ test('finds the files and attachments of a record, with a placeholder for the to
         openExternally: true,
       }),
     },
+    { 'old.pdf': expect.objectContaining({ url: expect.stringContaining('download_token=') }) },
     {
       'plan.pdf': expect.objectContaining({
         url: 'https://crm.example/NoteFiles/f1',
