@@ -37,10 +37,10 @@ async function answer(module: string, { filter, fields }: QueryParams): Promise<
 }
 
 /** Starts a new pull, as after a restart of the app. */
-function pull(): Promise<void> {
+function pull(serverTime = '2024-05-03T08:00:00+00:00'): Promise<void> {
   const server = new ServerCalls(app.api.recordRequests, (_action, callbacks) => {
     const request = { uid: 1, aborted: false, abort() {} };
-    queueMicrotask(() => callbacks.success?.('2024-05-03T08:00:00+00:00', request));
+    queueMicrotask(() => callbacks.success?.(serverTime, request));
     return request;
   });
   const options = { enabled: true, interval: 0, priority: 1, preSyncMaxRecords: 120, syncPageSize: 20 };
@@ -79,4 +79,12 @@ test('a record that changes while it is read is read again', async () => {
   };
   await pull();
   expect(await readName()).toBe('Oars');
+});
+
+test.each([
+  ['2024-05-03T08:00:00+00:00', '2024-05-03T07:59:00+00:00'],
+  ['2024-05-03 08:00:00', '2024-05-03 08:00:00'],
+])('after a pull up to %s, the next one starts at %s', async (end, start) => {
+  await pull(end);
+  expect(app.cache.get('sync:wins:status')).toMatchObject({ minDate: start });
 });

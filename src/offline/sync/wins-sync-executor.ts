@@ -116,8 +116,8 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
       this.#update({ winsInterruptedTimes: this.#status.winsInterruptedTimes + 1 });
     }
     const minDate =
-      this.#status.minDate ??
-      (await this.#storage.setup.initializedTime()) ??
+      this.#status.minDate ||
+      (await this.#storage.setup.initializedTime()) ||
       (await this.#server.getServerTime());
     this.#update({ minDate, winsStartedTime: this.#status.winsStartedTime ?? Date.now() });
   }
@@ -127,7 +127,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     const winsCompletedTime = Date.now() - (winsStartedTime ?? Date.now());
     app.events.trigger('offline:wins:completed', { winsCompletedTime, winsInterruptedTimes, syncedRecords });
     this.#status = createStatus();
-    this.#update({ minDate: maxDate && getTimestamp(Date.parse(maxDate) - OVERLAP) });
+    this.#update({ minDate: maxDate && getNextStart(maxDate) });
   }
 
   #update(changes: Partial<PullStatus>): void {
@@ -216,6 +216,12 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   #ask(module: string, parameters: QueryParams): Promise<ServerPage> {
     return this.#server.ask((server, callbacks) => server.records('read', module, {}, parameters, callbacks));
   }
+}
+
+/** The server chooses the format of its time. Without a time zone, only the server knows which moment it means. */
+function getNextStart(end: string): string {
+  const time = /(z|[+-]\d\d:?\d\d)$/i.test(end) ? Date.parse(end) : Number.NaN;
+  return Number.isNaN(time) ? end : getTimestamp(time - OVERLAP);
 }
 
 function createStatus(): PullStatus {
