@@ -2,6 +2,7 @@ import { debounce } from 'lodash-es';
 import { replaceNetworkError } from '../app/errors/error-alerts';
 import { logError } from '../app/logger';
 import { isOnline } from '../app/utils/connection';
+import { getLabelText } from '../app/utils/label-text';
 import { type RequestEvent, requestEvents } from '../framework/api/request-events';
 import { app } from '../framework/app';
 import type { OfflineLayers } from './offline-layers';
@@ -100,7 +101,7 @@ export class StatusMonitor {
     const { level, label } = failedTransactions ? REFUSED : WAITING;
     const alert = app.alert.show(ALERT, {
       level,
-      messages: app.lang.get(label),
+      messages: getLabelText(label),
       link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },
       // The changes may have been refused since the last alert.
       forceUpdate: true,

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { StepTypes } from '../navigation/step';
+import { getLabelText } from '../utils/label-text';
 import { buildRoute } from '../utils/routes';
 
 interface FailedUpload {
@@ -17,7 +18,7 @@ const LONGEST_NAME = 20;
 export function showFileUploadAlert({ module, id, field, fileName, error }: FailedUpload): void {
   const { label, vname = field } = app.metadata.getField({ module, name: field }) ?? {};
   const isLong = fileName.length > LONGEST_NAME;
-  const text = app.lang.get('LBL_ERROR_FILE_UPLOAD', undefined, {
+  const text = getLabelText('LBL_ERROR_FILE_UPLOAD', {
     fileName: isLong ? `${fileName.slice(0, LONGEST_NAME)}...` : fileName,
     reason: error instanceof Error ? error.message : '',
     fieldLabel: app.lang.get(String(label ?? vname), module),
@@ -27,7 +28,7 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
     messages: text,
     link: id
       ? {
-          text: app.lang.get('LBL_ERROR_EDIT_FAILED_UPLOAD'),
+          text: getLabelText('LBL_ERROR_EDIT_FAILED_UPLOAD'),
           href: `#${buildRoute({ module, id }, { hash: { action: 'edit' } })}`,
         }
       : undefined,

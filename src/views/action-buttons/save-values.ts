@@ -1,11 +1,10 @@
-import { mapValues } from 'lodash-es';
+import { getLabelText } from '../../app/utils/label-text';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import type { FieldSet, SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { escapeHtml } from '../../framework/utils';
 import { fail } from './action-failure';
 
 /** Saves changes of a record without showing a form, and updates the screens that show it. */
@@ -32,14 +31,12 @@ export async function demandValid(model: TarvoBean, label: string, fields?: Fiel
   fail(app.lang.get('LBL_ACTION_MODEL_VALIDATION_ERROR', undefined, { fields: labels.join(', ') }), label);
 }
 
-/** Shows a success message. Some servers send it as HTML, of which only the text is used. */
+/** Shows a success message. */
 export function tellOfSuccess(id: string | undefined, label: string, names: Attributes = {}): void {
   const { recordUrl } = names;
-  const escaped = mapValues(names, escapeHtml);
-  const { body } = new DOMParser().parseFromString(app.lang.get(label, undefined, escaped), 'text/html');
   app.alert.show(`create-success-${id}`, {
     level: 'success',
-    messages: body.textContent ?? '',
+    messages: getLabelText(label, names),
     link: recordUrl ? { text: app.lang.get('LBL_VIEW_BUTTON'), href: String(recordUrl) } : undefined,
     autoClose: true,
     autoCloseDelay: recordUrl ? 5000 : undefined,
