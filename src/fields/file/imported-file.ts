@@ -1,3 +1,4 @@
+import { logError } from '../../app/logger';
 import { getFileType } from '../../app/utils/files';
 import { app } from '../../framework/app';
 import type { TarvoField } from '../base/tarvo-field';
@@ -24,12 +25,23 @@ export async function importFile(
   try {
     if (!fileUrl || !type || !app.acl.hasAccessToModel('edit', field.model, field.name)) return;
     if (getFileType(type, supportedTypes)) {
-      const content = await (await fetch(fileUrl)).blob();
-      await take(new File([content], fileName, { type }));
+      const content = await readContent(fileUrl);
+      if (content) await take(new File([content], fileName, { type }));
     } else {
       field.trigger('file:field:change', app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED'), 'error');
     }
   } finally {
     app.deviceServices.removeCachedDoc([{ filename }]);
+  }
+}
+
+/** Tells the user if the file can't be read. */
+async function readContent(url: string): Promise<Blob | undefined> {
+  try {
+    return await (await fetch(url)).blob();
+  } catch (error) {
+    logError(`Failed to read a shared file: ${error}`);
+    const messages = app.lang.get('ERR_MOBILE_FILE_READ');
+    app.alert.show('file_import_error', { level: 'error', messages, autoClose: true });
   }
 }

@@ -33,6 +33,16 @@ test('attaches a file shared by another app to a new note, once', async () => {
   expect(getNames()).toEqual(['plan.txt']);
 });
 
+test('tells the user that a file shared by another app could not be read', async () => {
+  const fileUrl = URL.createObjectURL(new Blob(['Oven']));
+  URL.revokeObjectURL(fileUrl);
+  const data = { fileUrl, fileMimeType: 'text/plain', filename: 'plan.txt' };
+  app.controller.navigate({ url: 'Notes/create', data });
+  await expect
+    .poll(() => document.querySelector('#alerts')?.textContent)
+    .toContain('Failed to read the file');
+});
+
 test('creates a note per file where attachments are a list; saving again continues with the rejected file', async () => {
   const field = app.metadata.getModule('Notes', 'fields')?.attachment_list;
   Object.assign(field ?? {}, { type: 'multi-attachments', links: undefined });
