@@ -2,7 +2,7 @@ import { vi } from 'vitest';
 import { Crm } from '../../../server/crm/crm';
 import { dispatch } from '../../../server/dispatch';
 import { describeError } from '../../../server/http/answer';
-import { type ApiRequest, bodyMembers } from '../../../server/http/api-request';
+import type { ApiRequest } from '../../../server/http/api-request';
 import { parseQuery } from '../../../server/http/query-string';
 import { MetadataSource } from '../../../server/metadata/metadata-source';
 import type { Transport } from '../../framework/api/http-layer';
@@ -147,7 +147,7 @@ export class TestServer {
       // Copy the answer, because the endpoint's objects may change later.
       const body = structuredClone(await answer);
       const [, path = ''] = request.path.split(/^\/rest\/v\w+\//);
-      this.done.push({ method: request.method, path, body: bodyMembers(request.body), isByColleague });
+      this.done.push({ method: request.method, path, body: membersOf(request.body), isByColleague });
       return { status: 200, body };
     } catch (error) {
       return describeError(error);
@@ -166,6 +166,6 @@ function toApiRequest({ method, url, headers, body }: WireRequest): ApiRequest {
     path,
     query: parseQuery(query),
     headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value])),
-    body: typeof body === 'string' ? JSON.parse(body) : undefined,
+    body: typeof body === 'string' ? JSON.parse(body) : body,
   };
 }

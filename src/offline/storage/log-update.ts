@@ -2,13 +2,14 @@ import { uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import { deleteFileByFsName } from '../sql/file-statements';
 import type { LogRow } from '../sql/log-row';
 import { deleteTransactions, updateTransaction } from '../sql/log-statements';
 import { markToBeSynced } from '../sql/mark-statements';
 import type { ModuleTable } from '../sql/module-table';
 import type { StorageSession } from './storage-session';
 import { mergeCopy, storeCopy } from './store-copy';
-import { WaitingChanges } from './waiting-changes';
+import { listFiles, WaitingChanges } from './waiting-changes';
 
 /** Updates rows of the log together with the records that they name, in one transaction. */
 export class LogUpdate {
@@ -66,7 +67,14 @@ export class LogUpdate {
   /** Writes everything, and announces the removed rows. */
   async carryOut(): Promise<void> {
     const ids = this.#ended.map(({ _tx_uid }) => _tx_uid);
-    await this.session.write([...this.#statements, ...deleteTransactions(ids), ...this.#markForPull()]);
+    const files = this.#ended.flatMap(listFiles);
+    await this.session.write([
+      ...this.#statements,
+      ...deleteTransactions(ids),
+      ...files.map(deleteFileByFsName),
+      ...this.#markForPull(),
+    ]);
+    if (files.length) await this.session.clearFiles();
     for (const txId of ids) app.events.trigger('offline:tx:delete', { txOptions: { txId } });
   }
 

@@ -1,3 +1,4 @@
+import { membersOf } from '../../framework/utils/members';
 import type { SqlRow } from '../../plugins/platform-calls';
 import type { End, Link } from '../sql/links';
 import {
@@ -155,6 +156,12 @@ function getShownColumns(link: Link, end: End): string[] {
 /** The names of the changed fields, without the entries for their files. */
 export function listFields(changes: FieldChanges | null): string[] {
   return Object.keys(changes ?? {}).filter((name) => !name.startsWith(FILE_ENTRY));
+}
+
+/** The names of the stored files that a change uploads to fields. */
+export function listFiles({ _tx_updated_fields }: LogRow): string[] {
+  const entries = Object.entries(_tx_updated_fields ?? {}).filter(([name]) => name.startsWith(FILE_ENTRY));
+  return entries.map(([, change]) => String(membersOf(change).after));
 }
 
 /** The key under which a change stores the name of a field's file. */

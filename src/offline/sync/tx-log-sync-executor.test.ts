@@ -26,6 +26,12 @@ const rename = (id: string, name: string) => phone.layers.storage.changes.update
 const listWaiting = async () =>
   (await phone.readLog()).map(({ _tx_bean_id, _tx_error }) => [_tx_bean_id, _tx_error]);
 
+/** The names of the files that belong to waiting changes. */
+const listFiles = async () =>
+  (await phone.readLog()).flatMap(
+    (row) => membersOf(membersOf(row._tx_updated_fields).__fsEntrypicture).after ?? [],
+  );
+
 async function sync(): Promise<void> {
   vi.setSystemTime(Date.now() + 60_000);
   await phone.layers.syncManager.sync();
@@ -49,13 +55,14 @@ test('a change that gets no answer does not block others, and is sent when possi
   expect(await listWaiting()).toEqual([]);
 });
 
-test.each<[status: number, waiting: unknown[]]>([
+test.each<[end: number | 'success', waiting: unknown[]]>([
+  ['success', []],
   [500, [['c1', '500']]],
   [403, [['c1', '403']]],
   [413, []],
 ])(
-  'after an upload that ends with %i the photo stays on the device while it may be needed',
-  async (status, waiting) => {
+  'after an upload that ends with %s the photo stays on the device while it may be needed',
+  async (end, waiting) => {
     await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
     await phone.layers.storage.copies.saveRecords({
       module: 'Contacts',
@@ -63,10 +70,9 @@ test.each<[status: number, waiting: unknown[]]>([
     });
     const photo = { name: 'lee.png', binary: new Blob(['x']) };
     await phone.layers.storage.files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
-    const [row] = await phone.readLog();
-    server.fault = { in: 0, fault: { status } };
+    const [name] = await listFiles();
+    if (end !== 'success') server.fault = { in: 0, fault: { status: end } };
     await sync();
-    const name = membersOf(membersOf(row?._tx_updated_fields).__fsEntrypicture).after;
     const isHere = (await phone.layers.storage.files.find(String(name))) !== undefined;
     expect([await listWaiting(), isHere]).toEqual([waiting, waiting.length > 0]);
   },
