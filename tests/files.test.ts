@@ -30,6 +30,30 @@ describe('without offline mode, which would store the file', () => {
   });
 });
 
+journey(
+  'the file of a new document is uploaded although the app was closed during the save',
+  async ({ app, page }) => {
+    await page.goto('/#Documents/create');
+    await enter(page, 'sally');
+    await page.getByLabel('Name').fill('Plan of the shop');
+    await page.locator('.field--file input').setInputFiles(plan);
+    await app.fail({ method: 'POST', path: 'Documents/*/file/filename', silent: true });
+    const upload = page.waitForRequest(/file\/filename/);
+    await page.getByRole('button', { name: 'Save' }).click();
+    await upload;
+    await app.recover();
+    await page.reload();
+
+    const colleague = await signInAt(app.address, 'max');
+    const query = { 'filter[0][name]': 'Plan of the shop' };
+    const readFiles = async () => {
+      const { body } = await colleague.send('GET Documents', { query });
+      return body.records.map(({ filename }: { filename: string }) => filename);
+    };
+    await expect.poll(readFiles, { timeout: 30_000 }).toEqual([expect.stringMatching(/^plan.*txt$/)]);
+  },
+);
+
 journey('a user corrects the address of a contact and adds a photo', async ({ page }) => {
   await page.goto('/#Contacts/contact-1/edit');
   await enter(page, 'max');

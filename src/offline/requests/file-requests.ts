@@ -58,18 +58,19 @@ export class FileRequests {
         if (id === TEMPORARY) return;
         const record = membersOf(answer.record);
         const value = record[field] ?? membersOf(answer[field]).name ?? '';
-        await this.#storage.copies.saveRecords({
-          module,
-          records: [{ ...record, id, [field]: value }],
-          isChange: true,
-        });
+        await Promise.all([
+          this.#storage.files.release({ module, id, field }),
+          this.#storage.copies.saveRecords({
+            module,
+            records: [{ ...record, id, [field]: value }],
+            isChange: true,
+          }),
+        ]);
       },
       writeHere: async () => {
         const place = { module, id, field };
         if (method === 'delete' || !upload) return this.#storage.files.delete(place);
-        const { binary, ...information } = upload.fileData;
-        const content = binary instanceof Blob ? binary : new Blob([binary], { type: information.type });
-        return this.#storage.files.save(place, { ...information, binary: content });
+        return this.#storage.files.save(place, upload.fileData);
       },
     };
   }

@@ -19,9 +19,10 @@ export function selectOldestTransactions(offset: number, limit: number): SqlStat
   return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid LIMIT ?, ?`, params: [offset, limit] };
 }
 
-export const countTransactions: SqlStatement = {
-  sql: `SELECT COUNT(*) AS total, COALESCE(SUM(${IS_FAILED}), 0) AS failed FROM _tx_log`,
-};
+export function countTransactions(except: string[] = []): SqlStatement {
+  const sql = `SELECT COUNT(*) AS total, COALESCE(SUM(${IS_FAILED}), 0) AS failed FROM _tx_log`;
+  return except.length ? { sql: `${sql} WHERE _tx_uid NOT IN (${marks(except)})`, params: except } : { sql };
+}
 
 export function selectTransactions({ offset = 0, limit }: { offset?: number; limit: number }): SqlStatement {
   return {

@@ -14,12 +14,17 @@ import {
   type SyncAction,
   SyncActions,
 } from '../sql/log-row';
-import { insertTransaction, selectTransactionsOf, updateTransaction } from '../sql/log-statements';
+import {
+  deleteTransactions,
+  insertTransaction,
+  selectTransactionsOf,
+  updateTransaction,
+} from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { updateLastViewed } from '../sql/view-statements';
 import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
-import type { LinkPath } from './offline-storage';
+import type { FilePlace, LinkPath } from './offline-storage';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
 import { takeField } from './take-field';
@@ -112,6 +117,8 @@ export class LocalWrite {
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }
+    // A held file can only be sent after its record.
+    if (isNew) this.#logAgain(waiting.rows.filter((row) => row._tx_bean_id === values.id));
     const ofFile = changes[fileField];
     if (ofFile || file) this.#logFile(waiting, record, fileField, ofFile, file?.name);
     if (table.attachments && changes[table.attachments.field]) {
@@ -167,6 +174,21 @@ export class LocalWrite {
     return { stored, waiting: WaitingChanges.from(this.#session.model, log) };
   }
 
+  /** Logs the file of a record that isn't created yet, and returns the id of the log row. */
+  holdFile({ module, id, field }: FilePlace, name: string, fileName: string): string {
+    return this.#log(
+      SyncActions.UPDATE,
+      { module, id },
+      { [field]: { before: null, after: name }, [fileEntryOf(field)]: { before: null, after: fileName } },
+    );
+  }
+
+  /** Moves rows to the end of the log. They get new ids, so a response to an earlier attempt has no effect. */
+  #logAgain(rows: LogRow[]): void {
+    this.add(...deleteTransactions(rows.map(({ _tx_uid }) => _tx_uid)));
+    this.#rows.push(...rows.map((row) => ({ ...row, _tx_uid: generateUUID() })));
+  }
+
   /** The server refused the new record. Put the corrections into the record before it is sent again. */
   #correct(refused: RecordRow, changes: FieldChanges): void {
     const corrected = mapValues(changes, ({ after }) => ({ before: null, after }));
@@ -181,7 +203,7 @@ export class LocalWrite {
     record: { module: string; id: string },
     changes: LogRow['_tx_updated_fields'],
     path?: LinkPath,
-  ): void {
+  ): string {
     const row = {
       _tx_uid: generateUUID(),
       _tx_action: action,
@@ -196,6 +218,7 @@ export class LocalWrite {
     };
     // The callers pass the changes that belong to the action.
     this.#rows.push(row as LogRow);
+    return row._tx_uid;
   }
 
   /** Only the newest file of a field is sent, so earlier rows lose theirs. */

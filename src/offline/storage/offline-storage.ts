@@ -223,6 +223,13 @@ export interface RecordFiles {
    * Stores a file for a record's field, and logs the change. The id "temp" stands for a record that isn't created yet.
    */
   save(path: FilePlace, file: NewFile): Promise<Record<string, unknown>>;
+  /**
+   * Logs the file of a new record before the record is created. If the app is closed before `release`, its next run
+   * uploads the file. Until then, the change neither counts as waiting nor is sent.
+   */
+  hold(path: FilePlace, file: NewFile): Promise<void>;
+  /** The file was uploaded or refused. Does nothing if it isn't held, or if it has been saved here since. */
+  release(path: FilePlace): Promise<void>;
   /** Clears a record's file field, and logs the change. */
   delete(path: FilePlace): Promise<Record<string, unknown>>;
   /** Deletes a file that was uploaded to the server. */
@@ -252,7 +259,7 @@ export interface FileInformation {
 }
 
 export interface NewFile extends FileInformation {
-  binary: Blob;
+  binary: BlobPart;
 }
 
 export interface WaitingFile {

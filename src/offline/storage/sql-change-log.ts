@@ -33,14 +33,17 @@ export class SqlChangeLog implements ChangeLog {
 
   countTransactions(): Promise<{ failedTransactions: number; totalTransactions: number }> {
     return this.#session.run(async () => {
-      const [[row = {}] = []] = await this.#session.read([countTransactions]);
+      const [[row = {}] = []] = await this.#session.read([
+        countTransactions([...this.#session.held.values()]),
+      ]);
       return { failedTransactions: Number(row.failed), totalTransactions: Number(row.total) };
     });
   }
 
-  next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
+  next(left: ReadonlySet<string> = new Set()): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
     return this.#session.run(async () => {
-      const row = await this.#findNext(new SendOrder(this.#session.model, left));
+      const skipped = new Set([...left, ...this.#session.held.values()]);
+      const row = await this.#findNext(new SendOrder(this.#session.model, skipped));
       return row && { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
     });
   }

@@ -15,6 +15,7 @@ import {
   toFileRow,
 } from '../sql/file-statements';
 import { SyncActions } from '../sql/log-row';
+import { deleteTransactions, selectTransaction } from '../sql/log-statements';
 import { readList } from './attachments';
 import { LocalWrite } from './local-write';
 import type {
@@ -60,16 +61,40 @@ export class SqlRecordFiles implements RecordFiles {
 
   save(place: FilePlace, { binary, ...information }: NewFile): Promise<Record<string, unknown>> {
     return this.#session.run(async () => {
-      const entry = await this.#session.files.saveFile({ content: binary });
+      const content = toBlob(binary, information);
+      const entry = await this.#session.files.saveFile({ content });
       try {
         return place.id === TEMPORARY_ID
-          ? await this.#saveAhead(place, entry, information, binary)
+          ? await this.#saveAhead(place, entry, information, content)
           : await this.#saveForRecord(place, entry, information);
       } catch (error) {
         // Nothing can find a file without a log row, so delete it.
         await this.#session.files.deleteFile({ fileName: entry.name }).catch(() => {});
         throw error;
       }
+    });
+  }
+
+  hold(place: FilePlace, { binary, ...information }: NewFile): Promise<void> {
+    return this.#session.run(async () => {
+      const entry = await this.#session.files.saveFile({ content: toBlob(binary, information) });
+      const write = new LocalWrite(this.#session);
+      const txId = write.holdFile(place, information.name ?? entry.name, entry.name);
+      write.add(saveFile(toRow(place, entry, information)));
+      this.#session.held.set(keyOf(place), txId);
+      await write.carryOut();
+    });
+  }
+
+  async release(place: FilePlace): Promise<void> {
+    const txId = this.#session.held.get(keyOf(place));
+    if (!txId) return;
+    await this.#session.run(async () => {
+      this.#session.held.delete(keyOf(place));
+      const [[row] = []] = await this.#session.read([selectTransaction(txId)]);
+      if (!row) return;
+      await this.#session.write([...deleteTransactions([txId]), deleteFileEntries(place.id, place.field)]);
+      await this.#session.clearFiles();
     });
   }
 
@@ -163,6 +188,12 @@ export class SqlRecordFiles implements RecordFiles {
     return { ...file.extraData, uri: file.fsEntry.url, fsEntry: { ...file.fsEntry, ...content } };
   }
 }
+
+function toBlob(binary: BlobPart, { type }: FileInformation): Blob {
+  return binary instanceof Blob ? binary : new Blob([binary], { type });
+}
+
+const keyOf = ({ id, field }: FilePlace) => `${id} ${field}`;
 
 function toRow(place: FilePlace, entry: FileDescription, information: FileInformation): FileRow {
   return {

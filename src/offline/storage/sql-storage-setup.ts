@@ -180,7 +180,7 @@ export class SqlStorageSetup implements StorageSetup {
 
   async #countChanges(tables: TableNames): Promise<number> {
     if (!tables.has(serviceTables.log.name)) return 0;
-    const [[row] = []] = await this.#session.read([countTransactions]);
+    const [[row] = []] = await this.#session.read([countTransactions()]);
     return Number(row?.total);
   }
 

@@ -24,6 +24,8 @@ export class StorageSession {
   readonly files: FileStore;
   /** How many changes the server has accepted. */
   changeCount = 0;
+  /** Log rows of files that a form is saving itself, by record and field. Only the next run of the app sends them. */
+  readonly held = new Map<string, string>();
   /** The number of the last change to each field, by record and field. */
   readonly #lastChanges = new Map<string, Map<string, number>>();
   readonly #queue = new SerialQueue();

@@ -78,6 +78,30 @@ test.each<[end: number | 'success', waiting: unknown[]]>([
   },
 );
 
+test.each<[what: string, uploads: number, create: () => Promise<unknown>]>([
+  ['was created', 1, () => server.act('POST Contacts', { id: 'c1', last_name: 'Lee' })],
+  ['waits', 1, () => phone.layers.storage.changes.create('Contacts', { id: 'c1', last_name: 'Lee' })],
+  ['was never sent', 0, async () => {}],
+])(
+  'after an interrupted save of a record that %s, the next start uploads its file %i times',
+  async (_what, uploads, create) => {
+    const photo = { name: 'lee.png', binary: new Blob(['x']) };
+    await phone.layers.storage.files.hold({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
+    expect(await phone.layers.storage.log.countTransactions()).toMatchObject({ totalTransactions: 0 });
+    await sync();
+    await create();
+    const [name] = await listFiles();
+    await phone.start();
+    await sync();
+    const sent = server.done.filter(({ path }) => path.startsWith('Contacts/c1/file'));
+    expect(sent).toHaveLength(uploads);
+    expect([await listWaiting(), await phone.layers.storage.files.find(String(name))]).toEqual([
+      [],
+      undefined,
+    ]);
+  },
+);
+
 test('a series is sent with its guests, and the user is told once that a colleague deleted one of them', async () => {
   const show = vi.spyOn(app.alert, 'show');
   const { changes, copies } = phone.layers.storage;

@@ -67,6 +67,7 @@ export class FormSaver {
     if (form._getChangedFields().includes('email')) tidyEmailAddresses(this.#unsaved.record);
     const steps = form._getSavingTasks(extraFields);
     const outcome = await runSaveSteps(sendRecord ? sortBy(steps, ({ name }) => name === 'record') : steps);
+    if (form.isCreate) await this.#files.release();
     this.#isHalfSaved = outcome.result === 'error' || (outcome.result === 'invalid' && this.#isHalfSaved);
     this.#leaveGuard.setBusy(false);
     app.syncAlertManager.hideOverlay();
@@ -131,9 +132,11 @@ export class FormSaver {
   }
 
   async #saveRecord(fields: string[]): Promise<undefined> {
+    const { isCreate, serverSync } = this.#form;
+    if (isCreate && serverSync) await this.#files.hold();
     await this.#form._saveRecord(fields);
     // If a later step fails, the next save doesn't send the record again.
-    if (this.#form.serverSync && !this.#sendRecord) this.#form.backupModel();
+    if (serverSync && !this.#sendRecord) this.#form.backupModel();
   }
 
   /** Sends the record without its files, which have their own requests. */

@@ -3,6 +3,7 @@ import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framewor
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { RecordFiles as DeviceFiles, FilePlace } from '../../offline/storage/offline-storage';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
 import type { FileOperation, UnsavedForm } from './unsaved-form';
@@ -94,6 +95,34 @@ export class RecordFiles {
         if (!app.offlineEnabled) throw error;
         this.#failures.push({ field, fileName: operation.file?.fileData.name ?? '', error });
       }
+    }
+  }
+
+  /**
+   * In offline mode, the device keeps the files of a new record until they are uploaded. If the app is closed after the
+   * record was created, it uploads them when it starts again.
+   */
+  async hold(): Promise<void> {
+    await this.#tellDevice((files, place, { file, isDone }) => {
+      return file && !isDone ? files.hold(place, file.fileData) : undefined;
+    });
+  }
+
+  /** Ends `hold`. The form still has the files that weren't saved. */
+  async release(): Promise<void> {
+    await this.#tellDevice((files, place) => files.release(place));
+  }
+
+  async #tellDevice(
+    tell: (files: DeviceFiles, place: FilePlace, operation: FileOperation) => Promise<void> | undefined,
+  ): Promise<void> {
+    const { storage } = app.offline ?? {};
+    const { module } = this.#record;
+    if (!storage?.records.isKept(module)) return;
+    const id = this.#unsaved.newId;
+    for (const [field, operation] of this.#unsaved.files) {
+      // The save doesn't depend on this, and the storage has logged the error.
+      await tell(storage.files, { module, id, field }, operation)?.catch(() => {});
     }
   }
 
