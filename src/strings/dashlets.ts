@@ -6,6 +6,8 @@ export const dashlets = {
   /** Names the choice between today and later. */
   LBL_MOBILE_DASHLET_DAYS: 'Days',
   LBL_FUTURE: 'Future',
+  LBL_NO_ACTIVE_SUBSCRIPTIONS: 'No active subscriptions',
+  LBL_NO_PURCHASE_HISTORY: 'No purchases',
   LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION: 'Duration',
   LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING: 'Time Remaining',
   LBL_MOBILE_POST_HINT: 'Write something. @ names a colleague, # a record.',

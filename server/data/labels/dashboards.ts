@@ -45,6 +45,8 @@ export const dashboardLabels: Record<string, Texts | string> = {
   LBL_MOBILE_MY_ITEMS: 'Meine',
   LBL_MOBILE_TEAM_ITEMS: 'Meine Teams',
   LBL_MOBILE_DASHLET_DAYS: 'Tage',
+  LBL_NO_ACTIVE_SUBSCRIPTIONS: 'Keine laufenden Leistungen',
+  LBL_NO_PURCHASE_HISTORY: 'Keine Käufe',
   LBL_ACTIVE_SUBSCRIPTIONS_FIELD_DURATION: 'Laufzeit',
   LBL_ACTIVE_SUBSCRIPTIONS_FIELD_TIMEREMAINING: 'Restzeit',
   LBL_PERIOD: texts('Period', 'Zeitraum'),

@@ -39,6 +39,7 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
         ...this.defineList(options, listParams),
         listItemTpl: 'active-subscriptions-list-item',
         listItemDataProvider: 'active-subscriptions',
+        labelNoRecords: app.lang.get('LBL_NO_ACTIVE_SUBSCRIPTIONS', MODULE),
         isConfigurableListEnabled: false,
         contextMenuDisabled: true,
       },

@@ -48,6 +48,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
       {
         ...this.defineList(options, listParams),
         listItemTpl: 'purchase-history-list-item',
+        labelNoRecords: app.lang.get('LBL_NO_PURCHASE_HISTORY', MODULE),
         isConfigurableListEnabled: false,
         contextMenuDisabled: true,
       },
@@ -86,6 +87,13 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
     super.updateFiltersViewState(state);
     const query = state?.filters?.query;
     if (query) this.viewState.filters.set({ query });
+  }
+
+  /** The search is saved with the other filters, so it has to be visible when the user returns. */
+  override renderDashletOptions(): void {
+    super.renderDashletOptions();
+    const query = this.viewState.filters.get('query');
+    if (query) this.searchBox?.restoreSearch(String(query));
   }
 
   override getFilterFields(): ViewField[] {

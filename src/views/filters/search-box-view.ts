@@ -93,6 +93,14 @@ export class SearchBoxView extends StaticView {
     this.trigger('search:text', searchText);
   }
 
+  /** Shows the text of an earlier search without searching again. */
+  restoreSearch(text: string): void {
+    if (text === this._searchText) return;
+    this._searchText = text;
+    this.$('.search-query').val(text);
+    this.#toggle(true, { skipAnimation: true });
+  }
+
   getPreparedState(): ListState {
     return this._searchText ? { searchQuery: this._searchText } : {};
   }

@@ -56,6 +56,7 @@ const SETTINGS = [
   'listItemDataProvider',
   'listItemTpl',
   'noRecordsTemplate',
+  'labelNoRecords',
   'isConfigurableListEnabled',
   'isMultiSelectAvailable',
   'isPaginationEnabled',
@@ -205,7 +206,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     // Use the server's default order until the user selects another.
     const { orderBy } = this.meta ?? {};
     this.setCurrentState(orderBy ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
-    this.labelNoRecords = app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
+    this.labelNoRecords ||= app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
     this.labelShowMoreTop = app.lang.get('LBL_SHOW_MORE');
     this.labelShowMoreBottom = this.labelShowMoreTop;
     this.itemsConfig = { ...this.itemsConfig, ...options.itemsConfig };
