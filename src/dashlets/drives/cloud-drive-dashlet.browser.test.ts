@@ -52,6 +52,15 @@ test('deletes a file by the path of its folder, and creates a new folder there',
   await see('2027');
 });
 
+test("turns a file into a document of the dashboard's own module", async () => {
+  await tap('Prices');
+  await answerFiles([{ id: 'f', name: '2026.txt' }]);
+  await tap('Actions: 2026.txt');
+  await tap('Create a document');
+  const { body } = await network.next('CloudDrive/createKorvelDocument');
+  expect(JSON.parse(String(body))).toMatchObject({ fileId: 'f', recordModule: 'Dashboards', recordId: 'd1' });
+});
+
 test('a second tap does not create a second folder, and the list reloads after a failure', async () => {
   const button = page.getByRole('button', { name: 'Create a folder' }).element();
   // The first tap covers the button with a mask, but a keyboard can still reach it.

@@ -223,7 +223,9 @@ export class CloudDriveDashlet extends DashletView {
     if (!item) return;
     const actions = getCloudDriveActions(item);
     const run = async (index: number) => {
-      const subject = { drive: this.drive, item, owner: this.#owner };
+      // Except for its folder, a dashboard has its own module.
+      const { module = 'Dashboards' } = this.options.parentModel ?? {};
+      const subject = { drive: this.drive, item, owner: { ...this.#owner, module } };
       // After a failure, reload as well to show what is really on the drive.
       let hasChanged: unknown = actions[index]?.isDestructive;
       await tryWithNotice(async () => {

@@ -25,6 +25,22 @@ test('copies nothing into the root of the drive when the record has no folder', 
   await failure;
 });
 
+test("creates a record's missing folders on the drive that the server names", async () => {
+  const network = startApp();
+  const drive = new CloudDrive('onedrive');
+  const finding = drive.findFolderOf(owner);
+  await network.answer('CloudDrive/path', { success: true, path, driveId: 'd2' });
+  await network.answer('list/folders', { files: [] });
+  const creating = drive.createPath((await finding).path);
+  await network.answer('list/folders', { files: [] });
+  expect(JSON.parse(String((await network.next('CloudDrive/folder')).body))).toMatchObject({
+    driveId: 'd2',
+    parent: 'root',
+  });
+  await network.answer('CloudDrive/folder', { id: 'f1' });
+  expect((await creating).at(-1)).toMatchObject({ folderId: 'f1', driveId: 'd2' });
+});
+
 test('lists a folder that was found by name on the drive that contains it', async () => {
   const network = startApp();
   const drive = new CloudDrive('onedrive');

@@ -86,7 +86,10 @@ export class CloudDrive {
     else if (answer.root === false && path.length) {
       path = path.with(-1, { name: '', ...path.at(-1), isNotExist: true });
     }
-    return { path, isShared: Boolean(answer.isShared), driveId: readText(answer.driveId) };
+    const driveId = readText(answer.driveId);
+    // Missing folders belong on this drive.
+    path = path.map((folder) => (isFolderExisting(folder) ? folder : { driveId, ...folder }));
+    return { path, isShared: Boolean(answer.isShared), driveId };
   }
 
   readonly #findFolder = async (folder: FolderEntry, parent: FolderEntry) => {
@@ -159,7 +162,8 @@ export class CloudDrive {
    */
   async #findOrCreate(path: FolderPath, folder: FolderEntry): Promise<FolderEntry> {
     if (!this.rules.findsFoldersByName) return this.createFolder(path, folder.name);
-    const parent = path.at(-1) ?? OWN_ROOT;
+    const last = path.at(-1) ?? OWN_ROOT;
+    const parent = { ...last, driveId: last.driveId ?? folder.driveId };
     const found = await this.#findFolder(folder, parent);
     if (!found) return this.createFolder(path, folder.name, parent);
     return { name: folder.name, folderId: found.id, driveId: found.driveId ?? parent.driveId };
