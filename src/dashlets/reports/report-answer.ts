@@ -30,7 +30,7 @@ export interface ReportRow {
   gvalue?: unknown;
 }
 
-interface ReportProperties {
+export interface ReportProperties {
   type?: string;
   title?: string;
   base_module?: string;

@@ -36,6 +36,7 @@ it.each([
   ['pie chart', plain, ['None 1', 'Won 4', 'New 3']],
   ['funnel chart', crossed, ['Won 2', 'New 4']],
   ['bar chart', plain, ['Deals 1:3 2:4 3:1']],
+  ['bar chart', { ...plain, properties: [{ base_module: 'Cases' }] }, ['Cases 1:3 2:4 3:1']],
   ['bar chart', crossed, ['New 1:4 2:0', 'Won 1:0 2:2']],
   ['horizontal group by chart', crossed, ['High 1:3 2:0', 'Low 1:1 2:2']],
   ['some other chart', plain, ['New 1:3 2:0 3:0', 'Won 1:0 2:4 3:0', 'None 1:0 2:0 3:1']],

@@ -1,6 +1,7 @@
 import type { ChartData, ChartGroup, ChartSeries } from '../../charts/base/chart-data';
+import { app } from '../../framework/app';
 import { getNoLabel } from '../charts/chart-texts';
-import type { ReportChart, ReportRow } from './report-answer';
+import type { ReportChart, ReportProperties, ReportRow } from './report-answer';
 
 export type ChartModel = 'pie' | 'donut' | 'funnel' | 'line' | 'gauge' | 'bar';
 
@@ -65,7 +66,7 @@ export function transformDataToChartData(
     gauge: () => rows.slice(1).map((row) => ({ key: toLabel(row.label), value: toNumber(row.values?.[0]) })),
     bar: () => {
       if (isGrouped && !isPlain) return createGroupedBars(labels, rows);
-      return isPlain && !isGrouped ? [createBars(rows, given.seriesName)] : createSingleBars(rows);
+      return isPlain && !isGrouped ? [createBars(rows, given)] : createSingleBars(rows);
     },
   };
   const groupLabels = model === 'line' && labels.length > 0 ? labels : rows.map(({ label }) => label);
@@ -120,10 +121,10 @@ function createGroupedBars(labels: unknown[], rows: ReportRow[]): ChartSeries[] 
   }));
 }
 
-/** Creates one series with a bar for each group. */
-function createBars(rows: ReportRow[], name?: string): ChartSeries {
+/** Creates one series with a bar for each group. It counts or adds up the records of the report's module. */
+function createBars(rows: ReportRow[], { base_module: module, seriesName }: ReportProperties): ChartSeries {
   return {
-    key: toLabel(name),
+    key: module ? app.lang.getModuleName(module, { plural: true }) : toLabel(seriesName),
     values: rows.map((row, place) => ({ x: place + 1, y: sum(row), label: writeValue(row, 0) })),
   };
 }
