@@ -8,6 +8,7 @@ import './reports/reports.css';
 import './signatures/signatures.css';
 import './stream/activity-stream.css';
 import './web/web.css';
+import '../views/posts/post.css';
 import { app } from '../framework/app';
 import type { Area } from '../ui/areas/area';
 import { inboxItemProvider } from '../views/processes/inbox-item-provider';

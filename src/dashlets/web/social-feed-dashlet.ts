@@ -53,7 +53,8 @@ export class SocialFeedDashlet extends DashletView {
     }));
   }
 
-  #openPage({ currentTarget }: JQuery.ClickEvent): void {
+  #openPage({ target, currentTarget }: JQuery.ClickEvent): void {
+    if (target.closest('a')) return;
     app.deviceServices.openUrl(`${app.config.socialNetworkUrl}/${currentTarget.dataset.address}`);
   }
 }

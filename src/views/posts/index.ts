@@ -1,3 +1,4 @@
+import './post.css';
 import './posts.css';
 import type { Area } from '../../ui/areas/area';
 import { CommentsListView } from './comments-list-view';
