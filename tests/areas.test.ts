@@ -12,6 +12,11 @@ async function startWith(page: Page, files: string, answer: (route: Route) => un
   await enter(page);
 }
 
+journey('"About" opens before the sign-in', async ({ page }) => {
+  await page.getByRole('link', { name: 'About' }).click();
+  await page.getByText('Server URL').waitFor();
+});
+
 journey('a screen that fails to load says so, and opens on the next try', async ({ page }) => {
   const scripts = '**/assets/*.js';
   // The first sign-in of a new user loads code that isn't in the start-up script.

@@ -246,8 +246,9 @@ function isBiometryOffered(): boolean {
   );
 }
 
-function showAbout(event: JQuery.ClickEvent): void {
+async function showAbout(event: JQuery.ClickEvent): Promise<void> {
   event.preventDefault();
+  if (!(await app.areas.loadViewForUser('about'))) return;
   app.controller._loadScreen({
     isDynamic: true,
     layouts: {
