@@ -107,6 +107,8 @@ test('remembers the visible view for the next time', () => {
   open(options).switchView({ index: 2 });
   open(options);
   expect(getShown()).toBe('c');
+  open(options, ['a', 'b']);
+  expect(getShown()).toBe('a');
 });
 
 test('shows no tabs for a single view, and accepts an empty list', async () => {

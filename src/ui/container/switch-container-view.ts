@@ -67,8 +67,9 @@ export class SwitchContainerView extends ContainerView {
     super.initialize(options);
     Object.assign(this, omitBy(pick(options, SETTINGS), isUndefined));
     const { store, name } = this.#getStoragePlace();
-    const stored = name ? app.settingsStore.getSetting({ store, name }) : undefined;
-    if (stored !== undefined) this.activeIndex = Number(stored);
+    const stored = Number(name ? app.settingsStore.getSetting({ store, name }) : undefined);
+    // There may be fewer views than the last time.
+    if (this._viewDefs[stored]) this.activeIndex = stored;
   }
 
   #getStoragePlace() {
