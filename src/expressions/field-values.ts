@@ -4,6 +4,14 @@ import { type DateValue, toBoolean } from './values.ts';
 
 const NUMBER_TYPES = ['int', 'integer', 'decimal', 'float', 'double'];
 
+/** Flags in lists of the device, and on some servers, are numbers. */
+const FLAGS = new Map<unknown, 'true' | 'false'>([
+  [0, 'false'],
+  ['0', 'false'],
+  [1, 'true'],
+  ['1', 'true'],
+]);
+
 type DateKind = NonNullable<DateValue['kind']>;
 
 const DATE_KINDS = new Map<string, DateKind>([
@@ -17,6 +25,8 @@ const DATE_KINDS = new Map<string, DateKind>([
  * leading zeros. Functions that expect a number convert it.
  */
 export function toExpression(value: unknown, fieldType = ''): Expression {
+  const flag = fieldType === 'bool' ? FLAGS.get(value) : undefined;
+  if (flag) return new ValueExpression('boolean', flag);
   if (typeof value === 'number') return new ValueExpression('number', value);
   if (typeof value === 'boolean') return new ValueExpression('boolean', toBoolean(value));
   if (value instanceof Date) return new ValueExpression('date', value);

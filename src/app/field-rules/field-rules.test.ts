@@ -97,14 +97,14 @@ test.each([
 });
 
 test('keeps the states of a field separate by kind and by record', () => {
-  const [item, other] = [createItem({ id: '1', service: false }), createItem({ id: '2' })];
+  const [item, other] = [createItem({ id: '1', service: 0 }), createItem({ id: '2' })];
   const keys = 'ifElse($service, enum("Ovens"), enum())';
   const view = follow(item, [
     {
       ...always,
       triggerFields: ['service'],
       actions: [
-        action('SetVisibility', 'service_end_date', '$service'),
+        action('SetVisibility', 'service_end_date', 'not(not($service))'),
         action('ReadOnly', 'service_end_date', 'true'),
         action('SetRequired', 'next_step', '$service'),
         action('SetOptions', 'product_group', '', { keys, labels: 'enum("Our ovens")' }),
