@@ -210,12 +210,10 @@ test('a contact keeps its first account when it is linked to another one', async
   ]);
 });
 
-test('a search marks the matches, and escapes all other markup', async () => {
+test.each(['pa%r', 'pa*r'])('a search for %s marks the matches, and escapes all other markup', async (q) => {
   await list();
   setOnline(false);
-  const [answer] = await ask((callbacks) =>
-    app.api.search({ q: 'pa%r', module_list: 'Accounts' }, callbacks),
-  );
+  const [answer] = await ask((callbacks) => app.api.search({ q, module_list: 'Accounts' }, callbacks));
   const highlighted = { name: { text: '<strong>Paper</strong> &amp; Sons' } };
   expect(answer).toMatchObject({ records: [{ id: 'a2', _search: { highlighted } }] });
 });

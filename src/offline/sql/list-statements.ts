@@ -73,11 +73,12 @@ export function buildSearchQuery({ table, searchFields }: ListSubject, q?: strin
   const text = q.trim();
   if (text.length > LONGEST_PATTERN) return { sql: '0', params: [] };
   const isPattern = /[?*]/.test(q);
+  // GLOB would be case-sensitive.
+  const pattern = isPattern ? `${text.replaceAll('*', '%').replaceAll('?', '_')}%` : `%${text}%`;
   const conditions = searchFields.map(({ name, type }): Condition => {
     const column = `d.${ident(name)}`;
-    if (isPattern) return { sql: `${column} GLOB ?`, params: [`${text}*`] };
     const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
-    if (isText) return { sql: `${column} LIKE ?`, params: [`%${text}%`] };
+    if (isText || isPattern) return { sql: `${column} LIKE ?`, params: [pattern] };
     return { sql: `${column} = ?`, params: [table.toColumn(name, text) ?? text] };
   });
   return anyOf(conditions);
