@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { isString, sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FilterClause } from '../../framework/records/filter-clause';
 import type { Attributes } from '../../framework/records/model';
@@ -10,13 +10,24 @@ import { isTemporaryFilterId, type SavedFilter } from './saved-filter';
  * server.
  */
 export function getStoredFilters(module: string): SavedFilter[] {
-  const filters = app.tarvo.stores.filters?.get(module);
+  const filters = parse(app.tarvo.stores.filters?.get(module));
   // The cast is safe: only this file writes the entry.
   return Array.isArray(filters) ? (filters as SavedFilter[]) : [];
 }
 
+/** Stores the list as JSON text. All versions of the app use this format, so an update keeps the user's filters. */
 export function storeFilters(module: string, filters: SavedFilter[]): void {
-  app.tarvo.stores.filters?.set(module, filters);
+  app.tarvo.stores.filters?.set(module, JSON.stringify(filters));
+}
+
+/** Some test versions stored the list itself. */
+function parse(stored: unknown): unknown {
+  if (!isString(stored)) return stored;
+  try {
+    return JSON.parse(stored);
+  } catch {
+    return undefined;
+  }
 }
 
 /** Adds a new filter at the end, or replaces a changed one in its place. */

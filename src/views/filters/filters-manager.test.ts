@@ -43,6 +43,18 @@ beforeEach(() => {
 });
 
 describe('on the device', () => {
+  test.each<[what: string, stored: unknown, ids: string[]]>([
+    ['text', JSON.stringify([own('a')]), ['a']],
+    ['a list', [own('a')], ['a']],
+    ['damaged text', '[{', []],
+  ])('reads filters that were stored as %s, and stores them as text', (_what, stored, ids) => {
+    app.tarvo.stores.filters?.set('Accounts', stored);
+    expect(getIds()).toEqual(ids);
+    save({ id: 'b', name: 'Big' });
+    expect(app.tarvo.stores.filters?.get('Accounts')).toBe(JSON.stringify(getStoredFilters('Accounts')));
+    expect(getIds()).toEqual([...ids, 'b']);
+  });
+
   test('keeps the position of a filter, adds a new one at the end, and puts the applied one first', () => {
     expect(getIds()).toEqual([]);
     save({ id: 'a', name: 'Food' });
