@@ -2,6 +2,7 @@ import { compact, partition } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
+import type { FieldSettings } from '../../framework/components/field-settings';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -23,6 +24,12 @@ declare module '../../ui/component-registry' {
 /** A postal address, stored in several fields of the record. On a form, the user edits them on a separate screen. */
 export class AddressField extends TarvoField {
   static override listText?: ListText = (_value, { fields }, record) => joinLine(record, getNames(fields));
+
+  static override isErased(record: TarvoBean, { fields }: FieldSettings): boolean {
+    const names = getNames(fields);
+    const isAnyErased = names.some((name) => TarvoField.isErased(record, { name }));
+    return isAnyErased && !names.some((name) => record.get(name));
+  }
 
   override cacheDisabled = true;
   /** Placeholders for the line fields while the editor is closed. */
@@ -57,13 +64,6 @@ export class AddressField extends TarvoField {
 
   override isValueEmpty(): boolean {
     return !this.getFormattedValue();
-  }
-
-  override getErased(): boolean {
-    const erased: unknown = this.model.get('_erased_fields');
-    return (
-      this.isValueEmpty() && Array.isArray(erased) && this.subfields.some((name) => erased.includes(name))
-    );
   }
 
   override isRequired(): boolean {

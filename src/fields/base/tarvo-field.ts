@@ -2,9 +2,11 @@ import { isEmpty, isNumber, isPlainObject, isString, result } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Field, type FieldOptions } from '../../framework/components/field';
+import type { FieldSettings } from '../../framework/components/field-settings';
 import type { FieldState } from '../../framework/components/field-states';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { isNameErased } from '../../framework/records/record-names';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { addVibration } from '../../ui/dom-vibration';
@@ -24,6 +26,13 @@ export class TarvoField extends Field {
    * this function may do more than write text, as in an extension, so it is drawn as a component.
    */
   static listText?: ListText = toPlainText;
+
+  /** Whether a value was erased for privacy reasons. Lists use this, too. */
+  static isErased(record: TarvoBean, { name, type }: FieldSettings): boolean {
+    if (type === 'fullname') return isNameErased(record);
+    const erased: unknown = record.get('_erased_fields');
+    return Array.isArray(erased) && erased.includes(name);
+  }
 
   declare view: TarvoView;
   /** Focuses the input after each render. */
@@ -142,9 +151,8 @@ export class TarvoField extends Field {
   }
 
   getErased(): boolean {
-    if (this.type === 'fullname') return isNameErased(this.model);
-    const erased: unknown = this.model?.get('_erased_fields');
-    return Array.isArray(erased) && erased.includes(this.name);
+    const { isErased } = this.constructor as typeof TarvoField;
+    return Boolean(this.model) && isErased(this.model, { ...this.def, type: this.type });
   }
 
   #getAction(): string {

@@ -1,16 +1,15 @@
 import { sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { isNameErased } from '../../framework/records/record-names';
+import type { FieldSettings } from '../../framework/components/field-settings';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
 import { type PickerEntry, type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { toChoices } from '../enum/choices';
 import { type ListText, toPlainText } from '../list-text';
 import { buildRecordLink, followRecordId } from '../relate/record-link';
-import { describeRelated } from '../relate/related-record';
+import { describeRelated, isRelatedNameErased } from '../relate/related-record';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -21,6 +20,11 @@ declare module '../../ui/component-registry' {
 /** A related record from one of several modules. */
 export class ParentField extends TarvoField {
   static override listText?: ListText = toPlainText;
+
+  static override isErased(record: TarvoBean, { name }: FieldSettings): boolean {
+    return !record.get(name) && isParentErased(record);
+  }
+
   /** The link to the related record's screen. */
   link: string | null = null;
 
@@ -42,22 +46,9 @@ export class ParentField extends TarvoField {
     this.link = getLink(this.model);
   }
 
-  get #parentType(): string {
-    return String(this.model?.get('parent_type') ?? '');
-  }
-
   /** The user can also clear an erased value. */
   get canClear(): boolean {
     return !this.isValueEmpty() || this.isErased;
-  }
-
-  override getErased(): boolean {
-    return this.isValueEmpty() && this.#isParentErased();
-  }
-
-  #isParentErased(): boolean {
-    const parent = this.model?.get('parent');
-    return Boolean(parent) && isNameErased(app.data.createBean(this.#parentType, membersOf(parent)));
   }
 
   /** Asks for the module, then for the record. */
@@ -96,11 +87,15 @@ export class ParentField extends TarvoField {
 
   onSecondaryClick(): false {
     const { model } = this;
-    const wasErased = this.#isParentErased();
+    const wasErased = isParentErased(model);
     model.set({ parent_id: '', parent_name: '', parent_type: '', parent: null });
     if (wasErased) model.trigger('change:parent_name', model, '');
     return false;
   }
+}
+
+function isParentErased(record: TarvoBean): boolean {
+  return isRelatedNameErased(String(record.get('parent_type') ?? ''), record.get('parent'));
 }
 
 function getLink(record?: TarvoBean): string | null {

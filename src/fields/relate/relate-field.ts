@@ -4,18 +4,18 @@ import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import type { FieldSettings } from '../../framework/components/field-settings';
 import type { Attributes } from '../../framework/records/model';
 import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
 import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 import { AwaitedValues, pickValues } from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
-import { describeRelated } from './related-record';
+import { describeRelated, isRelatedNameErased } from './related-record';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -26,6 +26,14 @@ declare module '../../ui/component-registry' {
 /** A related record from a fixed module. */
 export class RelateField extends TarvoField {
   static override listText?: ListText = toPlainText;
+
+  static override isErased(record: TarvoBean, field: FieldSettings): boolean {
+    const { name, link = '', module = '' } = field;
+    if (record.get(name)) return false;
+    if (!record.getFieldDefinition(link)) return TarvoField.isErased(record, field);
+    return isRelatedNameErased(module, record.get(link));
+  }
+
   /** The link to the related record's screen. */
   link: string | null = null;
   /** Copies values from the selected record without asking the user. */
@@ -69,13 +77,6 @@ export class RelateField extends TarvoField {
   /** The user can also clear an erased value. */
   get canClear(): boolean {
     return !this.isValueEmpty() || this.isErased;
-  }
-
-  override getErased(): boolean {
-    const { link = '', module } = this.def;
-    if (!this.isValueEmpty()) return false;
-    if (!this.model?.getFieldDefinition(link)) return super.getErased();
-    return isNameErased(app.data.createBean(module, membersOf(this.model.get(link))));
   }
 
   // Selecting a record

@@ -33,8 +33,9 @@ export function getFullnameFieldComponents(record: Bean, format = getNameFormat(
 /** Whether the record's name was erased for privacy. */
 export function isNameErased(record: Bean): boolean {
   const erased: unknown = record.get('_erased_fields');
+  if (!Array.isArray(erased) || !erased.length) return false;
   const parts = getFullnameFieldComponents(record);
-  if (!Array.isArray(erased) || !parts.some((name) => erased.includes(name))) return false;
+  if (!parts.some((name) => erased.includes(name))) return false;
   return [...parts, 'name'].every((name) => !record.get(name));
 }
 

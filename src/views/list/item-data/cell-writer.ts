@@ -4,7 +4,6 @@ import type { ListText } from '../../../fields/list-text';
 import { app } from '../../../framework/app';
 import type { FieldSettings } from '../../../framework/components/field-settings';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
-import { isNameErased } from '../../../framework/records/record-names';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../../ui/tarvo-view';
 import { getStateTone, type StateTone } from './state-tone';
@@ -26,6 +25,7 @@ export interface Cell {
 /** Properties shared by all values of a field. */
 interface Column {
   field: FieldSettings;
+  isErased: (typeof TarvoField)['isErased'];
   /** Not set if the field's class does more than format text. */
   write?: ListText;
 }
@@ -41,7 +41,7 @@ export class CellWriter {
 
   /** A field's value in the record. Undefined if it is empty or the user may not see it. */
   write(viewField: ViewField, record: TarvoBean): Cell | undefined {
-    const { field, write } = this.#getColumn(viewField, record.module);
+    const { field, isErased, write } = this.#getColumn(viewField, record.module);
     const { name, type = '' } = field;
     if (!name || !app.acl.hasAccessToModel(this.#list.action, record, name)) return undefined;
     if (this.#list.getFieldState(record, name).isHidden) return undefined;
@@ -70,13 +70,11 @@ export class CellWriter {
     const known = this.#columns.get(key);
     if (known) return known;
     const field = { ...app.metadata.getField({ module, name }), ...viewField, name };
-    const fieldClass = app.view.declareComponent('field', field.type ?? '', { module });
     // All field classes of the app extend this one.
-    const write =
-      Object.hasOwn(fieldClass, 'listText') && !hasUnknownOptions(field)
-        ? (fieldClass as typeof TarvoField).listText
-        : undefined;
-    const column = { field, write };
+    const fieldClass = app.view.declareComponent('field', field.type ?? '', { module }) as typeof TarvoField;
+    const isWritten = Object.hasOwn(fieldClass, 'listText') && !hasUnknownOptions(field);
+    const write = isWritten ? fieldClass.listText : undefined;
+    const column = { field, isErased: fieldClass.isErased, write };
     this.#columns.set(key, column);
     return column;
   }
@@ -90,10 +88,4 @@ export class CellWriter {
 /** The field's component loads options that only the server knows. */
 function hasUnknownOptions({ type, options }: FieldSettings): boolean {
   return type === 'enum' && !options;
-}
-
-function isErased(record: TarvoBean, { name, type }: FieldSettings): boolean {
-  const erased = record.get('_erased_fields');
-  if (!Array.isArray(erased) || !erased.length) return false;
-  return type === 'fullname' ? isNameErased(record) : erased.includes(name);
 }

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { setUpFields } from '../../../fields/test-field';
+import { app } from '../../../framework/app';
+import type { ViewField } from '../../../framework/metadata/metadata-types';
+import { TarvoView } from '../../../ui/tarvo-view';
+import { CellWriter } from './cell-writer';
+
+const ERASED = 'LBL_VALUE_ERASED';
+const mill = { id: 'a1', name: '', _erased_fields: ['name'] };
+const buyer = { name: 'buyer', type: 'relate', module: 'Accounts' };
+const linkedBuyer = { ...buyer, link: 'buyers' };
+const address = { name: 'place', type: 'address', fields: ['street', 'city'] };
+
+test.each<[what: string, field: ViewField, values: object, text?: string]>([
+  ['that a value was erased', { name: 'city' }, { _erased_fields: ['city'] }, ERASED],
+  ['that a related name was erased', buyer, { _erased_fields: ['buyer'] }, ERASED],
+  ['that the name of a linked record was erased', linkedBuyer, { buyer: '', buyers: mill }, ERASED],
+  ['the name of a linked record', linkedBuyer, { buyer: 'Mill', buyers: mill }, 'Mill'],
+  ['nothing without a linked record', linkedBuyer, { buyer: '', buyers: {} }],
+  [
+    'that a parent was erased',
+    { name: 'on', type: 'parent' },
+    { parent_type: 'Accounts', parent: mill },
+    ERASED,
+  ],
+  ['that an address was erased', address, { _erased_fields: ['street'] }, ERASED],
+  ['the rest of an address', address, { city: 'Faro', _erased_fields: ['street'] }, 'Faro'],
+])('a list shows %s', (_what, field, values, text) => {
+  setUpFields();
+  const record = app.data.createBean('Accounts', { id: 'a0', ...values });
+  record.fields = { buyers: { name: 'buyers', type: 'link' } };
+  const cells = new CellWriter(app.view.createView({ name: TarvoView }));
+  expect(cells.write(field, record)?.text).toBe(text);
+});
