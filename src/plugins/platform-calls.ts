@@ -117,6 +117,7 @@ export type ConnectionType = 'unknown' | 'none' | 'wifi' | 'cellular' | 'etherne
 
 export interface DatabaseOptions {
   name: string;
+  /** The database is encrypted. An older one may not be yet; `encrypt` then encrypts it in place. */
   encrypt?: boolean;
   forceEncryption?: boolean;
   native?: boolean;
