@@ -10,13 +10,19 @@ const UNSEARCHABLE_TYPES = ['id', 'date', 'datetime', 'datetimecombo', ...SERIAL
 /** The fields that a search looks in. */
 export function getOfflineModuleSearchFields(table: ModuleTable, server: ServerInfo = {}): FieldDefinition[] {
   const fields = table.fields.filter(({ name }) => !NEVER_SEARCHED.includes(name));
-  const chosen = fields.filter(chooseBy(table, server));
+  const isChosen = chooseBy(table, server);
+  const chosen = fields.filter((field) => isChosen(field) || isWholeName(field));
   const searched = chosen.length ? chosen : fields.filter(({ name }) => name === 'name');
   const mainAddress = searched.some(({ type }) => type === 'email') ? table.field('email1') : undefined;
   const plain = searched.filter(
     (field) => field.name !== mainAddress?.name && !UNSEARCHABLE_TYPES.includes(field.type ?? ''),
   );
   return mainAddress ? [...plain, mainAddress] : plain;
+}
+
+/** Servers search the parts of a person's name word by word. The device needs the whole name to find "Ann Lee". */
+function isWholeName({ name, type }: FieldDefinition): boolean {
+  return name === 'name' && type === 'fullname';
 }
 
 function chooseBy(
