@@ -30,10 +30,14 @@ export function alignCopiedItems(lineItems: QuoteLineItems): void {
   }
 }
 
-/** Starts a new quote with a revenue line item. */
+/** Names a new quote after a revenue line item, and addresses it to the same customer. */
+export function describeQuote(quote: TarvoBean, source: TarvoBean): void {
+  for (const [name, from] of Object.entries(QUOTE_FIELDS)) quote.set(name, source.get(from));
+}
+
+/** Adds a revenue line item to a new quote. */
 export function convertLineItem(lineItems: QuoteLineItems, source: TarvoBean): void {
   const { quote } = lineItems;
-  for (const [name, from] of Object.entries(QUOTE_FIELDS)) quote.set(name, source.get(from));
   const item = lineItems.addItem(lineItems.ensureDefaultGroup(), 'products');
   const values = describeProduct(source);
   const { base_rate, currency_id } = quote.attributes;

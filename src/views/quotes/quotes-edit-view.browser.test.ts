@@ -146,6 +146,15 @@ test('a quote for an opportunity goes to its customer, unless the user has chose
   expect(other?.get('billing_address_city')).toBeUndefined();
 });
 
+test('a quote from a revenue line item goes to its customer, even if the user may not see line items', async () => {
+  vi.spyOn(app.acl, 'hasAccess').mockImplementation((_action, module) => module !== 'Products');
+  const parentModel = app.data.createBean('RevenueLineItems', { id: 'i1', name: 'Ovens', account_id: 'a1' });
+  app.controller.navigate('Quotes/create', { data: { convertOptions: { parentModel } } });
+  await network.answer('Accounts/a1', { id: 'a1', billing_address_city: 'Porto' });
+  const { model } = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView()) ?? {};
+  expect(model?.attributes).toMatchObject({ name: 'Ovens', billing_address_city: 'Porto' });
+});
+
 test('after an outage, a quote takes the addresses that the user has not begun to enter', async () => {
   app.controller.navigate('Opportunities/o1/link/quotes/create');
   await network.next('Opportunities/o1');

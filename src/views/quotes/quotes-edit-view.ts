@@ -7,7 +7,7 @@ import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/vi
 import type { TarvoView } from '../../ui/tarvo-view';
 import { EditTabsView } from '../edit/edit-tabs-view';
 import { SaveProgress } from '../edit/save-progress';
-import { alignCopiedItems, convertLineItem } from './new-quote';
+import { alignCopiedItems, convertLineItem, describeQuote } from './new-quote';
 import { QliContainerView } from './qli-container-view';
 import { QuoteLineItems } from './quote-line-items';
 import { QuoteProfileEditView } from './quote-profile-edit-view';
@@ -33,6 +33,10 @@ export class QuotesEditView extends EditTabsView {
 
   override getViewDefs({ context, data, serverSync, getDisplayFields }: QuoteFormOptions): ViewDefinition[] {
     const progress = new SaveProgress({ syncAlert: (request) => this.getEditView().syncAlert(request) });
+    const quote = context?.get('model');
+    const { parentModel } = membersOf(data?.convertOptions);
+    const source = parentModel instanceof TarvoBean ? parentModel : undefined;
+    if (quote && source) describeQuote(quote, source);
     const profile = {
       viewId: 'quoteProfile',
       view: QuoteProfileEditView,
@@ -41,19 +45,17 @@ export class QuotesEditView extends EditTabsView {
       serverSync,
       getDisplayFields,
       progress,
+      isConverted: source !== undefined,
     };
-    const quote = context?.get('model');
     if (!quote || !app.supportedFeatures.enhancedQuotes || !app.acl.hasAccess('access', 'Products')) {
       return [profile];
     }
     const lineItems = new QuoteLineItems(quote, progress);
-    const { parentModel } = membersOf(data?.convertOptions);
-    const isConverted = parentModel instanceof TarvoBean;
     if (context?.get('duplicate')) alignCopiedItems(lineItems);
-    else if (isConverted) convertLineItem(lineItems, parentModel);
+    else if (source) convertLineItem(lineItems, source);
     if (context?.isCreate()) lineItems.noteBeginning();
     return [
-      { ...profile, isConverted },
+      profile,
       {
         viewId: 'qliGroups',
         view: QliContainerView,
