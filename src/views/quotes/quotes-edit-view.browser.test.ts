@@ -146,6 +146,15 @@ test('a quote for an opportunity goes to its customer, unless the user has chose
   expect(other?.get('billing_address_city')).toBeUndefined();
 });
 
+test('a quote that starts with a line item has its total before the user looks at the line items', async () => {
+  const item = { id: 'i1', name: 'Ovens', quantity: 2, discount_price: 100 };
+  const parentModel = app.data.createBean('RevenueLineItems', item);
+  app.controller.navigate('Quotes/create', { data: { convertOptions: { parentModel } } });
+  const getForm = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  await expect.poll(() => Number(getForm()?.model?.get('total'))).toBe(200);
+  expect(getForm()?.hasUnsavedChanges()).toBe(false);
+});
+
 test('a quote from a revenue line item goes to its customer, even if the user may not see line items', async () => {
   vi.spyOn(app.acl, 'hasAccess').mockImplementation((_action, module) => module !== 'Products');
   const parentModel = app.data.createBean('RevenueLineItems', { id: 'i1', name: 'Ovens', account_id: 'a1' });
