@@ -34,10 +34,10 @@ export class OfflineProvider {
     this.#mode.userEnabled = app.settingsStore.getSetting(USER_SWITCH) ?? true;
   }
 
-  /** If offline mode was on in the last run, loads its code while the other services start. */
-  init(): void {
+  /** Loads the code of offline mode while the phone opens its database. Almost every phone uses it. */
+  loadCode(): void {
     // If this fails, the start loads it again and reports the error.
-    if (this.#mode.storageExists()) app.areas.load('offline').catch(() => {});
+    if (app.isNative) app.areas.load('offline').catch(() => {});
   }
 
   /**

@@ -65,6 +65,7 @@ async function runSteps(steps: StartUpStep[]): Promise<void> {
 
 /** The phone can answer all of this at the same time. */
 async function askPhone(): Promise<void> {
+  app.offlineProvider?.loadCode();
   await Promise.all([initStores(), readTokens(), completeClientInfo(app.clientInfo)]);
 }
 
