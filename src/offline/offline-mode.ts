@@ -154,10 +154,10 @@ export class OfflineMode {
   }
 
   /** Whether the app, the server and the user all allow offline mode. */
-  isOfflineEnabled(): boolean {
+  isOfflineEnabled(server = app.metadata.getServerInfo()): boolean {
     const { offline, offlineEnabled } = app.config;
     const isAllowed = Boolean(offlineEnabled || offline.debug.ignoreEnabled) && offline.enabled;
-    return isAllowed && this.userEnabled && this.isSupported(app.metadata.getServerInfo());
+    return isAllowed && this.userEnabled && this.isSupported(server);
   }
 
   /** Whether offline mode works with this version of the server. */
