@@ -6,6 +6,7 @@ import { frameworkLogger } from './app/logger';
 import { NavigationHistory } from './app/navigation/navigation-history';
 import { NavigationManager } from './app/navigation/navigation-manager';
 import { SettingsStore } from './app/stores/settings-store';
+import { createBucket } from './app/stores/test-bucket';
 import { SupportedFeaturesDetector } from './app/supported-features';
 import { Acl } from './framework/access/acl';
 import { User, type UserAttributes } from './framework/access/user';
@@ -13,7 +14,7 @@ import { RestClient } from './framework/api/rest-client';
 import { FakeNetwork } from './framework/api/test-network';
 import { createMemoryStore, TOKEN_KEYS } from './framework/api/tokens';
 import { app } from './framework/app';
-import { Cache, type CacheStore } from './framework/cache/cache';
+import { Cache } from './framework/cache/cache';
 import type { AlertManager } from './framework/components/alert-manager';
 import { EventHub } from './framework/event-hub';
 import { CurrencyHelper } from './framework/format/currency';
@@ -71,7 +72,7 @@ export function startServices({ config, user }: TestOptions = {}): FakeNetwork {
   app.augment('platform', detectPlatform(true, PHONE));
   app.augment('events', new EventHub());
   app.augment('logger', frameworkLogger);
-  app.augment('cache', new Cache(createCacheStore()));
+  app.augment('cache', new Cache(createBucket()));
   app.augment('settingsStore', new SettingsStore());
   app.augment('baseMetadata', createBaseMetadata(builtInLabels));
   app.augment('_app_strings', keptLabels.app_strings);
@@ -127,16 +128,4 @@ function createClient({ http }: FakeNetwork): RestClient {
 /** Real alerts need a page. These only record what the app would show. */
 function createAlerts(): Pick<AlertManager, 'show' | 'dismiss' | 'dismissAll'> {
   return { show: vi.fn(() => null), dismiss: vi.fn(), dismissAll: vi.fn() };
-}
-
-function createCacheStore(): CacheStore {
-  const values = new Map<string, unknown>();
-  return {
-    has: (key) => values.has(key),
-    get: (key) => structuredClone(values.get(key)),
-    set: (key, value) => void values.set(key, structuredClone(value)),
-    cut: (key) => void values.delete(key),
-    cutAll: () => values.clear(),
-    getAll: () => Object.fromEntries(values),
-  };
 }

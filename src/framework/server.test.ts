@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { SampleServerOptions } from '../../server/index';
 import { startServer, type TestServer } from '../../server/test-client';
 import { createConfig } from '../app/config/config';
+import { createBucket } from '../app/stores/test-bucket';
 import { SupportedFeaturesDetector } from '../app/supported-features';
 import { builtInLabels, keptLabels } from '../strings/built-in-labels';
 import { Acl } from './access/acl';
@@ -53,18 +54,6 @@ const sendByFetch: Transport = ({ method, url, headers, body }, onEnd) => {
   return response;
 };
 
-function createCache(): Cache {
-  const values = new Map<string, unknown>();
-  return new Cache({
-    has: (key) => values.has(key),
-    get: (key) => structuredClone(values.get(key)),
-    set: (key, value) => void values.set(key, structuredClone(value)),
-    cut: (key) => void values.delete(key),
-    cutAll: () => values.clear(),
-    getAll: () => Object.fromEntries(values),
-  });
-}
-
 /** Starts a server and signs in. */
 async function connect(options: SampleServerOptions = {}, username = 'sally'): Promise<void> {
   server = await startServer(options);
@@ -74,7 +63,7 @@ async function connect(options: SampleServerOptions = {}, username = 'sally'): P
     platform: { version: '' },
     events: new EventHub(),
     logger: { trace() {}, debug() {}, warn() {}, error() {} },
-    cache: createCache(),
+    cache: new Cache(createBucket()),
     baseMetadata: createBaseMetadata(builtInLabels),
     _app_strings: keptLabels.app_strings,
     _app_list_strings: keptLabels.app_list_strings,

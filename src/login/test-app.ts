@@ -2,6 +2,7 @@ import { vi } from 'vitest';
 import { type ConfigChanges, createConfig } from '../app/config/config';
 import { SetupAssistant } from '../app/start-up/setup-assistant';
 import { SettingsStore } from '../app/stores/settings-store';
+import { createBucket } from '../app/stores/test-bucket';
 import { User } from '../framework/access/user';
 import { RestClient } from '../framework/api/rest-client';
 import { FakeNetwork } from '../framework/api/test-network';
@@ -15,19 +16,6 @@ import { LoginManager } from './login-manager';
 /** Contents of the phone's keychain. */
 export const secrets = new Map<string, unknown>();
 let tokens = createMemoryStore();
-
-/** Creates a store that keeps its values as text, like a device. */
-function createStore() {
-  const texts = new Map<string, string>();
-  return {
-    has: (key: string) => texts.has(key),
-    get: (key: string) => (texts.has(key) ? JSON.parse(texts.get(key) ?? '') : undefined),
-    set: (key: string, value: unknown) => void texts.set(key, JSON.stringify(value)),
-    cut: (key: string) => void texts.delete(key),
-    cutAll: () => texts.clear(),
-    getAll: () => Object.fromEntries(texts),
-  };
-}
 
 const keychain = {
   oauth: {},
@@ -44,7 +32,7 @@ export function setUpLogin(config: ConfigChanges = {}): FakeNetwork {
   Object.assign(app, {
     isNative: true,
     isSynced: false,
-    cache: new Cache(createStore()),
+    cache: new Cache(createBucket()),
     clientInfo: {
       app: { productVersion: '61.0', productBuild: '736' },
       device: { platform: 'ios', faceIdSupported: true },

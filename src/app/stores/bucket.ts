@@ -15,6 +15,8 @@ export interface BucketRows {
 export interface SyncBucket {
   readonly version: number;
   get(key: string): unknown;
+  /** Returns a function that parses the current value. It returns the same value after a change. */
+  defer(key: string): () => unknown;
   getAll(): Record<string, unknown>;
   has(key: string): boolean;
   set(key: string, value: unknown): void;
@@ -77,7 +79,12 @@ export class MemoryBucket implements SyncBucket {
   }
 
   get(key: string): unknown {
-    return parse(this.#texts.get(key));
+    return this.defer(key)();
+  }
+
+  defer(key: string): () => unknown {
+    const text = this.#texts.get(key);
+    return () => parse(text);
   }
 
   getAll(): Record<string, unknown> {

@@ -2,21 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { Cache } from '../../framework/cache/cache';
 import { SettingsStore, Stores } from './settings-store';
+import { createBucket } from './test-bucket';
 
 const settings = new SettingsStore();
 const store = Stores.CALENDAR;
 
 beforeEach(() => {
-  const values = new Map<string, unknown>();
-  const memory = {
-    has: (key: string) => values.has(key),
-    get: (key: string) => values.get(key),
-    set: (key: string, value: unknown) => values.set(key, value),
-    cut: (key: string) => values.delete(key),
-    cutAll: () => values.clear(),
-    getAll: () => Object.fromEntries(values),
-  };
-  app.augment('cache', new Cache(memory));
+  app.augment('cache', new Cache(createBucket()));
 });
 
 test('stores one setting or several', () => {

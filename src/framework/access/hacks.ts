@@ -35,7 +35,7 @@ export const hacks = { hackModuleList, hackAcls };
 function hackModuleList(): void {
   const modules = app.user.get('module_list') ?? [];
   const metadata = app.metadata.get();
-  pull(modules, ...modules.filter((module) => !metadata.modules?.[module]));
+  pull(modules, ...modules.filter((module) => !Object.hasOwn(metadata.modules ?? {}, module)));
   if (app.user.getAcls().zulo_Inbox) {
     addOnce(modules, 'zulo_Inbox');
   } else {

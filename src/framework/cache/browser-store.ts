@@ -7,8 +7,12 @@ export class BrowserStore implements CacheStore {
   }
 
   get(key: string): unknown {
+    return this.defer(key)();
+  }
+
+  defer(key: string): () => unknown {
     const text = localStorage.getItem(key);
-    return text === null ? undefined : deserialize(text);
+    return () => (text === null ? undefined : deserialize(text));
   }
 
   /** An undefined value can't be stored, so its key is removed. */

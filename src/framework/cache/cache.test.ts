@@ -7,6 +7,7 @@ class SmallStore implements CacheStore {
   texts = new Map<string, string>();
   has = (key: string) => this.texts.has(key);
   get = (key: string) => JSON.parse(this.texts.get(key) ?? 'null') ?? undefined;
+  defer = (key: string) => () => this.get(key);
   cut = (key: string) => void this.texts.delete(key);
   cutAll = () => this.texts.clear();
   getAll = () => Object.fromEntries(this.texts);

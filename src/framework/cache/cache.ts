@@ -14,6 +14,8 @@ declare module '../app' {
 export interface CacheStore {
   has(key: string): boolean;
   get(key: string): unknown;
+  /** Returns a function that parses the current value. It returns the same value after a change. */
+  defer(key: string): () => unknown;
   set(key: string, value: unknown): void;
   cut(key: string): void;
   cutAll(): void;
@@ -41,6 +43,11 @@ export class Cache {
 
   get(key: string): unknown {
     return this.store.get(this.#prefix + key);
+  }
+
+  /** For large values that may not be needed: returns a function that parses the value as it is now. */
+  defer(key: string): () => unknown {
+    return this.store.defer(this.#prefix + key);
   }
 
   /**

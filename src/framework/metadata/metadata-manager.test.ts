@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { MetadataSource } from '../../../server/metadata/metadata-source';
 import { createConfig } from '../../app/config/config';
+import { createBucket } from '../../app/stores/test-bucket';
 import { SupportedFeaturesDetector } from '../../app/supported-features';
 import { builtInLabels, keptLabels } from '../../strings/built-in-labels';
 import { Acl } from '../access/acl';
@@ -8,6 +9,7 @@ import { User, type UserCallback } from '../access/user';
 import { HttpError } from '../api/http-error';
 import type { RequestCallbacks } from '../api/record-requests';
 import { app } from '../app';
+import { Cache } from '../cache/cache';
 import { Language } from '../language/language';
 import { createBaseMetadata } from './base/base-metadata';
 import { MetadataManager, type MetadataSyncOptions } from './metadata-manager';
@@ -26,12 +28,10 @@ const readLabels = vi.fn(async (_method: string, url: string) => {
   return structuredClone(labels);
 });
 
-const store = new Map<string, unknown>();
 const handleHttpError = vi.fn();
 
 beforeEach(() => {
   vi.clearAllMocks();
-  store.clear();
   server.metadata = {
     _hash: 'first',
     server_info: { version: '13.0', flavor: 'RASK' },
@@ -45,11 +45,7 @@ beforeEach(() => {
   };
   Object.assign(app, {
     config: createConfig(),
-    cache: {
-      get: (key: string) => structuredClone(store.get(key)),
-      set: (key: string, value: unknown) => store.set(key, structuredClone(value)),
-      cut: (key: string) => store.delete(key),
-    },
+    cache: new Cache(createBucket()),
     api: {
       getMetadata: ({ callbacks }: { callbacks: Required<RequestCallbacks> }) =>
         callbacks.success(structuredClone(server.metadata), { uid: 1, aborted: false, abort() {} }),

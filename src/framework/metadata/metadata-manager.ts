@@ -5,6 +5,7 @@ import { deepCopy } from '../utils';
 import { BASE_HASH } from './base/base-metadata';
 import { FIELD_TYPES } from './field-types';
 import { mergeMetadata } from './merge-metadata';
+import { MetadataCache } from './metadata-cache';
 import { MetadataReader } from './metadata-reader';
 import { requestLabels, requestMetadata, SYNC_FAILED } from './metadata-requests';
 import type { Metadata } from './metadata-types';
@@ -38,7 +39,6 @@ export interface MetadataSyncOptions {
   forceRefresh?: boolean;
 }
 
-const DATA_KEY = 'meta:data';
 const HASH_KEY = 'meta:hash';
 const PUBLIC_HASH_KEY = 'meta:public:hash';
 
@@ -48,12 +48,16 @@ export class MetadataManager extends MetadataReader {
   readonly fieldTypeMap = { ...FIELD_TYPES };
   /** The hash keys of the metadata that the server has sent since the start. */
   readonly #applied = new Set<string>();
+  readonly #cache = new MetadataCache();
   #isSyncing = false;
 
-  /** Loads the metadata of the last run from the cache. */
+  /** Loads the metadata of the last run from the cache. It was reduced before it was stored. */
   init(): void {
-    const cached = app.config.cacheMeta ? app.cache.get(DATA_KEY) : undefined;
-    if (cached) this.#apply(cached as Metadata, false, false); // `set` wrote it
+    const cached = app.config.cacheMeta ? this.#cache.read() : undefined;
+    if (!cached) return;
+    if (cached._hash !== BASE_HASH) detectFeatures(cached);
+    this.#use(cached, false);
+    this.metadata = cached;
   }
 
   /** The hash that tells the server which metadata the app has. */
@@ -91,7 +95,6 @@ export class MetadataManager extends MetadataReader {
     const previous = this.metadata;
     const hash = this.getHash();
     try {
-      // Metadata from the cache was checked before it was stored. Checking it again would delay the start.
       dropOddEntries(metadata);
       this.#apply(metadata, isPublic, reset);
     } catch (error) {
@@ -100,17 +103,18 @@ export class MetadataManager extends MetadataReader {
       app.cache.set(HASH_KEY, hash);
       throw error;
     } finally {
-      if (app.config.cacheMeta && !isPublic) app.cache.set(DATA_KEY, this.metadata);
+      if (app.config.cacheMeta && !isPublic) this.#cache.write(this.metadata);
     }
   }
 
   /** Whether metadata is cached for the next start. */
   isCached(): boolean {
-    return app.cache.has(DATA_KEY);
+    return this.#cache.isComplete();
   }
 
   clearCache(): void {
-    for (const key of [DATA_KEY, HASH_KEY, PUBLIC_HASH_KEY]) app.cache.cut(key);
+    this.#cache.clear();
+    for (const key of [HASH_KEY, PUBLIC_HASH_KEY]) app.cache.cut(key);
   }
 
   reset(): void {
@@ -155,15 +159,19 @@ export class MetadataManager extends MetadataReader {
     prepareMetadata(metadata);
     if (isFromServer) {
       this.#makeRoom(metadata);
-      app.supportedFeaturesDetector.init();
-      app.supportedFeaturesDetector.updateByMetadata(metadata);
+      detectFeatures(metadata);
     }
     const server = { ...this.getServerInfo(), ...metadata.server_info };
     if (isFromServer) dropSupersededModules(this.metadata, server);
     reduceMetadata(createReduction(metadata, server), isFromServer);
-    if (metadata.config) app.setConfig(metadata.config);
-    if (metadata._hash) app.cache.set(getHashKey(isPublic), metadata._hash);
+    this.#use(metadata, isPublic);
     this.metadata = reset ? metadata : mergeMetadata(this.metadata, metadata);
+  }
+
+  /** Passes the metadata's settings and its hash to the app. */
+  #use({ config, _hash }: Metadata, isPublic: boolean): void {
+    if (config) app.setConfig(config);
+    if (_hash) app.cache.set(getHashKey(isPublic), _hash);
   }
 
   /**
@@ -181,6 +189,11 @@ export class MetadataManager extends MetadataReader {
       metadata._hash = current;
     }
   }
+}
+
+function detectFeatures(metadata: Metadata): void {
+  app.supportedFeaturesDetector.init();
+  app.supportedFeaturesDetector.updateByMetadata(metadata);
 }
 
 function getHashKey(isPublic: boolean): string {

@@ -46,7 +46,7 @@ export interface BeanLink {
 export class Bean extends Model {
   // All records of a module share these. The data manager sets them on the prototype of the module's class.
   declare module: string;
-  declare moduleFields?: FieldDefinitions;
+  declare private givenFields?: FieldDefinitions;
   declare plugins?: PluginEntry[];
 
   declare link?: BeanLink;
@@ -78,7 +78,7 @@ export class Bean extends Model {
     const module = attributes?._module;
     if (typeof module === 'string' && module !== this.module) {
       this.module = module;
-      this.moduleFields = app.metadata.getModule(module, 'fields');
+      this.moduleFields = undefined;
     }
     this._syncedAttributes = {};
     this._activeFetchRequest = null;
@@ -109,6 +109,15 @@ export class Bean extends Model {
   }
 
   // Fields and values
+
+  /** The field definitions of the module, which all its records share: those of the metadata, unless others are set. */
+  get moduleFields(): FieldDefinitions | undefined {
+    return this.givenFields ?? app.metadata.getModule(this.module, 'fields');
+  }
+
+  set moduleFields(definitions: FieldDefinitions | undefined) {
+    this.givenFields = definitions;
+  }
 
   /**
    * The record's own field definitions, which a screen can change. They are copied on first use, because most records

@@ -63,11 +63,14 @@ export class DataManager extends Emitter {
 
   // Classes
 
-  /** Declares the classes of all modules in the metadata, or updates the field definitions of existing ones. */
-  declareModels(modules: Record<string, ModuleMetadata> = app.metadata.getModules()): void {
-    for (const [module, meta] of Object.entries(modules)) {
-      if (this.#models.has(module)) this.mergeModel(module, meta);
-      else this.declareModel(module, meta);
+  /**
+   * Declares the classes of the given modules, or updates the field definitions of existing ones. By default, declares
+   * all modules in the metadata, where their records look up the fields.
+   */
+  declareModels(modules?: Record<string, ModuleMetadata>): void {
+    for (const module of Object.keys(modules ?? app.metadata.getModules())) {
+      if (this.#models.has(module)) this.mergeModel(module, modules?.[module]);
+      else this.declareModel(module, modules?.[module]);
     }
   }
 

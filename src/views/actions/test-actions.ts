@@ -12,7 +12,7 @@ export function setUpActions(): void {
   Object.assign(Calls?.fields ?? {}, { status: { name: 'status', type: 'enum' } });
   const components = [
     { context: { link: 'contacts' }, module: 'Contacts', label: 'People', creatable: true, linkable: true },
-    { context: { link: 'calls' }, module: 'Calls', label: 'Calls', creatable: true },
+    { context: { link: 'calls' }, module: 'Calls', label: 'Calls', creatable: true, linkable: false },
   ];
   Object.assign(Accounts ?? {}, { layouts: { subpanels: { meta: { components } } } });
   app.metadata.getModuleNames = ({ access = '' } = {}) =>

@@ -18,7 +18,6 @@ export class GlobalSearchListView extends FilteredListView {
 
   override initialize(options: FilteredListOptions): void {
     super.initialize(options);
-    this.context.set({ module_list: this.getSearchEnabledModules() });
     // Only used without a search text. With a text, the best matches come first.
     this.collection.orderBy = { field: 'date_modified', direction: 'desc' };
   }
@@ -70,6 +69,8 @@ export class GlobalSearchListView extends FilteredListView {
   setActiveView(list: InnerListView): void {
     this.#activeList = list;
     const { context, collection } = list;
+    // Only look at all modules when the user searches.
+    if (context !== this.#recents) context.set({ module_list: this.getSearchEnabledModules() });
     Object.assign(this, { context, collection });
     if (this.layout) Object.assign(this.layout, { context, collection });
   }

@@ -1,25 +1,31 @@
 import { app } from '../../app';
-import type { ComponentDefinition, Subpanel } from '../../metadata/metadata-types';
+import type { ComponentDefinition, LayoutMetadata, Subpanel } from '../../metadata/metadata-types';
 import { membersOf } from '../../utils/members';
 import { getRelatedModule, getRelationship } from './module-links';
 
+/** Layouts whose subpanels are complete. */
+let completeLayouts = new WeakSet<LayoutMetadata>();
+
 /**
- * Sets the possible actions of all subpanels, and removes those whose records the user can't see. Includes hidden
- * modules, because a link can lead to their records. Runs after each sync and changes the metadata in place; running it
- * again is safe.
+ * Runs after each sync, because the user's modules may have changed. Each module's subpanels are only completed when
+ * they are used: most modules are never opened.
  */
 export function initSubpanels(): void {
+  completeLayouts = new WeakSet();
+}
+
+/**
+ * Sets the possible actions of a module's subpanels, and removes those whose records the user can't see. Includes
+ * hidden modules, because a link can lead to their records. Changes the metadata in place; running it again is safe.
+ */
+function completeSubpanels(module: string, subpanels: Subpanel[]): Subpanel[] {
   const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
-  for (const module of Object.keys(app.metadata.getModules())) {
-    const layout = app.metadata.getModule(module, 'layouts')?.subpanels?.meta;
-    if (!Array.isArray(layout?.components)) continue;
-    layout.components = getSubpanels(module).filter((subpanel) => {
-      const relatedModule = getRelatedModule(module, subpanel.context.link);
-      if (!relatedModule || !modules.includes(relatedModule)) return false;
-      completeSubpanel(subpanel, relatedModule, Boolean(getRelationship(module, subpanel.context.link)));
-      return true;
-    });
-  }
+  return subpanels.filter((subpanel) => {
+    const relatedModule = getRelatedModule(module, subpanel.context.link);
+    if (!relatedModule || !modules.includes(relatedModule)) return false;
+    completeSubpanel(subpanel, relatedModule, Boolean(getRelationship(module, subpanel.context.link)));
+    return true;
+  });
 }
 
 function completeSubpanel(subpanel: Subpanel, module: string, hasRelationship: boolean): void {
@@ -34,8 +40,13 @@ function completeSubpanel(subpanel: Subpanel, module: string, hasRelationship: b
 }
 
 export function getSubpanels(module: string): Subpanel[] {
-  const components = app.metadata.getModule(module, 'layouts')?.subpanels?.meta?.components;
-  return Array.isArray(components) ? components.filter(isSubpanel) : [];
+  const layout = app.metadata.getModule(module, 'layouts')?.subpanels?.meta;
+  if (!Array.isArray(layout?.components)) return [];
+  if (!completeLayouts.has(layout)) {
+    layout.components = completeSubpanels(module, layout.components.filter(isSubpanel));
+    completeLayouts.add(layout);
+  }
+  return layout.components as Subpanel[]; // `completeSubpanels` keeps nothing else
 }
 
 /** The subpanel of a link, or an empty object, which allows no actions. */
