@@ -235,6 +235,16 @@ test('starts with the metadata of the last run, unchanged', () => {
   expect(app.metadata.get()).toEqual(before);
 });
 
+test('needs a sync if a part of the stored metadata is missing', () => {
+  app.metadata.set({ _hash: 'first', modules: { Accounts: { color: 'red' }, Contacts: {} } });
+  expect(app.metadata.isCached()).toBe(true);
+  app.cache.cut('meta:module:Contacts');
+  app.metadata = new MetadataManager();
+  app.metadata.init();
+  expect(app.metadata.isCached()).toBe(false);
+  expect(app.metadata.get()).toEqual({});
+});
+
 test('treats names such as "__proto__" as plain names', () => {
   const modules = JSON.parse('{"__proto__": {"fields": {}, "color": "red"}, "constructor": {"fields": {}}}');
   app.metadata.set({ _hash: 'odd', modules, modules_info: JSON.parse('{"__proto__": {"visible": true}}') });
