@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
-import { readStoredValue, restart } from '../tests/device-store.ts';
+import { readStoredMetadata, restart } from '../tests/device-store.ts';
 import { type Figure, median } from './figures.ts';
 
 const RUNS = 9;
@@ -24,7 +24,7 @@ interface Start {
  * needs.
  */
 export async function measureStart(page: Page, mode = ''): Promise<Figure[]> {
-  const metadata = await readStoredValue(page, 'meta:data');
+  const metadata = await readStoredMetadata(page);
   const parsing: number[] = [];
   const starts = await startRepeatedly(page, async () => {
     parsing.push(await page.evaluate(parse, metadata));
@@ -110,8 +110,8 @@ function watchStart(message: string): void {
 }
 
 /** Runs in the page. */
-function parse(text: string): number {
+function parse(texts: string[]): number {
   const before = performance.now();
-  JSON.parse(text);
+  for (const text of texts) JSON.parse(text);
   return performance.now() - before;
 }

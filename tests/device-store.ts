@@ -34,10 +34,10 @@ async function waitUntilStored(page: Page): Promise<void> {
   await query(page, 'SELECT 1');
 }
 
-/** The JSON text of a value that the app stores for its next start. */
-export async function readStoredValue(page: Page, name: string): Promise<string> {
-  const [row] = await query(page, 'SELECT value FROM ac WHERE key = ?', [`prod:tarvo:${name}`]);
-  return String(row?.value);
+/** The JSON texts of the metadata that the app stores for its next start. */
+export async function readStoredMetadata(page: Page): Promise<string[]> {
+  const rows = await query(page, "SELECT value FROM ac WHERE key LIKE 'prod:tarvo:meta:%'");
+  return rows.map(({ value }) => String(value));
 }
 
 /** Changes values that the app stores for its next start. */
