@@ -98,6 +98,8 @@ export class BulkLoader {
   /** Adds new modules to an unfinished download. */
   #addModules(): void {
     const { queue, status } = this.#download.state;
+    // Every start comes here, and creating the bucket takes long.
+    if (!queue.some(({ name }) => name === 'complete')) return;
     const known = [
       ...Object.keys(status),
       ...queue.flatMap(({ modules }) => modules.map(({ name }) => name)),
