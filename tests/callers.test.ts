@@ -20,10 +20,10 @@ async function allowNames(page: Page, userName: string): Promise<void> {
   await getTitle(page, 'Global Search').waitFor();
 }
 
-/** Holds back the next request for the second page of callers, and returns it when it comes. */
+/** Holds back the next request for the second page of callers, which starts with the last one of the first page. */
 function holdSecondPage(page: Page): Promise<Route> {
   return new Promise((resolve) => {
-    page.route(/Contacts\?.*max_num=2&offset=2/, (route) => resolve(route), { times: 1 });
+    page.route(/Contacts\?.*max_num=3&offset=1/, (route) => resolve(route), { times: 1 });
   });
 }
 
@@ -61,11 +61,11 @@ journey('the download of callers survives a lost connection and a restart', asyn
 
   const offsets: (string | undefined)[] = [];
   page.on('request', (each) =>
-    offsets.push(...(/Contacts\?.*max_num=2&offset=(\d)/.exec(each.url()) ?? []).slice(1)),
+    offsets.push(...(/Contacts\?.*max_num=3&offset=(\d)/.exec(each.url()) ?? []).slice(1)),
   );
   await restart(page);
   await expect.poll(() => readCallers(page)).toEqual(names);
-  expect(offsets).toEqual(['2', '4']);
+  expect(offsets).toEqual(['1', '3']);
 });
 
 journey('the next user does not get the callers of the previous one', async ({ page }) => {

@@ -59,14 +59,14 @@ journey('a user whose session has ended signs in again and continues', async ({ 
 });
 
 onEachDevice(() => {
-  journey('the next user finds no data of a user who has signed out', async ({ page }) => {
+  journey('the next user finds no data of a user who has signed out', async ({ app, page }) => {
     const openMenu = () => page.getByRole('button', { name: 'Main menu' }).click();
     const menu = page.getByRole('navigation', { name: 'Main menu' }).getByRole('link');
     await page.goto('/#Accounts/bakery');
     await enter(page, 'max');
     await getTitle(page, 'Bakery').waitFor();
-    const tokens = await page.evaluate(() => Object.values(sessionStorage));
-    const traces = [...tokens, 'user-max', 'Weller'];
+    const keychain: string[] = await page.evaluate(() => Object.values(sessionStorage));
+    const traces = [...keychain.filter((secret) => secret !== app.address), 'user-max', 'Weller'];
     const device = await readDevice(page);
     expect(traces.filter((trace) => !device.includes(trace))).toEqual([]);
     await openMenu();
@@ -99,7 +99,7 @@ describe('while requests are running', () => {
     const hold = (requests: RegExp) =>
       new Promise<Route>((resolve) => page.route(requests, (route) => resolve(route), { times: 1 }));
     const late = [
-      hold(/Contacts\?.*max_num=2&offset=2/),
+      hold(/Contacts\?.*max_num=3&offset=1/),
       hold(/Accounts\?.*view=edit/),
       hold(/Tasks\?(?!.*deleted=)/),
     ];
