@@ -36,6 +36,15 @@ test('sets a default only on new records: the value of an existing one may still
   expect(page.getByRole('combobox').element()).toHaveValue('');
 });
 
+test.each<[what: string, def: object, value?: string]>([
+  ['its default', { readonly: true, default: 'l' }, 'l'],
+  ['no value without a default', { readonly: true }],
+  ['no value for the calculated win probability', { name: 'ai_opp_conv_score_enum_c' }],
+])('a field that users cannot change gives a new record %s', (_what, def, value) => {
+  const { model, name } = openField('edit', { ...SIZES, ...def }, {}, { isCreate: true });
+  expect(model.get(name)).toBe(value);
+});
+
 test('offers the same options in an action sheet on phones without a usable dropdown', () => {
   app.supportedFeatures.enumViaActionSheet = true;
   const showActionSheet = vi.fn((_texts, { onSelectCb }) => onSelectCb(2));

@@ -88,10 +88,12 @@ export class EnumField extends TarvoField {
     return SCORE_STYLES[this.getValue()] ?? 'badge--default';
   }
 
-  /** The default for a new record. */
+  /** The default for a new record. If the user can't change the value, it's never the first option by chance. */
   getDefaultValue(): string {
+    const wanted = String(this.def.default ?? '');
+    if (this._isBadge || this.isDisabled()) return wanted;
     const choices = toChoices(this.items ?? this.def.options);
-    return getDefaultKey(String(this.def.default ?? ''), choices, getRoleFilter(this.def.options));
+    return getDefaultKey(wanted, choices, getRoleFilter(this.def.options));
   }
 
   /** Skips records that exist on the server, because their value may still be loading. */
