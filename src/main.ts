@@ -31,6 +31,7 @@ import { SettingsStore } from './app/stores/settings-store';
 import { SqlKeyValueStore } from './app/stores/sql-key-value-store';
 import { SupportedFeaturesDetector } from './app/supported-features';
 import { TarvoLogger } from './app/tarvo-logger';
+import { versionInfo } from './app/version-info';
 import { areas } from './areas';
 import { CallerId } from './caller-id/caller-id';
 import { CallerIdSetup } from './caller-id/caller-id-setup';
@@ -244,6 +245,7 @@ app.augment('controller', new TarvoController());
 // Start-up, and tasks after an update or a sign-in
 app.augment('migrationManager', new MigrationManager(migrations));
 app.augment('setupBuddyManager', new SetupAssistant());
+app.augment('versionInfo', versionInfo);
 app.augment('tarvo', createTarvo());
 listenToHub();
 publishGlobals();

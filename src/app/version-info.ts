@@ -20,7 +20,32 @@ export function getDesktopUrl(route?: string): string {
   return buildWebPageUrl(route);
 }
 
-/** Returns the app's version without the build. `sdkVersion` has the form "61.0.736-1.4.2-2". */
+/** The SDK version has the form "61.0.736-1.4.2-2": the app's version and build, the tools' version, the API level. */
+const SDK_VERSION = /^(?<version>[^-]*)\.(?<build>[^-.]*)-(?:(?<tools>.*)-)?(?<apiLevel>.*)$/;
+
+function readSdkVersion(part: 'version' | 'build' | 'tools' | 'apiLevel'): string {
+  return SDK_VERSION.exec(app.config.sdkVersion)?.groups?.[part] ?? '';
+}
+
+/** Returns the app's version without the build. */
 export function getTarvoVersion(): string {
-  return /^([^-]*)\.[^-.]*-/.exec(app.config.sdkVersion)?.[1] ?? '';
+  return readSdkVersion('version');
+}
+
+/** For extensions that depend on a version of the app or the server. */
+export const versionInfo = {
+  getProductVersion,
+  getServerVersion,
+  getDesktopUrl,
+  getTarvoVersion,
+  getTarvoBuild: () => readSdkVersion('build'),
+  getToolsVersion: () => readSdkVersion('tools'),
+  getApiLevel: () => readSdkVersion('apiLevel'),
+  getSdkVersion: () => app.config.sdkVersion,
+};
+
+declare module '../framework/app' {
+  interface Services {
+    versionInfo: typeof versionInfo;
+  }
 }
