@@ -9,6 +9,8 @@ interface OptionalConfig {
   /** Routes that open without signing in. */
   unsecureRoutes?: string[];
   uniqueKey?: string;
+  /** Selector of the element that shows the alerts, if the page has one of its own for them. */
+  alertsEl?: string;
   /** Base address of the server's REST interface, if it can't be derived from `siteUrl`. */
   serverUrl?: string;
   disableBulkApi?: boolean;

@@ -80,3 +80,14 @@ test.each<[boolean, AlertOptions, boolean]>([
   alerts.showAgain('lost');
   expect(alerts.show('third', { uid: 'lost' })).not.toBeNull();
 });
+
+test.each([
+  ['.messages', '.messages'],
+  ['.missing', '#alerts'],
+])('with the setting "%s", alerts appear in %s', (alertsEl, place) => {
+  document.body.insertAdjacentHTML('beforeend', '<div class="messages"></div>');
+  app.config.alertsEl = alertsEl;
+  alerts.init();
+  alerts.show('hint', { messages: 'Hint' });
+  expect(document.querySelector(place)?.textContent).toBe('Hint');
+});

@@ -48,7 +48,10 @@ export class AlertManager {
 
   /** Finds the container of the alerts on the page, and the alerts that the page already contains. */
   init(): void {
-    this.$alerts = $('#alerts');
+    const $own = $(document)
+      .find(app.config.alertsEl ?? '')
+      .first();
+    this.$alerts = $own.length ? $own : $('#alerts');
     for (const [index, el] of this.$alerts.find('.alert-wrapper').get().entries()) {
       this._create(`init-${index}`, { el });
     }
