@@ -124,9 +124,14 @@ export class TarvoView extends View {
   /** The fields that the view shows for the current values of its record. */
   getDisplayFields(): ViewField[] {
     const defaultFields = getFirstPanelFields(this.meta);
-    const conditionalFields = getConditionalFields(this.getDropdownFields(), this.model);
+    const conditionalFields = this.getConditionalFields();
     const choose = this.options.getDisplayFields;
     return choose ? choose(defaultFields, conditionalFields) : (conditionalFields ?? defaultFields);
+  }
+
+  /** The fields for the record's current dropdown values. Null when the values don't determine them. */
+  getConditionalFields(): ViewField[] | null {
+    return getConditionalFields(this.getDropdownFields(), this.model);
   }
 
   /** The dropdowns whose values determine the shown fields, with a view for each value. */

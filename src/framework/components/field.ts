@@ -198,11 +198,16 @@ export class Field extends Component {
     if (!this.model) return;
     this.$(this.fieldTag)
       .on(`change.input${this.cid}`, (event) => this.onFieldChange(event))
-      .on(`keyup.input${this.cid}`, (event) => this.trigger('input:keyup', event));
+      .on(`keyup.input${this.cid}`, (event) => this.onKeyUp(event));
   }
 
   unbindDom(): void {
     this.$(this.fieldTag).off(`.input${this.cid}`);
+  }
+
+  /** Called for each key, before the record has the new text. */
+  onKeyUp(event: JQuery.TriggeredEvent): void {
+    this.trigger('input:keyup', event);
   }
 
   /** Writes the user's input to the record. */
