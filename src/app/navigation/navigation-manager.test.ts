@@ -235,3 +235,10 @@ test('keeps the screen and the history when a screen refuses to close', () => {
   back();
   expect(exit).toHaveBeenCalled();
 });
+
+test('tells extensions the addresses of the current screen and the one before', () => {
+  setUpNavigation();
+  go('Accounts');
+  app.router.redirect('Accounts/1');
+  expect([app.router.getFragment(), app.router.getPreviousFragment()]).toEqual(['Accounts/1', 'Accounts']);
+});

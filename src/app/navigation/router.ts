@@ -30,6 +30,21 @@ export class Router {
     app.controller.navigate(url, options);
   }
 
+  /** Opens an address like `navigate`. Kept for extensions. */
+  redirect(url: string, options?: NavigationTarget): void {
+    this.navigate(url, options);
+  }
+
+  /** Returns the address of the current screen, without the "#". */
+  getFragment(): string {
+    return app.navigation.history.getCurrentUrl().slice(1);
+  }
+
+  /** Returns the address of the screen that was shown before. */
+  getPreviousFragment(): string {
+    return app.navigation.history.getPrevStep({ includeSkipped: true })?.url.slice(1) ?? '';
+  }
+
   goBack(): void {
     app.controller.goBack();
   }

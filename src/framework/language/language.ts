@@ -21,6 +21,8 @@ export interface ModuleNameOptions {
 
 /** The labels and option lists in the user's language. */
 export class Language {
+  readonly DIRECTION_LTR = 'ltr';
+  readonly DIRECTION_RTL = 'rtl';
   #current?: string;
   #default?: string;
   #direction: TextDirection = 'ltr';
