@@ -1,3 +1,4 @@
+import type { ConfigType } from 'dayjs';
 import { logError } from '../../../app/logger';
 import { calendar } from '../../../app/utils/calendar';
 import { isOnline } from '../../../app/utils/connection';
@@ -26,6 +27,13 @@ declare module '../../../framework/event-hub' {
     /** Days were loaded from the server, or from the device's copy. */
     'calendar:loaded': [from: 'server' | 'device'];
   }
+}
+
+interface PeriodOptions {
+  /** The number of days, weeks or months. */
+  count?: number;
+  /** A text to search for. */
+  query?: string;
 }
 
 /** The first API version with calendars. */
@@ -105,6 +113,21 @@ export class CalendarDataProvider {
 
   getDateFieldsNames(module: string): DateFields | undefined {
     return this.#backEnd?.getDateFieldsNames(module);
+  }
+
+  /** Loads the activities of one or more days, starting with the date. Extensions can call this. */
+  loadActivitiesByDay(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
+    return this.loadActivities({ ...options, interval: 'day', startDate: date }, options?.query);
+  }
+
+  /** Starts with the week that contains the date. Also for extensions. */
+  loadActivitiesByWeek(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
+    return this.loadActivities({ ...options, interval: 'week', startDate: date }, options?.query);
+  }
+
+  /** Starts with the month that contains the date. Also for extensions. */
+  loadActivitiesByMonth(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
+    return this.loadActivities({ ...options, interval: 'month', startDate: date }, options?.query);
   }
 
   /** Loads the activities of a period that match the search text. */
