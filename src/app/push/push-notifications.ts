@@ -26,6 +26,9 @@ export const PushStatus = {
 
 type Status = (typeof PushStatus)[keyof typeof PushStatus];
 
+/** The services that deliver notifications to phones. */
+const PushService = { FCM: 'android', APNS: 'ios', APNS_SANDBOX: 'ios_sandbox' } as const;
+
 /** The user's choice of notifications. */
 export const NotificationSettings = {
   USER_MENTIONED: 'mobile_notification_on_mention',
@@ -47,6 +50,7 @@ class RegistrationError extends Error {
 /** Registers the phone with the server, so that it receives the user's notifications. */
 export class PushNotifications {
   readonly Status = PushStatus;
+  readonly PushService = PushService;
   #status: Status = PushStatus.NOT_INITIALIZED;
   #isStarted = false;
 
@@ -114,9 +118,8 @@ export class PushNotifications {
 
   async #register(): Promise<void> {
     if (!app.api.isAuthenticated()) throw new RegistrationError(PushStatus.NEED_LOGIN);
-    const isAllowed = await callNative('PushNotification', 'getUserPermission');
-    if (!isAllowed) throw new RegistrationError(PushStatus.BLOCKED_BY_USER);
-    const token = await callNative('PushNotification', 'getDeviceToken').catch((error) => {
+    if (!(await this.getUserPermission())) throw new RegistrationError(PushStatus.BLOCKED_BY_USER);
+    const token = await this.readTokenFromDevice().catch((error) => {
       throw new RegistrationError(PushStatus.INTERNAL_ERROR, error);
     });
     // Ignore the registration of another user.
@@ -144,10 +147,20 @@ export class PushNotifications {
     return registration?.id ? String(registration.id) : undefined;
   }
 
+  /** Asks the user, unless they have already decided. */
+  getUserPermission(): Promise<boolean> {
+    return callNative('PushNotification', 'getUserPermission');
+  }
+
+  /** Returns the token that the push service has given this phone. */
+  readTokenFromDevice(): Promise<string> {
+    return callNative('PushNotification', 'getDeviceToken');
+  }
+
   /** Returns the push service for this phone. */
-  getServiceProviderName(): 'android' | 'ios' | 'ios_sandbox' {
-    if (!app.platform.ios) return 'android';
-    return app.config.pushNotificationLocal.isDebug ? 'ios_sandbox' : 'ios';
+  getServiceProviderName(): (typeof PushService)[keyof typeof PushService] {
+    if (!app.platform.ios) return PushService.FCM;
+    return app.config.pushNotificationLocal.isDebug ? PushService.APNS_SANDBOX : PushService.APNS;
   }
 
   /** Returns the token that identifies this phone on the server. */
