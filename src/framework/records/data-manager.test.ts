@@ -43,6 +43,20 @@ test('finds the modules that a link connects, and how many records each end can 
   expect(data.getRelationFields('Contacts', 'accounts')).toEqual(['role']);
 });
 
+test("finds the fields for a relationship's own values, such as a contact's role", () => {
+  const { Accounts, Contacts } = app.metadata.getModules();
+  Object.assign(Accounts?.fields?.contacts ?? {}, { rel_fields: { contact_role: { type: 'enum' } } });
+  Object.assign(Contacts?.fields ?? {}, {
+    role_info: {
+      name: 'role_info',
+      link: 'accounts',
+      link_type: 'relationship_info',
+      relationship_fields: { id: 'account_role_id', contact_role: 'account_role' },
+    },
+  });
+  expect(app.data.getRelationshipFields('Accounts', 'contacts')).toEqual(['account_role']);
+});
+
 test('a related record is saved and unlinked through its link, and the answer also updates the parent', () => {
   const account = app.data.createBean('Accounts', { id: 'a1', name: 'Lime', status: 'Old' });
   account.set({ name: 'Lemon' });

@@ -84,8 +84,8 @@ export function getRelationshipFields(module: string, link: string): string[] | 
   const info = Object.values(getFields(relatedModule)).find(
     (related) => related.link === opposite && related.link_type === 'relationship_info',
   );
-  const names = Object.values(info?.relationship_fields ?? {});
-  const found = names.filter((name) => name in membersOf(field.rel_fields));
+  const columns = Object.entries(info?.relationship_fields ?? {});
+  const found = columns.flatMap(([column, name]) => (column in membersOf(field.rel_fields) ? name : []));
   return found.length ? found : null;
 }
 
