@@ -109,6 +109,17 @@ test('the server decides what a list contains, except for waiting changes', asyn
   });
 });
 
+test('an older server alone decides which records were viewed last, also while a change waits', async () => {
+  await ask((callbacks) => app.api.favorite('Accounts', 'a1', true, callbacks));
+  setOnline(false);
+  const values = { id: 'new', name: 'Mill' };
+  await ask((callbacks) => app.api.records('create', 'Accounts', values, {}, callbacks));
+  setOnline(true);
+  vi.spyOn(app.metadata, 'getServerInfo').mockReturnValueOnce({ version: '9.3.0' });
+  const answer = await ask((callbacks) => app.api.records('read', 'Recents', {}, {}, callbacks));
+  expect(answer).toEqual([page('Bakery'), 'end']);
+});
+
 test('the callback of a list says whether the server could not be reached', async () => {
   const reads: unknown[] = [];
   app.events.on('offline:collection:read', ({ server: part }) => reads.push(part));

@@ -59,7 +59,7 @@ export class RecentsReader {
             signal,
           ),
         store: async (page, askedAt) => (isServerAlone ? false : this.#store(page, askedAt)),
-        readAgain: readStored,
+        readAgain: isServerAlone ? undefined : readStored,
         describeChange: () => ({ module: 'Recents' }),
       },
     });
