@@ -73,7 +73,7 @@ export class ExpressionParser {
   getRelatedFieldsFromFormula(text: string, target?: string): RelatedFieldRequest[] {
     const found: RelatedFieldRequest[] = [];
     try {
-      for (const request of getRelatedFields(this.tokenize(text), target)) found.push(request);
+      for (const request of getRelatedFields(this.tokenize(tidy(text)), target)) found.push(request);
     } catch {
       // An invalid formula needs no more values. Evaluating it reports the error.
     }
@@ -81,7 +81,7 @@ export class ExpressionParser {
   }
 
   #read(source: string, context: ExpressionContext | undefined, depth: number): Expression {
-    const text = source.replaceAll('\n', '').trim();
+    const text = tidy(source);
     const constant = toConstant(text);
     if (constant) return constant;
     const [, name, relate] = FIELD.exec(text) ?? RELATED_FIELD.exec(text) ?? [];
@@ -100,6 +100,11 @@ export class ExpressionParser {
     const args = Array.from(pieces, (piece) => this.#read(piece.text, context, depth + 1));
     return new FunctionCall(entry.name, entry.definition, args, context ?? new ExpressionContext());
   }
+}
+
+/** Long formulas are written on several lines. */
+function tidy(source: string): string {
+  return source.replaceAll('\n', '').trim();
 }
 
 function demandText(text: unknown): string {

@@ -94,6 +94,7 @@ test.each([
     ],
   ],
   ['concat($accounts.name)', [{ type: 'related', link: 'accounts', relate: 'name' }]],
+  [' add(\n  count($deals),\n  1\n)\n', [{ type: 'count', link: 'deals' }]],
   ['rollupSum($deals, $field)', []],
   ['add(count($deals), rollupSum($deals))', [{ type: 'count', link: 'deals' }]],
   [
