@@ -13,3 +13,13 @@ export function getCurrencyId(field: FieldSettings, record?: TarvoBean): string 
   const own = field.is_base_currency ? undefined : record?.get('currency_id');
   return String(own || app.currency.getBaseCurrencyId());
 }
+
+/** The amount in the user's preferred currency. Empty if the record uses it, or if the user doesn't want to see it. */
+export function formatPreferredAmount(value: unknown, field: FieldSettings, record?: TarvoBean): string {
+  const own = getCurrencyId(field, record);
+  const preferred = String(app.user.getPreference('currency_id') || own);
+  const isWanted = Boolean(app.user.getPreference('currency_show_preferred'));
+  if (!isWanted || own === preferred || isBlank(value)) return '';
+  const amount = app.currency.convertAmount(value, own, preferred);
+  return String(app.currency.formatAmountLocale(amount, preferred));
+}

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { ActionSheetChoice } from '../../ui/overlays/dialogs';
 import { openField, setUpFields } from '../test-field';
+import { CurrencyField } from './currency-field';
 
 const amount = { name: 'amount', type: 'currency' };
 const others = [{ name: 'currency_id', type: 'currency_id', default: '-99' }];
@@ -49,6 +50,8 @@ it('also shows the amount in the preferred currency, unless the record already u
   const field = openField('detail', amount, { amount: 100 });
   const getText = () => field.$('.field-detail__value').text().trim().split(/\s+/);
   expect(getText()).toEqual(['$100.00', '€50.00']);
+  expect(CurrencyField.listText?.(100, amount, field.model)).toBe('$100.00 (€50.00)');
+  expect(openField('list', amount, { amount: 100 }).$el.text()).toBe('$100.00 (€50.00)');
   field.model.set({ currency_id: 'eur' });
   expect(getText()).toEqual(['€100.00']);
 });

@@ -3,9 +3,8 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { IntField } from '../int/int-field';
-import { isBlank } from '../int/number-text';
 import type { ListText } from '../list-text';
-import { formatFieldAmount, getCurrencyId } from './amount-text';
+import { formatFieldAmount, formatPreferredAmount, getCurrencyId } from './amount-text';
 import { type CurrencyChoice, getCurrencyChoices, takePreferredCurrency } from './choose-currency';
 
 declare module '../../ui/component-registry' {
@@ -16,16 +15,17 @@ declare module '../../ui/component-registry' {
 
 /** An amount in the record's currency. */
 export class CurrencyField extends IntField {
-  static override listText?: ListText = (value, field, record) =>
-    String(formatFieldAmount(value, field, record));
+  static override listText?: ListText = (value, field, record) => {
+    const preferred = formatPreferredAmount(value, field, record);
+    return `${formatFieldAmount(value, field, record)}${preferred && ` (${preferred})`}`;
+  };
   override isFloat = true;
   isCurrencySelectorVisible = false;
   /** Shows the name of the currency where the user can't change it. */
   isCurrencyLabelVisible = false;
   availableCurrencies: Record<string, CurrencyChoice> = {};
-  isUserPreferredCurrencyVisible = false;
-  /** The amount in the user's preferred currency. */
-  preferredValue: unknown = '';
+  /** The amount in the user's preferred currency, if the user also wants to see that. */
+  preferredValue = '';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -46,16 +46,14 @@ export class CurrencyField extends IntField {
     return Object.values(this.availableCurrencies).find(({ selected }) => selected)?.iso4217 ?? '';
   }
 
+  get isUserPreferredCurrencyVisible(): boolean {
+    return this.preferredValue !== '';
+  }
+
   override onBeforeRender(): void {
     super.onBeforeRender();
-    const value = this.model?.get(this.name);
-    const own = getCurrencyId(this.def, this.model);
-    this.availableCurrencies = getCurrencyChoices(own);
-    const preferred = String(app.user.getPreference('currency_id') || own);
-    this.isUserPreferredCurrencyVisible = isPreferredCurrencyWanted() && own !== preferred && !isBlank(value);
-    this.preferredValue = this.isUserPreferredCurrencyVisible
-      ? app.currency.formatAmountLocale(app.currency.convertAmount(value, own, preferred), preferred)
-      : '';
+    this.availableCurrencies = getCurrencyChoices(getCurrencyId(this.def, this.model));
+    this.preferredValue = formatPreferredAmount(this.model?.get(this.name), this.def, this.model);
   }
 
   /** The same number in another currency is a different amount, so the field also listens to the currency. */
@@ -88,9 +86,4 @@ export class CurrencyField extends IntField {
     if (this.disposed) return;
     if (id && id !== getCurrencyId(this.def, this.model)) this.model.changeCurrencyId(id);
   }
-}
-
-/** Whether the user also wants to see amounts in their preferred currency. */
-function isPreferredCurrencyWanted(): boolean {
-  return Boolean(app.user.getPreference('currency_show_preferred'));
 }
