@@ -15,6 +15,12 @@ export async function readAllStores(page: Page): Promise<string> {
   return (await Promise.all(stores)).join();
 }
 
+/** The tokens of the session, from the phone's keychain. */
+export async function readTokens(page: Page): Promise<string[]> {
+  const entries = await page.evaluate(() => Object.entries<string>(sessionStorage));
+  return entries.filter(([key]) => key.endsWith('Token')).map(([, token]) => token);
+}
+
 /** Restarts the app once the phone has stored everything that it was given. */
 export async function restart(page: Page, address = page.url()): Promise<void> {
   await waitUntilStored(page);

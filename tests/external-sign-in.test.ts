@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { describeSignIn } from '../build/local-run-plugin.ts';
-import { readDevice } from './device-store.ts';
+import { readDevice, readTokens } from './device-store.ts';
 import { changeSettings, getTitle, journey } from './journey.ts';
 
 const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
@@ -98,7 +98,7 @@ describe.each(Object.entries(ways))('a user who signs in %s', (_place, way) => {
       await click(page, 'Save');
       await page.getByRole('tabpanel').getByText('Buyer').waitFor();
 
-      const tokens = await page.evaluate(() => Object.values(sessionStorage));
+      const tokens = await readTokens(page);
       expect(log.filter((line) => tokens.some((token) => line.includes(token)))).toEqual([]);
       await click(page, 'Main menu');
       await page.getByRole('link', { name: 'Log Out' }).click();

@@ -2,7 +2,7 @@ import type { Route } from 'playwright';
 import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { offline } from '../src/app/config/offline.ts';
-import { readAllStores, readCallers, readDevice } from './device-store.ts';
+import { readAllStores, readCallers, readDevice, readTokens } from './device-store.ts';
 import {
   changeSettings,
   enter,
@@ -59,14 +59,13 @@ journey('a user whose session has ended signs in again and continues', async ({ 
 });
 
 onEachDevice(() => {
-  journey('the next user finds no data of a user who has signed out', async ({ app, page }) => {
+  journey('the next user finds no data of a user who has signed out', async ({ page }) => {
     const openMenu = () => page.getByRole('button', { name: 'Main menu' }).click();
     const menu = page.getByRole('navigation', { name: 'Main menu' }).getByRole('link');
     await page.goto('/#Accounts/bakery');
     await enter(page, 'max');
     await getTitle(page, 'Bakery').waitFor();
-    const keychain: string[] = await page.evaluate(() => Object.values(sessionStorage));
-    const traces = [...keychain.filter((secret) => secret !== app.address), 'user-max', 'Weller'];
+    const traces = [...(await readTokens(page)), 'user-max', 'Weller'];
     const device = await readDevice(page);
     expect(traces.filter((trace) => !device.includes(trace))).toEqual([]);
     await openMenu();
