@@ -12,6 +12,13 @@ import type { ContainerViewOptions, ViewAction, ViewDefinition, ViewSlot } from 
 
 type Visit = (child: TarvoView, index: number) => void;
 
+declare module '../../framework/components/view-manager' {
+  interface ViewManager {
+    /** A base class for extensions. */
+    ContainerView: typeof ContainerView;
+  }
+}
+
 /** A view made of other views, which are created from definitions. Passes lifecycle events on to them. */
 export class ContainerView extends TarvoView {
   declare options: ContainerViewOptions;

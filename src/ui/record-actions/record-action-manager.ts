@@ -18,6 +18,13 @@ interface ProcessRequest extends ActionRequest {
   type: ActionPlace;
 }
 
+declare module '../../framework/app' {
+  interface Services {
+    /** Extensions use it to offer a record's actions in their own views. */
+    recordActionManager: typeof recordActionManager;
+  }
+}
+
 /** Finds and runs the actions that are available for a record in one place. */
 export const recordActionManager = {
   /** Returns the actions for a list item's menu or a record's toolbar. */
