@@ -147,8 +147,13 @@ function getAddresses(record: TarvoBean | undefined, request: MailRequest): stri
     .map(({ email }) => email);
 }
 
-/** The functions that other areas use for e-mails to records. */
-export const emailParticipants = { convertToEmailParticipants, sendEmailAction };
+/** The functions that other areas and extensions use for e-mails to records. */
+export const emailParticipants = {
+  convertToEmailParticipants,
+  extractRecordEmailAddress,
+  sendEmailAction,
+  shouldUseKorvelEmailClient,
+};
 
 declare module '../../framework/app' {
   interface Services {
