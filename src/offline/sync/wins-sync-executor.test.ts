@@ -81,6 +81,15 @@ test('a record that changes while it is read is read again', async () => {
   expect(await readName()).toBe('Oars');
 });
 
+test('records with hundreds of fields are read without naming them', async () => {
+  const fields = Array.from({ length: 400 }, (_, index) => `custom_field_${index}_c`);
+  vi.spyOn(device.storage.records, 'getStoredFields').mockReturnValue({ fields, collectionFields: [] });
+  await pull();
+  const lists = vi.mocked(app.api.recordRequests.records).mock.calls.map(([, , , params]) => params?.fields);
+  expect(new Set(lists)).toEqual(new Set(['id', undefined]));
+  expect(await readName()).toBe('Masts');
+});
+
 test.each([
   ['2024-05-03T08:00:00+00:00', '2024-05-03T07:59:00+00:00'],
   ['2024-05-03 08:00:00', '2024-05-03 08:00:00'],

@@ -51,6 +51,9 @@ const STATUS_KEY = 'sync:wins:status';
  */
 const OVERLAP = 60_000;
 
+/** Web servers refuse an address of more than 8,000 characters, and the ids need some of them. */
+const LONGEST_LIST = 5000;
+
 /** Updates the stored records with the changes of other users. Adds no new records. Its settings are named "wins". */
 export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   readonly #storage: OfflineStorage;
@@ -202,7 +205,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   async #readMarked(module: string, ids: string[]): Promise<void> {
     const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
     const { records = [] } = await this.#ask(module, {
-      fields: [...fields, ...collectionFields].join(','),
+      fields: joinFields([...fields, ...collectionFields]),
       deleted: true,
       filter: [{ id: { $in: ids } }],
       max_num: ids.length,
@@ -216,6 +219,12 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   #ask(module: string, parameters: QueryParams): Promise<ServerPage> {
     return this.#server.ask((server, callbacks) => server.records('read', module, {}, parameters, callbacks));
   }
+}
+
+/** If a company has added hundreds of fields, the request names none. The server then sends all of them. */
+function joinFields(names: string[]): string | undefined {
+  const list = names.join(',');
+  return encodeURIComponent(list).length > LONGEST_LIST ? undefined : list;
 }
 
 /** The server chooses the format of its time. Without a time zone, only the server knows which moment it means. */
