@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import type { FieldDefinition, Relationship } from '../../framework/metadata/metadata-types';
 import type { ModuleTable } from './module-table';
 import type { OfflineModel } from './offline-model';
@@ -104,11 +105,12 @@ function describeColumn(ends: Ends): Omit<ColumnLink, keyof AnyLink> | undefined
   return { type: 'column', holder, columns: { id, name }, roles };
 }
 
+/** Some servers only name the column, which then holds the parent's module. */
 function getRoles(relationship: Relationship): Record<string, string> {
-  const { relationship_role_columns, relationship_role_column, relationship_role_column_value } =
-    relationship;
-  if (relationship_role_columns) return relationship_role_columns;
-  return relationship_role_column ? { [relationship_role_column]: relationship_role_column_value ?? '' } : {};
+  const { relationship_role_columns: roles, relationship_role_column: column } = relationship;
+  if (!column || !isEmpty(roles)) return { ...roles };
+  const parent = relationship.rhs_key === 'id' ? relationship.rhs_module : relationship.lhs_module;
+  return { [column]: relationship.relationship_role_column_value || parent };
 }
 
 function describePairs(ends: Ends, modules: string[]): Omit<TableLink, keyof AnyLink> | undefined {

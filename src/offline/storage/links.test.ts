@@ -189,6 +189,17 @@ describe('pairs', () => {
   });
 });
 
+test('a call shows the module of its parent, even if the server does not say which value to store', async () => {
+  const { metadata, storage } = device;
+  const roles = { relationship_role_columns: [], relationship_role_column_value: null };
+  Object.assign(metadata.relationships?.account_calls ?? {}, roles);
+  await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+  await save('Accounts', { id: 'a1', name: 'Sails' });
+  await save('Calls', { id: 'k1', name: 'Ring' });
+  await storage.changes.link({ module: 'Accounts', id: 'a1', link: 'calls' }, 'k1');
+  expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Accounts', parent_name: 'Sails' });
+});
+
 test('a new name appears wherever the record is named', async () => {
   const { storage } = device;
   await save('Accounts', { id: 'a1', name: 'Sails' });
