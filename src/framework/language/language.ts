@@ -21,6 +21,7 @@ export interface ModuleNameOptions {
 
 /** The labels and option lists in the user's language. */
 export class Language {
+  /** The values of `direction`, for extensions. */
   readonly DIRECTION_LTR = 'ltr';
   readonly DIRECTION_RTL = 'rtl';
   #current?: string;
