@@ -49,6 +49,12 @@ test('invites the guests of a meeting to its copy', async () => {
     .poll(() => getForm().model?.toJSON({ fields: ['invitees'] }))
     .toMatchObject({ users: { add: [{ id: 'u1' }] } });
   expect(getForm().model?.has('repeat_parent_id')).toBe(false);
+
+  getForm().model?.set('send_invites', true);
+  getForm().save();
+  const { body } = await network.next('/Meetings?');
+  // The server only sends invitations once it has the guests.
+  expect(Object.keys(JSON.parse(String(body)))).toEqual(expect.not.arrayContaining(['send_invites']));
 });
 
 test('applies later changes to the whole series when only the invitations failed', async () => {

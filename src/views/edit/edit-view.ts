@@ -424,14 +424,14 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Names of the fields to send. */
   getFieldsToSave(): string[] {
-    const { duplicate } = this.context.attributes;
-    return duplicate && this.model && !this._modelBackup
-      ? Object.keys(this.model.attributes)
-      : this._getChangedFields();
+    return this._getChangedFields();
   }
 
+  /** A copy is sent completely: an empty field could otherwise get the server's default value. */
   _getChangedFields(): string[] {
-    return this.unsaved?.changedFields ?? [];
+    const { model, unsaved } = this;
+    const isCopy = this.context.get('duplicate') && !this._modelBackup;
+    return isCopy && model ? Object.keys(model.attributes) : (unsaved?.changedFields ?? []);
   }
 
   onBeforeValidate(): void {
