@@ -140,10 +140,17 @@ describe('the filter', () => {
 describe('the user’s filters on the server', () => {
   const answer = (filter: object) => lastRequest().answer({ records: [{ ...BIG, ...filter }] });
 
+  /** The menu appears before the request is sent. */
+  async function openMenu(button: string): Promise<void> {
+    const { length } = requests;
+    press(button);
+    await expect.poll(() => requests.length).toBe(length + 1);
+  }
+
   test('load while the menu is open, and reset the list when the selected one was changed or deleted', async () => {
     storeFilters('Accounts', [BIG]);
     open();
-    press('All');
+    await openMenu('All');
     expect(lastRequest()).toMatchObject({
       line: 'read Filters',
       params: { filter: [{ module_name: 'Accounts' }] },
@@ -152,26 +159,26 @@ describe('the user’s filters on the server', () => {
     await expect.poll(getMenu).toEqual(['Bigger', 'All', 'Open']);
     press('Bigger');
     onFilter.mockReset();
-    press('Bigger');
+    await openMenu('Bigger');
     answer({ filter_definition: [OPEN] });
     await expect.poll(() => onFilter.mock.calls).toEqual([[expect.objectContaining({ filter: [OPEN] })]]);
 
     await userEvent.keyboard('{Escape}');
-    press('Big');
+    await openMenu('Big');
     lastRequest().answer({ records: [] });
     await expect.poll(() => onFilter.mock.lastCall).toEqual([{ order_by: 'date_modified:desc' }]);
   });
 
   test('can be loaded again after an error, and stop loading when the menu closes', async () => {
-    press('All');
+    await openMenu('All');
     lastRequest().fail(500);
     const isSaid = () => document.querySelector('.filters-fetching-error:not(.hide)') !== null;
     await expect.poll(isSaid).toBe(true);
-    press('LBL_TRY_AGAIN');
-    expect([requests.length, isSaid()]).toEqual([2, false]);
+    await openMenu('LBL_TRY_AGAIN');
+    expect(isSaid()).toBe(false);
     await userEvent.keyboard('{Escape}');
     expect(lastRequest().aborted).toBe(true);
-    press('All');
+    await openMenu('All');
     bar.dispose();
     expect([lastRequest().aborted, document.querySelector('dialog')]).toEqual([true, null]);
   });

@@ -1,4 +1,5 @@
 import { find, isEqual, result } from 'lodash-es';
+import { untilPainted } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -297,7 +298,11 @@ export class FiltersView extends StaticView {
   /** The menu shows the device's copies until the server has answered. */
   async #updateMenu(): Promise<void> {
     if (this.#settings.shouldFetchFilters === false) return;
-    this.#menu?.showProgress('loading');
+    const menu = this.#menu;
+    menu?.showProgress('loading');
+    // The user wants to see the menu first.
+    await untilPainted();
+    if (this.disposed || menu?.disposed) return;
     this.#serverFilters ??= new ServerFilters(this.module);
     try {
       await this.#serverFilters.refresh();
