@@ -6,7 +6,7 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinitions, FilterOperators, ViewField } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { FilterClause } from '../../framework/records/filter-clause';
-import type { SetOptions } from '../../framework/records/model';
+import type { Attributes, SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
@@ -21,7 +21,7 @@ import {
 } from '../filters/filter-rows';
 import type { FilterEditorData } from '../filters/filter-screens';
 import type { FilterToSave } from '../filters/filters-manager';
-import type { SavedFilter } from '../filters/saved-filter';
+import { readClauses } from '../filters/saved-filter';
 import { FilterItemView } from './filter-item-view';
 import { getFieldOperators, getFilterableFields } from './filterable-fields';
 import { loadRelatedNames } from './related-names';
@@ -94,8 +94,8 @@ export class FilterEditView extends StaticView {
   }
 
   /** Shows the conditions of the filter, even if it wasn't made in an editor. */
-  #openRows({ filter_template, filter_definition }: Partial<SavedFilter>): void {
-    const clauses = filter_template ?? filter_definition ?? [];
+  #openRows({ filter_template, filter_definition }: Attributes): void {
+    const clauses = readClauses(filter_template) ?? readClauses(filter_definition) ?? [];
     const rows = readRows(clauses, this.filterableFields, this.fieldsOperators);
     this.rows.reset(rows.map((row) => ({ ...row })));
     for (const row of this.rows)

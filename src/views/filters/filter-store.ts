@@ -1,9 +1,8 @@
 import { isString, sortBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import type { FilterClause } from '../../framework/records/filter-clause';
 import type { Attributes } from '../../framework/records/model';
 import { getCurrentLocationFilterDefs } from './current-location';
-import { isTemporaryFilterId, type SavedFilter } from './saved-filter';
+import { isTemporaryFilterId, readClauses, type SavedFilter } from './saved-filter';
 
 /**
  * The device's copy of the user's own filters for the lists of a module: first the applied one, then those of the
@@ -62,8 +61,4 @@ function toStoredFilter(record: Attributes): SavedFilter {
     custom: true,
     requiresCurrentLocation: getCurrentLocationFilterDefs(definition).length > 0,
   };
-}
-
-function readClauses(definition: unknown): FilterClause[] | undefined {
-  return Array.isArray(definition) ? definition : undefined;
 }

@@ -94,6 +94,11 @@ describe('on the device', () => {
       undefined,
     ]);
   });
+
+  test("reads a server's filter that holds a single clause instead of a list", () => {
+    const fetched = [{ ...onServer('a'), filter_definition: { name: 'Acme' } }];
+    expect(mergeServerFilters([], fetched)[0]?.filter_definition).toEqual([{ name: 'Acme' }]);
+  });
 });
 
 describe('on the server', () => {

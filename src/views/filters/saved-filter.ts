@@ -1,4 +1,4 @@
-import { escapeRegExp } from 'lodash-es';
+import { escapeRegExp, isEmpty, isPlainObject } from 'lodash-es';
 import type { FilterClause } from '../../framework/records/filter-clause';
 
 /** A filter as shown in menus and stored on the device. */
@@ -29,6 +29,13 @@ export interface SavedFilter {
   is_template?: boolean;
   active?: boolean;
   previouslyActive?: boolean;
+}
+
+/** Reads the conditions of a server's filter. Some filters hold a single clause instead of a list. */
+export function readClauses(definition: unknown): FilterClause[] | undefined {
+  if (Array.isArray(definition)) return definition;
+  // The cast is safe: the server only saves clauses here.
+  return isPlainObject(definition) && !isEmpty(definition) ? [definition as FilterClause] : undefined;
 }
 
 /** The id of the filter that is applied without being saved. */

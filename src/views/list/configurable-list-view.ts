@@ -7,7 +7,7 @@ import { Context } from '../../framework/records/context';
 import type { FilterDefinition } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getFilterGroups } from '../filters/ready-filters';
-import type { SavedFilter } from '../filters/saved-filter';
+import { readClauses, type SavedFilter } from '../filters/saved-filter';
 import type { ListParams } from './configurable-list-fields';
 import { type InnerListOptions, InnerListView } from './inner-list-view';
 import type { ListLoadOptions } from './list-state';
@@ -113,8 +113,8 @@ export class ConfigurableListView extends InnerListView {
     try {
       const filter = app.data.createBean('Filters', { id });
       await filter.fetchAsync({ message: null });
-      const definition = filter.get('filter_definition');
-      if (!this.disposed) this.collection.filterDef = Array.isArray(definition) ? definition : [];
+      const clauses = readClauses(filter.get('filter_definition')) ?? [];
+      if (!this.disposed) this.collection.filterDef = clauses;
     } catch (error) {
       if (error instanceof HttpError && !this.disposed) {
         this.onDataSyncError('read', options, error);
