@@ -68,6 +68,18 @@ test('runs no step of a button if only the web client supports one of them', asy
     .toEqual([expect.stringContaining('/?mobile=0#Cases/c1')]);
 });
 
+test('a task created through a link is about the record with the button', async () => {
+  const target = { module: 'Tasks', mustLinkRecord: true, link: 'tasks', autoCreate: true };
+  const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];
+  const actions = { a: { actionType: 'create-record', properties: { ...target, parentAttributes } } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  await page.getByRole('button', { name: 'Go' }).click();
+  await network.answer('Cases/c1', { id: 'c1', name: 'Oven' });
+  const { body } = await network.next('Cases/c1/link/tasks');
+  expect(JSON.parse(String(body))).toMatchObject({ parent_type: 'Cases', parent_id: 'c1' });
+});
+
 test('creates a record only once, even if the answer is lost and the user presses the button again', async () => {
   const properties = { module: 'Tasks', autoCreate: true, attributes: [] };
   const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];

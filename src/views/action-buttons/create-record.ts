@@ -61,7 +61,9 @@ function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }
   if (isTrue(mustLinkRecord) && source.getFieldDefinition(name)?.type === 'link') {
     const related = app.data.createRelatedBean(source, null, name);
     takeFromParent(related, { values: source.attributes, module: source.module, link: name });
-    return related;
+    app.relationshipUtils.populateParentFields(related, source);
+    // The other fields already name the parent. This one has all of its values.
+    return related.unset('parent');
   }
   const record = app.data.createBean(module);
   // The new record requires a link to the current one.
