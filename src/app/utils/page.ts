@@ -33,12 +33,15 @@ export async function untilPainted(): Promise<void> {
   await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 }
 
-/** Waits until the browser has nothing more urgent to do. Returns at once if the page isn't visible. */
-export async function untilIdle(): Promise<void> {
+/**
+ * Waits until the browser has nothing more urgent to do, or until the timeout in milliseconds. Returns at once if the page
+ * isn't visible.
+ */
+export async function untilIdle(options?: IdleRequestOptions): Promise<void> {
   if (globalThis.document?.visibilityState !== 'visible') return;
   await new Promise<unknown>((resolve) => {
     // Safari has no idle callbacks.
-    if (window.requestIdleCallback) window.requestIdleCallback(resolve);
+    if (window.requestIdleCallback) window.requestIdleCallback(resolve, options);
     else setTimeout(resolve, 200);
   });
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { untilIdle } from '../../app/utils/page';
 import { setUpFields } from '../../fields/test-field';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
@@ -24,7 +25,7 @@ const VALUES = {
   city: 'Porto',
 };
 
-test('shows the fields when the record has loaded, and updates them', () => {
+function open(fields: FieldDefinition[]) {
   setUpFields();
   Object.assign(app, {
     config: { ...app.config, modules: { readonlyModules: [] } },
@@ -36,15 +37,21 @@ test('shows the fields when the record has loaded, and updates them', () => {
   const context = new Context({ module: 'Accounts', modelId: 'a1' }).prepare();
   const record = context.get('model');
   if (!record) throw new Error('There is no record.');
-  record.fields = Object.fromEntries(FIELDS.map((field) => [field.name, field]));
+  record.fields = Object.fromEntries(fields.map((field) => [field.name, field]));
   record.set(VALUES);
-  const meta = { panels: [{ fields: FIELDS }], action: 'detail' };
+  const meta = { panels: [{ fields }], action: 'detail' };
   const view = app.view.createView({ name: RecordSummaryView, module: 'Accounts', context, meta });
   document.body.replaceChildren(view.el);
   view.render();
   expect(view.fields.size).toBe(0);
   record.trigger('sync', record, {}, { method: 'read' });
-  expect([...view.fields.values()].map(({ name }) => name)).toEqual(FIELDS.map(({ name }) => name));
+  const getNames = () => [...view.fields.values()].map(({ name }) => name);
+  return { view, record, getNames };
+}
+
+test('shows the fields when the record has loaded, and updates them', () => {
+  const { record, getNames } = open(FIELDS);
+  expect(getNames()).toEqual(FIELDS.map(({ name }) => name));
 
   const find = (selector: string) => document.querySelector<HTMLElement>(`.field-detail--${selector}`);
   find('phone a')?.click();
@@ -56,3 +63,18 @@ test('shows the fields when the record has loaded, and updates them', () => {
   expect(find('parent a')?.getAttribute('href')).toBe('#Contacts/m3');
   expect(find('text')?.textContent).toContain('LBL_VALUE_ERASED');
 });
+
+test.each([false, true])(
+  'first shows the fields that fit on the screen; drawn again: %s',
+  async (isAgain) => {
+    const fields = Array.from({ length: 40 }, (_, index) => ({ name: `text${index}`, type: 'text' }));
+    const { view, getNames } = open(fields);
+    const first = getNames().length;
+    expect(first).toBeLessThan(40);
+    if (isAgain) view.render();
+    await expect.poll(() => getNames().length).toBe(40);
+    await untilIdle();
+    expect(getNames()).toEqual(fields.map(({ name }) => name));
+    expect(view.$('.field-detail').length).toBe(40);
+  },
+);

@@ -1,4 +1,5 @@
 import { takeFailureText } from '../../app/errors/take-failure-text';
+import { untilIdle } from '../../app/utils/page';
 import { RepeatFieldNames } from '../../fields/recurrence/repeat-fields';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -27,6 +28,11 @@ const RECURRENCE = {
   vname: 'LBL_REPEAT_TYPE',
 };
 
+/** A field takes 64 pixels or more, and something else is always above the fields. */
+const LOWEST_FIELD = 80;
+/** The other fields appear after this many milliseconds at the latest. */
+const LONGEST_WAIT = 300;
+
 /** The fields of a record, read-only. The screen loads the record. */
 export class RecordSummaryView extends StaticView {
   override _stringType = 'record-summary';
@@ -35,6 +41,8 @@ export class RecordSummaryView extends StaticView {
   state: 'loading' | 'failed' | 'loaded' = 'loading';
   /** Why the record couldn't be loaded. */
   failureText = '';
+  /** The screen is opening. Only draw the fields that fit on it, so that the user sees them sooner. */
+  #isOpening = true;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -71,6 +79,12 @@ export class RecordSummaryView extends StaticView {
     );
   }
 
+  get drawnFields(): ViewField[] {
+    // The size of the window is only known after a layout.
+    const count = this.#isOpening ? Math.ceil(screen.height / LOWEST_FIELD) : undefined;
+    return this.displayFields.slice(0, count);
+  }
+
   override getContextFields(): string[] {
     const repeatFields = REPEATED.includes(this.module ?? '') ? Object.values(RepeatFieldNames) : [];
     return [...(super.getContextFields() ?? []), ...repeatFields];
@@ -80,6 +94,20 @@ export class RecordSummaryView extends StaticView {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    this.#markComingFields();
+    if (this.isLoaded && this.#isOpening) this.#drawRest(this.displayFields.slice(this.drawnFields.length));
+  }
+
+  async #drawRest(definitions: ViewField[]): Promise<void> {
+    this.#isOpening = false;
+    if (!definitions.length) return;
+    const [place] = this.$('.record-summary__fields');
+    await untilIdle({ timeout: LONGEST_WAIT });
+    // Meanwhile the view may have drawn all its fields again.
+    if (this.disposed || place?.parentElement !== this.el) return;
+    const fields = definitions.map((def) => app.view.createField({ def, viewDefs: def, view: this }));
+    place.insertAdjacentHTML('beforeend', fields.map((field) => field.getPlaceholder()).join(''));
+    for (const field of fields) this._renderField(field);
     this.#markComingFields();
   }
 
