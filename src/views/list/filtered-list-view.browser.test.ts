@@ -75,6 +75,21 @@ async function type(text: string): Promise<void> {
   await userEvent.fill(screen.$('.search-query').get(0) ?? screen.el, text);
 }
 
+test('a text that starts with a number keeps its order in a right-to-left list', async () => {
+  document.documentElement.classList.add('rtl');
+  app.lang.direction = 'rtl';
+  await open([{ id: 'a1', name: '24 Hours' }]);
+  const text = screen.$('.list-item__title').get(0)?.firstChild;
+  const findLeft = (letter: string) => {
+    const range = document.createRange();
+    range.setStart(text ?? document, text?.textContent?.indexOf(letter) ?? 0);
+    range.setEnd(text ?? document, range.startOffset + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(findLeft('2')).toBeLessThan(findLeft('H'));
+  document.documentElement.classList.remove('rtl');
+});
+
 describe('a search', () => {
   test('shows its results even when the server completes the previous page only now', async () => {
     await openUnanswered();

@@ -1,3 +1,4 @@
+import { isolateText } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
 import { getRecordName } from '../../../framework/records/record-names';
@@ -41,16 +42,18 @@ export function getItemContent(record: TarvoBean, list: InnerListView, fields: I
   const writeRow = (row: ViewField[], hasLabels = false): LabelledCell[] =>
     row.flatMap((field) => {
       const cell = list.cells.write(field, record);
-      return cell ? [hasLabels ? { ...cell, label: getLabel(field, record.module) } : cell] : [];
+      if (!cell) return [];
+      if (typeof cell.text === 'string') cell.text = isolateText(cell.text);
+      return [hasLabels ? { ...cell, label: getLabel(field, record.module) } : cell];
     });
   const extra = [relationshipField, sortBy].flatMap((field) => (field ? writeRow([field], true) : []));
   const lines = [...rows.map((row) => writeRow(row, fields.showLabel)), extra];
-  const [titleCell] = writeRow([title]);
+  const titleCell = list.cells.write(title, record);
   const isWritten = !titleCell || typeof titleCell.text === 'string';
   const name = (isWritten && String(titleCell?.text ?? '')) || getRecordName(record) || list.moduleSingular;
   return {
     badge: titleCell?.isErased ? undefined : getRecordBadge(record, name),
-    title: name,
+    title: isolateText(name),
     titlePart: isWritten ? undefined : titleCell.text,
     isTitleErased: titleCell?.isErased,
     lines: lines.filter((row) => row.length),
