@@ -165,10 +165,14 @@ export class TarvoController extends ElementOwner {
     this.navigate({ ...params, initiator: BACK });
   }
 
-  /** Handles the device's Back button. A view can use it to undo its own state; otherwise the app goes back. */
+  /**
+   * Handles the device's Back button. A view can use it to undo its own state, unless a menu lies over it; otherwise
+   * the app goes back.
+   */
   handleBackButton(params: NavigationTarget = {}): void {
     const views = this.layoutManager.getLayouts().flatMap((layout) => layout._components);
-    if (!views.some((view) => view.handleBackButtonAction())) {
+    const isCovered = app.activeComponents.hasActiveComponents();
+    if (isCovered || !views.some((view) => view.handleBackButtonAction())) {
       this.navigate({ ...params, initiator: BACK_BUTTON });
     }
   }

@@ -33,18 +33,21 @@ test('a dynamic screen covers another one until the user goes back', () => {
   expect(read()).toBe('Accounts: list Accounts');
 });
 
-test("the device's Back button closes the screen that was opened last", () => {
+test("the device's Back button undoes and closes what was opened last", () => {
   go('Accounts');
   go('Accounts/a1');
-  openPicker();
-  const menu = { onClose: vi.fn() };
-  app.activeComponents.add(menu);
-  const screens = [1, 2, 3].map(() => {
+  const [picker] = openPicker();
+  const done: string[] = [];
+  // The picker first returns to its normal state, but not while a menu covers it.
+  Object.assign(picker ?? {}, { handleBackButtonAction: () => !done.includes('undo') && done.push('undo') });
+  app.activeComponents.add({ onClose: () => done.push('menu') });
+  const screens = [1, 2, 3, 4].map(() => {
     app.controller.handleBackButton();
     return read();
   });
-  expect(menu.onClose).toHaveBeenCalledOnce();
-  expect(screens).toEqual([': picker', 'Accounts: detail Accounts a1', 'Accounts: list Accounts']);
+  expect(done).toEqual(['menu', 'undo']);
+  const [record, list] = ['Accounts: detail Accounts a1', 'Accounts: list Accounts'];
+  expect(screens).toEqual([': picker', ': picker', record, list]);
 });
 
 test('a refused link keeps a dynamic screen open, any other link closes it', () => {
