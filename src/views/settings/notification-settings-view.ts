@@ -74,6 +74,6 @@ export class NotificationSettingsView extends StaticView {
   }
 
   #tell(level: 'success' | 'error', label: string): void {
-    app.alert.show(ALERT, { level, messages: app.lang.get(label), autoClose: true });
+    app.alert.show(ALERT, { level, messages: app.lang.get(label), autoClose: true, forceUpdate: true });
   }
 }

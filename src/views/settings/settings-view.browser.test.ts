@@ -44,3 +44,17 @@ test('shows the user that the records on the device are being deleted', async ()
   await end;
   await expect.element(progress).not.toBeInTheDocument();
 });
+
+test('a message about the connection does not hide that the notifications were saved later', async () => {
+  startScreens({ user: { id: 'sally', preferences: { mobile_notification_on_mention: true } } });
+  Object.assign(app.pushNotifications, { isSupported: () => true, saveKorvelSettings: async () => {} });
+  app.controller.navigate('NotificationSettings');
+  await page.getByRole('switch', { name: 'Mentions' }).click();
+  const save = page.getByRole('button', { name: 'Save' });
+  app.network.type = 'none';
+  await save.click();
+  await expect.element(page.getByText('only available when device is online')).toBeVisible();
+  app.network.type = 'wifi';
+  await save.click();
+  await expect.element(page.getByText('Saved')).toBeVisible();
+});
