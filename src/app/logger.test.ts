@@ -84,6 +84,7 @@ test.each(['dev', 'prod', 'error'])('never logs tokens or passwords at level %s'
   api.debug = true;
   Object.assign(app, {
     api,
+    config: { siteUrl: 'https://crm.example' },
     events: new EventHub(),
     error: { handleHttpError: logError },
     lang: { getLanguage: () => 'en_us' },
