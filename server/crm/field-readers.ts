@@ -30,6 +30,7 @@ const READERS: Record<string, (crm: Crm, field: SampleField, nameFormat: string)
 /** Fields that depend on another field of the record, whatever their type. */
 const READERS_BY_NAME: Record<string, ReadField> = {
   email1: (record) => mainAddress(record.email),
+  locked_fields: (record) => record.locked_fields ?? [],
   // Documents have only one version here: their file.
   document_revision_id: ({ id }) => `revision-of-${id}`,
   latest_revision_file_mime_type: ({ file_mime_type }) => file_mime_type,

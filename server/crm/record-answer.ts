@@ -23,10 +23,11 @@ const ALWAYS = [
   'my_favorite',
   'following',
   'assigned_user_id',
+  'locked_fields',
 ];
 
 /** Members that are sent in addition to the fields if the record has them. */
-const EXTRAS = ['_erased_fields', 'locked_fields', 'deleted'];
+const EXTRAS = ['_erased_fields', 'deleted'];
 
 /** The depth to which nested collections are filled: the items in the groups of a quote. */
 const DEEPEST_COLLECTION = 2;

@@ -68,11 +68,17 @@ export const recordFields: Fields = {
 /** The subset of these fields for records that are only parts of others, or are only selected from a list. */
 export const partFields: Fields = pick(recordFields, ['id', 'date_entered', 'date_modified']);
 
-/** The assigned user, the teams that may see the record, and its tags. */
+/** The assigned user, the teams that may see the record, its tags, and the fields that a process has locked. */
 export const ownershipFields: Fields = {
   ...relatedRecord('assigned_user', 'Users', assignedTo, { rname: 'full_name' }),
   team_name: { type: 'teamset', label: moduleNames.Teams.plural, module: 'Teams' },
   tag: { type: 'tag', label: moduleNames.Tags.plural, module: 'Tags' },
+  locked_fields: {
+    type: 'locked_fields',
+    label: texts('Locked fields', 'Gesperrte Felder'),
+    readonly: true,
+    source: 'non-db',
+  },
 };
 
 export const descriptionField: Fields = {

@@ -26,6 +26,7 @@ export const SERIALIZED_TYPES = [
   'metadata',
   'json',
   'tag',
+  'locked_fields',
   'multi-attachments',
   'collection',
 ];

@@ -25,6 +25,7 @@ const account = {
   tag: [{ id: 't1', name: 'O\'Neill "4"' }],
   _acl: { fields: { name: { write: 'no' } } },
   _erased_fields: ['website'],
+  locked_fields: ['name'],
 };
 
 test('a record is read as the server sent it', async () => {
