@@ -158,6 +158,13 @@ test('marking a favorite uses its own request', () => {
   expect(lastRequest().line).toBe('unfollow Accounts/a1');
 });
 
+test.each([true, '0a1b-2c3d'])('the answer %j to a mark adds no value to the record', (answer) => {
+  const record = app.data.createBean('Accounts', stored);
+  record.follow(true);
+  lastRequest().answer(answer);
+  expect(record.attributes).toEqual({ ...stored, following: true });
+});
+
 test('a deleted record is removed from all lists', () => {
   const list = app.data.createBeanCollection('Accounts', [stored]);
   const record = list.at(0);

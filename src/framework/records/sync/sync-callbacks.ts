@@ -88,7 +88,8 @@ function noteChange(method: RequestMethod, target: SyncTarget, { relate }: SyncO
 function readAnswer(method: RequestMethod, target: SyncTarget, options: SyncOptions, data: unknown): unknown {
   if (target instanceof BeanCollection) return readPage(target, options, membersOf(data));
   target.original_assigned_user_id = target.get('assigned_user_id');
-  if (!options.relate || !target.link) return data;
+  // To a mark or a process step, some servers only answer `true` or an id, which are no values of the record.
+  if (!options.relate || !target.link) return isObject(data) ? data : undefined;
   target.link.isNew = false;
   return method === 'read' ? data : readRelationship(method, target, target.link.bean, membersOf(data));
 }
