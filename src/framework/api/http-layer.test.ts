@@ -17,18 +17,17 @@ function send(type: string, url = '/a?b=1', http = network.http): Promise<HttpOu
   return new Promise((resolve) => http.send({ type, url, headers: {}, dataType: 'json' }, resolve));
 }
 
-test.each<[what: string, status: number, body: string, outcome: HttpOutcome]>([
-  ['JSON', 200, '{"a":1}', { textStatus: 'success', answer: { a: 1 } }],
-  ['nothing', 204, '', { textStatus: 'success', answer: undefined }],
-  [
-    'a page instead of JSON',
-    200,
-    '<html>',
-    { textStatus: 'parsererror', errorThrown: 'The answer is no JSON' },
-  ],
-  ['a failure', 500, '{"error":"fatal"}', { textStatus: 'error', errorThrown: '' }],
-])('reads %s', async (_what, status, body, outcome) => {
-  const end = send('GET');
+const NO_JSON: HttpOutcome = { textStatus: 'parsererror', errorThrown: 'The answer is no JSON' };
+
+test.each<[what: string, method: string, status: number, body: string, outcome: HttpOutcome]>([
+  ['JSON', 'GET', 200, '{"a":1}', { textStatus: 'success', answer: { a: 1 } }],
+  ['nothing', 'GET', 204, '', { textStatus: 'success', answer: undefined }],
+  ['an empty answer to a deletion', 'DELETE', 200, '', { textStatus: 'success', answer: undefined }],
+  ['an empty answer to a change', 'PUT', 200, '', NO_JSON],
+  ['a page instead of JSON', 'GET', 200, '<html>', NO_JSON],
+  ['a failure', 'GET', 500, '{"error":"fatal"}', { textStatus: 'error', errorThrown: '' }],
+])('reads %s', async (_what, method, status, body, outcome) => {
+  const end = send(method);
   network.last().answer(body, status);
   expect(await end).toEqual(outcome);
 });

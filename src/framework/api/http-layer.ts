@@ -77,7 +77,7 @@ export class HttpLayer {
   send(parameters: HttpParameters, done: (outcome: HttpOutcome) => void): HttpExchange {
     const request = this.#cacheBypass.beforeSend(toWireRequest(parameters));
     const response = this.#start(request, (end) => {
-      const outcome = end === 'load' ? readAnswer(response, parameters.dataType) : fail(end);
+      const outcome = end === 'load' ? readAnswer(request, response, parameters.dataType) : fail(end);
       const { textStatus } = outcome;
       const isSuccess = textStatus === 'success';
       this.#cacheBypass.afterEnd(request, isSuccess ? response : undefined);
@@ -117,11 +117,13 @@ function endLater(end: Failure, onEnd: (end: Failure) => void): HttpExchange {
   return NOTHING_SENT;
 }
 
-function readAnswer(response: HttpResponse, dataType?: string): HttpOutcome {
+function readAnswer({ method }: WireRequest, response: HttpResponse, dataType?: string): HttpOutcome {
   const { status, statusText, responseText } = response;
   if (status < 200 || status >= 300) return fail('error', statusText);
   if (dataType !== 'json') return { textStatus: 'success', answer: responseText };
-  if (status === 204) return { textStatus: 'success', answer: undefined };
+  // Servers may have nothing to say about what they have deleted. Any other answer without content was cut off.
+  const isEmpty = status === 204 || (method === 'DELETE' && !responseText);
+  if (isEmpty) return { textStatus: 'success', answer: undefined };
   try {
     return { textStatus: 'success', answer: JSON.parse(responseText) };
   } catch {
