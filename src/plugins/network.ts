@@ -24,17 +24,18 @@ export class Network {
   /** Starts to watch the connection. */
   init(): void {
     if (hasNativeBridge()) this.#watchPhone();
-    else this.#watchBrowser();
+    else this.#watchPage('wifi');
   }
 
   #watchPhone(): void {
     const follow = (type: ConnectionType) => this.#change(type);
-    listenToNative('Network', 'watch', [], follow, () => follow('unknown'));
+    // If the phone can't report, the app must not stay offline. Mobile data is the type that may cost the user money.
+    listenToNative('Network', 'watch', [], follow, () => this.#watchPage('cellular'));
   }
 
-  /** A browser only reports whether there is a connection, not its type. */
-  #watchBrowser(): void {
-    const follow = () => this.#change(navigator.onLine ? 'wifi' : 'none');
+  /** A page only knows whether there is a connection, not its type. */
+  #watchPage(type: ConnectionType): void {
+    const follow = () => this.#change(navigator.onLine ? type : 'none');
     follow();
     window.addEventListener('online', follow);
     window.addEventListener('offline', follow);

@@ -24,7 +24,8 @@ export async function offerUpdate(): Promise<void> {
 async function findDownloadAddress(): Promise<string> {
   if (!hasNativeBridge()) return '';
   try {
-    return String(await callNative('DeviceInfo', 'getNativeParam', 'appDownloadUrl'));
+    // An app that isn't from a store has no address.
+    return String((await callNative('DeviceInfo', 'getNativeParam', 'appDownloadUrl')) ?? '');
   } catch (error) {
     logError(error);
     return '';

@@ -125,7 +125,11 @@ test.each<[status: number, details: Details, options?: Record<string, unknown>]>
   expect(getAlerts()).toEqual([]);
 });
 
-test('keeps the alert about an outdated app until the user closes it', async () => {
+test.each([
+  ['there is no phone', undefined],
+  ['the phone has no address for the update', { exec: (success: (answer: null) => void) => success(null) }],
+])('keeps the alert about an outdated app until the user closes it when %s', async (_why, nativeBridge) => {
+  vi.stubGlobal('window', { nativeBridge });
   fail(433);
   await expect.poll(getAlerts).toHaveLength(1);
   const [key, options] = vi.mocked(app.alert.show).mock.lastCall ?? [];

@@ -35,3 +35,14 @@ test.each([
   const question = ['Delete?', 'LBL_CONFIRM', ['LBL_NO', 'LBL_YES']];
   expect(exec.mock.lastCall?.slice(2)).toEqual(['Dialogs', 'confirm', question]);
 });
+
+test('a dialog that the phone can not show counts as closed', async () => {
+  exec.mockImplementation((_success, failure) => failure(new Error('No plugin')));
+  Object.assign(app, { logger: { error: vi.fn() } });
+  const dialogs = new Dialogs(nativeDialogs);
+  const callback = vi.fn();
+  await dialogs.showAlert('Sync now', { callback });
+  await dialogs.showConfirm('Delete?', { callback });
+  await dialogs.showPrompt('Password', { callback });
+  expect(callback.mock.calls).toEqual([[], [0], [{ buttonIndex: 0 }]]);
+});

@@ -1,15 +1,23 @@
+import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import type { DialogPlatform } from './dialogs';
 
-/** The phone's native dialogs. The phone decides how they look, so "destructive" is only a hint. */
+/** The number for a dialog that was closed without a button. */
+const NO_BUTTON = 0;
+
+/**
+ * The phone's native dialogs. The phone decides how they look, so "destructive" is only a hint. A dialog that the phone
+ * can't show counts as closed, because the app is waiting for its end.
+ */
 export const nativeDialogs: DialogPlatform = {
-  showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog),
-  showConfirm: (message, title, buttonLabels, isDestructive) =>
-    isDestructive
-      ? callNative('Dialogs', 'confirm', message, title, buttonLabels, true)
-      : callNative('Dialogs', 'confirm', message, title, buttonLabels),
-  showPrompt: (...dialog) => callNative('Dialogs', 'prompt', ...dialog),
+  showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog).catch(logError),
+  showConfirm(message, title, buttonLabels, isDestructive) {
+    const hint: [true?] = isDestructive ? [true] : [];
+    return callNative('Dialogs', 'confirm', message, title, buttonLabels, ...hint).catch(() => NO_BUTTON);
+  },
+  showPrompt: (...dialog) =>
+    callNative('Dialogs', 'prompt', ...dialog).catch(() => ({ buttonIndex: NO_BUTTON })),
 
   async showActionSheet(labels, title) {
     const options = {
