@@ -1,4 +1,5 @@
 import { canModuleBeGeocoded } from '../../app/utils/maps';
+import { isOn } from '../../fields/is-on';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -161,7 +162,7 @@ export const recordActions: ActionRow[] = [
     rank: 6,
     isFavorite: true,
     describe: (record: TarvoBean) =>
-      record.isFavorite()
+      isOn(record.get('my_favorite'))
         ? { label: 'LBL_UNFAVORITE', iconKey: 'actions.favorite' }
         : { label: 'LBL_FAVORITE', iconKey: 'actions.unfavorite' },
     stateHandlers: { isVisible: canMarkFavorite },

@@ -143,6 +143,14 @@ function getActions(place: string, view: ActionView, model: ActionRequest['model
 
 const getNames = (actions: RecordAction[]) => actions.map(({ name }) => name).join(' ');
 
+test.each([true, 1, '1'])(
+  'offers to unmark a favorite, which the server or the device marks with %j',
+  (my_favorite) => {
+    const actions = getActions('context-menu', list, make('Accounts', { my_favorite }));
+    expect(actions.find(({ name }) => name === 'favorite')?.label).toBe('LBL_UNFAVORITE');
+  },
+);
+
 test('offers nothing that the user has no permission for', () => {
   denied = [
     'edit Accounts',
