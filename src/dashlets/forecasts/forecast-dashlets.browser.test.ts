@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { setDashboard, startDashlets } from '../test-dashboard';
@@ -33,4 +34,23 @@ test("shows an error instead of loading forever when the deal can't be read", as
   await open('forecastdetails');
   await network.answer('Opportunities/o1', {}, 500);
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+});
+
+test('asks for the current period again after it has shown cached data of an earlier one', async () => {
+  setDashboard([dashlet('forecast-pareto')]);
+  app.offlineEnabled = true;
+  app.tarvo.stores.dashlets = createStoredBucket();
+  const filters = { timeperiod_id: 'q1', dataset: 'likely', group_by: 'forecast' };
+  const chartData = {
+    labels: { forecast: { include: 'Likely' } },
+    'x-axis': [{ label: 'May', start_timestamp: 1, end_timestamp: 2 }],
+    data: [{ forecast: 'include', date_closed_timestamp: 1, likely: 50 }],
+  };
+  await app.tarvo.stores.dashlets.set('forecast-pareto', { chartData, filters });
+  app.controller.navigate('Dashboards/d1/forecast-pareto');
+  await network.answer('Forecasts/init', { defaultSelections: { timeperiod_id: { id: 'q2' } } });
+  await network.answer('ForecastWorksheets/chart/q2', {}, 500);
+  await expect.element(page.getByText(/latest available data/)).toBeVisible();
+  app.events.trigger('network:changed');
+  await network.next('ForecastWorksheets/chart/q2');
 });

@@ -18,6 +18,9 @@ declare module '../../ui/component-registry' {
 
 /** Shows what a user or their team expects to close in a period, compared with the quota. */
 export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
+  /** The server's current period. It isn't a filter, because cached data restores the filters of an earlier period. */
+  #periodId = '';
+
   override isDataEmpty({ data }: Worksheet): boolean {
     return isEmpty(data);
   }
@@ -38,7 +41,8 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
     const [start] = await Promise.all([this.apiCall('read', url), this.readParent()]);
     const { defaultSelections } = membersOf(start);
     const { timeperiod_id: period, dataset = 'likely', group_by = 'forecast' } = membersOf(defaultSelections);
-    this.offerFilters(this.#getFields(), { timeperiod_id: membersOf(period).id, dataset, group_by });
+    this.#periodId = String(membersOf(period).id ?? '');
+    this.offerFilters(this.#getFields(), { dataset, group_by });
   }
 
   #getFields(): ViewField[] {
@@ -73,7 +77,7 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
   override async fetchData(): Promise<Worksheet> {
     const module = this.#isOfTeam ? 'ForecastManagerWorksheets' : 'ForecastWorksheets';
     const closed = this.options.parentModel?.get('date_closed_timestamp');
-    const path = ['chart', closed || this.#getFilter('timeperiod_id'), app.user.id].join('/');
+    const path = ['chart', closed || this.#periodId, app.user.id].join('/');
     const query = { no_data: false, target_quota: this.isManager ? 0 : undefined };
     // The chart checks each number when it draws it.
     return (await this.apiCall('read', app.api.buildURL(module, path, null, query))) as Worksheet;
