@@ -77,16 +77,20 @@ test.each([
   expect([getNames(), showPrompt.mock.calls.length]).toEqual([['plan.pdf', renamed], 1]);
 });
 
-test('opens an attachment that arrived with the last sync', async () => {
+test('opens the latest version of an attachment, also if the list of files could not be loaded before', async () => {
   const field = open(MultiAttachmentsField, { files: [plan] });
   const openDoc = vi.spyOn(app.deviceServices, 'openDoc').mockResolvedValue();
   const getDocuments = vi.spyOn(field.model, 'getDocuments').mockResolvedValue([]);
   await field.viewFile(plan);
-  const document = { Plan: { id: '1', filename: 'plan.pdf', file_mime_type: '', fieldName: 0 } };
-  getDocuments.mockResolvedValue([document]);
+  const [first, second] = ['plan.pdf', 'new.pdf'].map((filename) => ({
+    Plan: { id: '1', filename, file_mime_type: '', fieldName: 0 },
+  }));
+  getDocuments.mockResolvedValue([first ?? {}]);
+  await field.viewFile(plan);
+  getDocuments.mockResolvedValue([second ?? {}]);
   field.model.trigger('sync', field.model, {});
   await field.viewFile(plan);
-  expect(openDoc.mock.calls).toEqual([[[document]]]);
+  expect(openDoc.mock.calls).toEqual([[[first]], [[second]]]);
 });
 
 test('selecting documents keeps the files, and the documents that the list has not loaded yet', async () => {

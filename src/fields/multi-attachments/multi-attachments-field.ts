@@ -233,6 +233,8 @@ export class MultiAttachmentsField extends SelectableListField {
       entry.id ? entry.id === id : entry.fieldName === this.fileField && id === this.model.id;
     const found = (await this.#documents).find((document) => Object.values(document).some(isWanted));
     if (found) app.deviceServices.openDoc([found]);
+    // The list may be incomplete after a failed request, so the next tap loads it again.
+    else this.#documents = undefined;
   }
 
   /** Downloads all files as one archive. */
