@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { FilterClause } from '../../framework/records/filter-clause';
+import { answerWith } from '../../framework/records/sync/answer-with';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { DashletViewOptions } from '../base/dashlet-view';
@@ -47,9 +48,12 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
   }
 
   override getCriteria(): ListCriteria {
+    const accountId = this.#getAccountId();
+    // The server would return the purchases that have no customer either.
+    if (!accountId) return { endpoint: answerWith({ records: [], next_offset: -1 }) };
     const today = app.date().formatServer(true);
     const filter: FilterClause[] = [
-      { account_id: { $equals: this.#getAccountId() } },
+      { account_id: { $equals: accountId } },
       { service: { $equals: 1 } },
       { start_date: { $lte: today } },
       { end_date: { $gte: today } },
@@ -58,14 +62,11 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
     return { filter, endpoint: this.#endpoint };
   }
 
-  /**
-   * Returns the id of the customer: the record itself or the account in one of its fields. A record without a customer
-   * has no purchases.
-   */
+  /** Returns the id of the customer, if any: the record itself or the account in one of its fields. */
   #getAccountId(): unknown {
     const { parentModel } = this.options;
     const field = this.settings.linked_subscriptions_account_field;
-    return (field ? parentModel?.get(String(field)) : parentModel?.id) ?? null;
+    return field ? parentModel?.get(String(field)) : parentModel?.id;
   }
 
   readonly #endpoint = createSubscriptionsEndpoint(({ start, end }) => {
