@@ -30,7 +30,9 @@ function chooseBy(
   server: ServerInfo,
 ): (field: FieldDefinition) => boolean {
   if (PEOPLE.includes(name)) return ({ type }) => type === 'name';
-  if (!server.fts?.enabled || !definition.ftsEnabled) return ({ unified_search }) => Boolean(unified_search);
+  // Servers have two names for this.
+  const hasFullTextSearch = (server.fts?.enabled || server.ftsEnabled) && definition.ftsEnabled;
+  if (!hasFullTextSearch) return ({ unified_search }) => Boolean(unified_search);
   return ({ full_text_search, unified_search }) => {
     if (!full_text_search) return false;
     const { searchable = unified_search } = membersOf(full_text_search);

@@ -74,18 +74,22 @@ test.each(CHANGES)('the tables match the metadata again after %s', async (_name,
   expect((await storage.setup.initializedTime()) === SERVER_TIME).toBe(isKept);
 });
 
-test('a new field can be stored and searched, and existing records stay', async () => {
-  const { metadata } = device;
-  const ovens = { name: 'ovens_c', type: 'varchar', full_text_search: { searchable: true } };
-  Object.assign(metadata.modules?.Accounts?.fields ?? fields, { ovens_c: ovens, 'od"d': { name: 'od"d' } });
-  const storage = restart();
-  await migrate(storage);
-  await storage.changes.update('Accounts', { id: 'a1', ovens_c: `O'Neill "4"`, 'od"d': 'x' });
-  expect(await storage.records.list('Accounts', { q: `'Neill "4` })).toMatchObject([
-    { id: 'a1', 'od"d': 'x' },
-  ]);
-  expect(await storage.records.list('Accounts', { q: 'x'.repeat(100_000) })).toEqual([]);
-});
+test.each([{ fts: { enabled: true } }, { fts: undefined, ftsEnabled: true }])(
+  'a new field can be stored and searched on a server with %j, and existing records stay',
+  async (search) => {
+    const { metadata } = device;
+    Object.assign(metadata.server_info ?? {}, search);
+    const ovens = { name: 'ovens_c', type: 'varchar', full_text_search: { searchable: true } };
+    Object.assign(metadata.modules?.Accounts?.fields ?? fields, { ovens_c: ovens, 'od"d': { name: 'od"d' } });
+    const storage = restart();
+    await migrate(storage);
+    await storage.changes.update('Accounts', { id: 'a1', ovens_c: `O'Neill "4"`, 'od"d': 'x' });
+    expect(await storage.records.list('Accounts', { q: `'Neill "4` })).toMatchObject([
+      { id: 'a1', 'od"d': 'x' },
+    ]);
+    expect(await storage.records.list('Accounts', { q: 'x'.repeat(100_000) })).toEqual([]);
+  },
+);
 
 test('records can be read and changed until outdated tables are migrated', async () => {
   const { metadata, storage } = device;
