@@ -90,7 +90,7 @@ export class CallerIdStorage {
     ];
     const sql = `SELECT id, module, name, date_modified, GROUP_CONCAT(number) AS numbers
       FROM (SELECT * FROM contacts ORDER BY date_modified, id LIMIT ? OFFSET ?) JOIN phones ON contact_id = id
-      WHERE ${['TRUE', ...conditions.filter(Boolean)].join(' AND ')} GROUP BY id ORDER BY date_modified, id`;
+      WHERE ${['1', ...conditions.filter(Boolean)].join(' AND ')} GROUP BY id ORDER BY date_modified, id`;
     const params = [
       limit ?? -1,
       offset,
