@@ -17,6 +17,8 @@ import { EditView } from '../edit/edit-view';
 import type { ConversionModule } from './conversion-modules';
 import { DupeCheckListView } from './dupe-check-list-view';
 
+const FILE_TYPES = ['file', 'image'];
+
 export interface StepOptions extends ContainerViewOptions {
   module: string;
   model: TarvoBean;
@@ -267,13 +269,16 @@ export class LeadConversionListSwitcherView extends ContainerView {
   async showCreateView(record: TarvoBean = this.model): Promise<void> {
     const { module, conversionMetadata } = this.options;
     const { hiddenFields = {} } = conversionMetadata;
+    // The conversion request can't include files. Without this, a chosen picture would be lost.
+    const canBeSent = ({ name = '' }: ViewField) =>
+      !FILE_TYPES.includes(this.model.getFieldDefinition(name)?.type ?? '');
     const lock = (field: ViewField) =>
       field.name && field.name in hiddenFields ? { ...field, readonly: true, required: false } : field;
     const initOptions = {
       serverSync: false,
       isRliRequired: true,
       getDisplayFields: (fields: ViewField[], conditional: ViewField[] | null) =>
-        (conditional ?? fields).map(lock),
+        (conditional ?? fields).filter(canBeSent).map(lock),
     };
     const form = await openForm(module, { create: true, model: this.#copy(record) }, { initOptions });
     if (!form) return;

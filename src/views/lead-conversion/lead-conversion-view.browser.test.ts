@@ -53,6 +53,11 @@ test('keeps a new record selected when the search for duplicates ends late', asy
   press('New Contact');
   await expect.poll(() => app.controller.layoutManager.getLayouts()[0]?.module).toBe('Contacts');
   const [form] = app.controller.layoutManager.getLayouts();
+  expect(form?.el.querySelector('[name="last_name"]')).not.toBeNull();
+  expect(
+    form?.el.querySelector('[type="file"]'),
+    'a picture, which the request could not include',
+  ).toBeNull();
   form?.model?.set('phone_mobile', '352');
   press('Save');
   const entered = [expect.stringContaining('352')];
