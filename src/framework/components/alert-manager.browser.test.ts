@@ -24,13 +24,15 @@ function getTexts(): string[] {
   return [...document.querySelectorAll('#alerts .alert')].map((alert) => alert.textContent);
 }
 
-test('shows messages as text, newest first, and keeps the first messages of a key', () => {
+test('shows messages as text, newest first, and only the latest messages of a key', () => {
   alerts.show('sync', { title: 'Sync', messages: ['Failed: <b>', 'Try again'], level: 'error' });
   alerts.show('hint', { messages: 'Hint' });
-  alerts.show('sync', { messages: 'Other' });
+  alerts.show('sync', { messages: ['Failed: <b>', 'Try again'] });
   expect(getTexts()).toEqual(['Hint', 'SyncFailed: <b>Try again']);
-  alerts.show('sync', { messages: 'Other', forceUpdate: true });
+  alerts.show('sync', { messages: 'Other' });
   expect(getTexts()).toEqual(['Other', 'Hint']);
+  alerts.show('hint', { messages: 'Hint', forceUpdate: true });
+  expect(getTexts()).toEqual(['Hint', 'Other']);
 });
 
 test('hides all other alerts while a confirmation is open', () => {

@@ -1,5 +1,5 @@
 import $ from 'jquery';
-import { castArray } from 'lodash-es';
+import { castArray, isEqual } from 'lodash-es';
 import { app } from '../app';
 import type { AlertView } from './alert-view';
 
@@ -31,7 +31,7 @@ export interface AlertOptions {
   forceAlert?: boolean;
   /** Options of the request that caused the alert. */
   requestOptions?: { params?: { skipOfflineRead?: unknown } };
-  /** Replaces an existing alert with the same key. Otherwise that one keeps its messages. */
+  /** Replaces an existing alert with the same key, even if its messages are the same. */
   forceUpdate?: boolean;
   /** Keeps the alert when all alerts are dismissed. */
   preventDismissAll?: boolean;
@@ -60,7 +60,7 @@ export class AlertManager {
   /** Shows an alert. Returns null if it may not be shown now or on this screen. */
   show(key: string, options: AlertOptions = {}): AlertView | null {
     if (this.#isOfOtherScreen(options) || this.#isRepeated(options)) return null;
-    if (options.forceUpdate && this.get(key)) this.dismiss(key);
+    if (this.#isReplaced(key, options)) this.dismiss(key);
     if (!this.$alerts.length || this.preventAnyAlert) return null;
     const { level = 'info', messages = [] } = options;
     if (level === 'confirmation') this.#clearForConfirmation();
@@ -73,6 +73,13 @@ export class AlertManager {
 
   #isOfOtherScreen({ pageHash }: AlertOptions): boolean {
     return pageHash !== undefined && toRoute(pageHash) !== toRoute(location.hash);
+  }
+
+  /** Other messages replace those of an existing alert. Otherwise, the user would read the cause of an earlier failure. */
+  #isReplaced(key: string, { forceUpdate, messages }: AlertOptions): boolean {
+    const shown = this.get(key);
+    const isOther = messages !== undefined && !isEqual(castArray(messages), shown?.options.messages);
+    return Boolean(shown && (forceUpdate || isOther));
   }
 
   #isRepeated({ uid, forceAlert, requestOptions }: AlertOptions): boolean {
