@@ -99,6 +99,15 @@ test('loads the labels of another language even if nothing else has changed', as
   expect(app.lang.getLanguage()).toBe('de_DE');
 });
 
+test('reads labels that the server sends as text, and refuses a broken text', async () => {
+  readLabels.mockResolvedValueOnce(JSON.stringify(server.labels['de.json']) as LabelFile);
+  expect(await sync()).toBeUndefined();
+  expect(app.lang.get('LBL_OK')).toBe('Gut');
+  readLabels.mockResolvedValueOnce('{"app_strings":' as LabelFile);
+  expect(await sync({ forceRefresh: true })).toMatchObject({ code: 'sync_failed' });
+  expect(app.lang.get('LBL_OK')).toBe('Gut');
+});
+
 test('users whose language the server lacks get the default language of the server', async () => {
   app.user.set({ id: 'ann', preferences: { language: 'fr_FR' } });
   let finish: UserCallback | undefined;

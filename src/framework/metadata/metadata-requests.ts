@@ -1,3 +1,4 @@
+import { isString } from 'lodash-es';
 import { HttpError } from '../api/http-error';
 import type { MetadataRequest } from '../api/rest-client';
 import { app } from '../app';
@@ -20,11 +21,19 @@ export async function requestLabels(metadata: Metadata, wanted?: string): Promis
   const language = await chooseLanguage(files, wanted);
   const file = lookUp(files, language);
   if (!file) throw SYNC_FAILED;
-  const labels = await app.api.callAsync('read', buildUrl(file)).catch(failSync);
+  const labels = readLabelFile(await app.api.callAsync('read', buildUrl(file)).catch(failSync));
   // Don't set the language earlier: without its labels, the next sync would assume that they're loaded.
   app.lang.setCurrentLanguage(language);
-  // Like all metadata, labels aren't checked.
-  return labels as LabelFile;
+  return labels;
+}
+
+/** Some servers send the file as a text that contains the JSON. Like all metadata, labels aren't checked. */
+function readLabelFile(answer: unknown): LabelFile {
+  try {
+    return (isString(answer) ? JSON.parse(answer) : answer) as LabelFile;
+  } catch {
+    throw SYNC_FAILED;
+  }
 }
 
 async function chooseLanguage(files: Record<string, string>, wanted?: string): Promise<string> {
