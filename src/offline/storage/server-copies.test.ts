@@ -1,5 +1,7 @@
+import { pick, range } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
-import { membersOf } from '../../framework/utils/members';
+import { app } from '../../framework/app';
+import { listOf, membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from './offline-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
@@ -72,6 +74,21 @@ test('the guests of a meeting are stored with it in their order, and removed wit
   expect(await listGuests()).toHaveLength(3);
   await save([guest('ann', 'contacts')]);
   expect(await listGuests()).toEqual(['contacts/ann']);
+});
+
+test('a quote shows all of its line items in their order', async () => {
+  const modules = ['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
+  const metadata = { ...app.metadata.get(), modules: pick(app.metadata.getModules(), modules) };
+  await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+  const items = range(25).map((position) => ({ id: `p${position}`, _link: 'products', position }));
+  const group = { id: 'g1', _link: 'product_bundles', product_bundle_items: { records: items } };
+  await storage.copies.saveRecords({
+    module: 'Quotes',
+    records: [{ id: 'q1', bundles: { records: [group] } }],
+  });
+  const quote = await storage.records.read('Quotes', 'q1');
+  const [stored] = listOf(quote?.bundles);
+  expect(listOf(stored?.product_bundle_items).map(({ position }) => position)).toEqual(range(25));
 });
 
 test('guests that a form adds, removes and creates are shown at once, and each is sent', async () => {

@@ -185,7 +185,8 @@ export class SqlStoredRecords implements StoredRecords {
     id: string,
     page: Page = {},
   ): Promise<StoredRecord[]> {
-    const { offset = {}, max_num = app.config.maxQueryResult } = page;
+    // Some fields, such as the line items of a quote, always contain all of their records: their limit is -1.
+    const { offset = {}, max_num = Number(field.max_num ?? app.config.maxQueryResult) } = page;
     const orderText = String(field.order_by || 'date_entered:asc');
     const open = links.filter(({ name }) => offset[name] !== -1);
     const selects = open.map((link) =>
@@ -201,14 +202,18 @@ export class SqlStoredRecords implements StoredRecords {
     );
     const [key = '', direction = 'desc'] = orderText.split(':');
     const sign = direction.toLowerCase() === 'asc' ? 1 : -1;
-    const sorted = records.sort((a, b) => sign * this.#sortKey(a, key).localeCompare(this.#sortKey(b, key)));
-    return sorted.slice(0, max_num);
+    const sorted = records.sort((a, b) => sign * compareKeys(this.#sortKey(a, key), this.#sortKey(b, key)));
+    return sorted.slice(0, max_num < 0 ? undefined : max_num);
   }
 
-  #sortKey(record: StoredRecord, name: string): string {
+  #sortKey(record: StoredRecord, name: string): unknown {
     const sortOn = String(this.#session.table(record._module).field(name)?.sort_on ?? name);
-    return String(record[sortOn] ?? record[name] ?? '');
+    return record[sortOn] ?? record[name] ?? '';
   }
+}
+
+function compareKeys(a: unknown, b: unknown): number {
+  return typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b));
 }
 
 export function toRecords({ model }: StorageSession, module: string, rows: SqlRow[] = []): StoredRecord[] {
