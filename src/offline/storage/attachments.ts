@@ -1,8 +1,13 @@
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
+import { parseJson, readText } from '../sql/column-values';
 import { deleteFileEntries, linkTempFilesWithRecord } from '../sql/file-statements';
 import type { ModuleTable } from '../sql/module-table';
+import type { OfflineModel } from '../sql/offline-model';
+import { anyOf, forIds, ident, marks } from '../sql/statement';
+import type { StorageSession } from './storage-session';
 
 /** The list of a record's files after a form has added and removed some through the list's link. */
 export function listAttachments(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
@@ -31,4 +36,66 @@ export function keepAttachments({ attachments }: ModuleTable, id: string, value:
 export function readList(value: unknown): Attributes[] {
   const records = Array.isArray(value) ? value : membersOf(value).records;
   return Array.isArray(records) ? records : [];
+}
+
+/** Each search reads all lists of files, so it looks for several ids. */
+const IDS_PER_SEARCH = 100;
+
+/** Leaves out the files whose own records wait to be deleted. */
+export async function hideDeletedFiles<Row extends SqlRow>(
+  session: StorageSession,
+  table: ModuleTable,
+  rows: Row[],
+): Promise<Row[]> {
+  const { model } = session;
+  const field = table.attachments?.field ?? '';
+  const ids = rows.flatMap((row) => readList(parseJson(row[field]))).map(({ id }) => String(id));
+  const files = ids.length ? model.table(getFileModule(model, table)) : undefined;
+  if (!files) return rows;
+  const selects = forIds(ids, (some) => ({
+    sql: `SELECT "id" FROM ${ident(files.name)} WHERE "_deleted" = 1 AND "id" IN (${marks(some)})`,
+    params: some,
+  }));
+  const deleted = (await session.read(selects)).flat().map((row) => readText(row, 'id'));
+  return deleted.length ? rows.map((row) => ({ ...row, [field]: omitFiles(row[field], deleted) })) : rows;
+}
+
+/** The statements that remove deleted records from the lists of files. */
+export async function removeFromLists(
+  session: StorageSession,
+  module: string,
+  ids: string[],
+): Promise<SqlStatement[]> {
+  const { model } = session;
+  const tables = Object.keys(app.config.files.knownMultiAttachments).flatMap(
+    (name) => model.table(name) ?? [],
+  );
+  const statements: SqlStatement[] = [];
+  for (const table of tables.filter((one) => getFileModule(model, one) === module)) {
+    const { field = '' } = table.attachments ?? {};
+    const selects = forIds(
+      ids,
+      (some) => {
+        const named = anyOf(some.map((id) => ({ sql: `${ident(field)} LIKE ?`, params: [`%${id}%`] })));
+        const sql = `SELECT "id", ${ident(field)} FROM ${ident(table.name)} WHERE ${named?.sql}`;
+        return { sql, params: named?.params };
+      },
+      IDS_PER_SEARCH,
+    );
+    for (const row of (await session.read(selects)).flat()) {
+      const sql = `UPDATE ${ident(table.name)} SET ${ident(field)} = ? WHERE "id" = ?`;
+      statements.push({ sql, params: [omitFiles(row[field], ids), readText(row, 'id')] });
+    }
+  }
+  return statements;
+}
+
+/** The module whose records are the files of the list. */
+function getFileModule(model: OfflineModel, { name, attachments }: ModuleTable): string {
+  return attachments ? model.relatedModule(name, attachments.link ?? 'attachments') : '';
+}
+
+/** Both kinds of lists are stored as plain lists. */
+function omitFiles(stored: SqlValue | undefined, ids: string[]): string {
+  return JSON.stringify(readList(parseJson(stored)).filter(({ id }) => !ids.includes(String(id))));
 }

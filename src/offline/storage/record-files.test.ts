@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { membersOf } from '../../framework/utils/members';
+import type { LogRow } from '../sql/log-row';
 import type { OfflineStorage } from './offline-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
@@ -80,3 +81,32 @@ test('files uploaded before their note are added to it, and are deleted when the
     { attachment_list: { before: null, after: { records: [{ name: 'b.txt' }] } } },
   ]);
 });
+
+test.each<[end: string, shown: string[], finish: (row: LogRow) => Promise<unknown>]>([
+  ['is accepted', ['b.txt'], (row) => storage.log.resolve(row, { kind: 'accepted' })],
+  ['comes too late', ['b.txt'], (row) => storage.log.resolve(row, { kind: 'gone' })],
+  ['is undone', ['a.txt', 'b.txt'], (row) => storage.log.rollbackTransaction(row._tx_uid)],
+])(
+  'a note no longer lists an attached note whose deletion waits, and when it %s lists %j',
+  async (...row) => {
+    const [, shown, finish] = row;
+    const files = ['a.txt', 'b.txt'].map((name) => ({ id: `id of ${name}`, name, filename: name }));
+    const note = { id: 'n1', name: 'Photos', attachment_list: { records: files, next_offset: -1 } };
+    await storage.copies.saveRecords({ module: 'Notes', records: [note, ...files] });
+    const readLists = async () => {
+      const answers = [
+        await storage.records.read('Notes', 'n1'),
+        (await storage.records.list('Notes', {})).find(({ id }) => id === 'n1'),
+        await storage.files.read({ module: 'Notes', id: 'n1' }),
+      ];
+      const lists = answers.map((answer) => membersOf(answer?.attachment_list).records as { name: string }[]);
+      return lists.map((list) => list.map(({ name }) => name));
+    };
+
+    await storage.changes.delete('Notes', 'id of a.txt');
+    expect(await readLists()).toEqual([['b.txt'], ['b.txt'], ['b.txt']]);
+    const [change] = await storage.log.readTransactions({ limit: 1 });
+    await finish(change as LogRow);
+    expect(await readLists()).toEqual([shown, shown, shown]);
+  },
+);

@@ -59,7 +59,7 @@ async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome
   update.end(row);
   update.session.noteChange({ ...record, id });
   if (row._tx_action === SyncActions.DELETE) {
-    removeRecord(update, module, id);
+    await removeRecord(update, module, id);
     return;
   }
   if (isLinkRow(row) && row._tx_action === SyncActions.UNLINK) removePair(update, row);
@@ -152,7 +152,7 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
     refuse(update, row, { status: NOT_FOUND });
   } else {
     const { table, stored } = await update.findStored(module, id);
-    removeRecord(update, module, id);
+    await removeRecord(update, module, id);
     return stored && !stored._deleted ? table?.toRecord(stored, true) : undefined;
   }
   return undefined;
@@ -172,9 +172,9 @@ function refuse(
 }
 
 /** Removes the record together with its changes. */
-function removeRecord(update: LogUpdate, module: string, id: string): void {
+async function removeRecord(update: LogUpdate, module: string, id: string): Promise<void> {
   update.end(...update.rowsOf(id));
-  update.add(...removeRecords(update.session.model, module, [id]));
+  update.add(...(await removeRecords(update.session, module, [id])));
 }
 
 function removePair(update: LogUpdate, row: LinkRow): void {

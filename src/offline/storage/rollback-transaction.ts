@@ -49,7 +49,7 @@ async function removeNewRecord(
     else if (row._tx_action === SyncActions.LINK && isAbout(row, id)) await undoLink(update, row);
     else if (isAbout(row, id)) update.end(row);
   }
-  update.add(...removeRecords(update.session.model, module, [id]), deleteFilesOfRecord(id));
+  update.add(...(await removeRecords(update.session, module, [id])), deleteFilesOfRecord(id));
 }
 
 /**

@@ -169,9 +169,9 @@ export class SqlChangeLog implements ChangeLog {
       return table ? { module, select: table.select(uniq(some.map(({ id }) => id))) } : [];
     });
     const answers = await this.#session.readGroups(...modules.map(({ select }) => select));
-    const records = modules.flatMap(({ module }, index) =>
-      toRecords(this.#session, module, answers[index]?.flat()),
+    const records = await Promise.all(
+      modules.map(({ module }, index) => toRecords(this.#session, module, answers[index]?.flat())),
     );
-    return new Map(records.map((record) => [record.id, record]));
+    return new Map(records.flat().map((record) => [record.id, record]));
   }
 }

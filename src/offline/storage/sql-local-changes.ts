@@ -1,12 +1,12 @@
 import type { Attributes } from '../../framework/records/model';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import type { SqlStatement } from '../../plugins/platform-calls';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
 import { SyncActions } from '../sql/log-row';
 import { LocalWrite } from './local-write';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord } from './offline-storage';
 import { rollbackTransaction } from './rollback-transaction';
-import { findLink } from './sql-stored-records';
+import { findLink, toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 import { WaitingChanges } from './waiting-changes';
 
@@ -110,7 +110,8 @@ export class SqlLocalChanges implements LocalChanges {
       const id = await work(write);
       write.view(module, id);
       const [rows] = await write.carryOut(this.#session.table(module).select([id]));
-      return this.#toRecord(module, rows) ?? { id, _module: module };
+      const [record] = await toRecords(this.#session, module, rows, true);
+      return record ?? { id, _module: module };
     });
   }
 
@@ -129,11 +130,10 @@ export class SqlLocalChanges implements LocalChanges {
       const reads = selects.flatMap(([module, id]): SqlStatement[] =>
         this.#session.table(module).select([id]),
       );
-      const [record, related] = await write.carryOut(reads);
-      return {
-        record: this.#toRecord(path.module, record),
-        related_record: this.#toRecord(link.relatedModule, related),
-      };
+      const [own, others] = await write.carryOut(reads);
+      const [record] = await toRecords(this.#session, path.module, own, true);
+      const [related] = await toRecords(this.#session, link.relatedModule, others, true);
+      return { record, related_record: related };
     });
   }
 
@@ -143,10 +143,5 @@ export class SqlLocalChanges implements LocalChanges {
     const select = buildSqlSelectManyRelated(subject, link, path.id, { max_num: 1 }, relatedId);
     const [rows = []] = await this.#session.read([select]);
     return rows.length > 0;
-  }
-
-  #toRecord(module: string, rows: SqlRow[] = []): StoredRecord | undefined {
-    const [row] = rows;
-    return row && this.#session.table(module).toRecord(row, true);
   }
 }

@@ -26,6 +26,7 @@ import type {
   RecordFiles,
   WaitingFile,
 } from './offline-storage';
+import { toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 
 export class SqlRecordFiles implements RecordFiles {
@@ -42,8 +43,7 @@ export class SqlRecordFiles implements RecordFiles {
         ...table.select([id]),
         readFileByField(id, field),
       ]);
-      const [row] = rows;
-      const record = row && table.toRecord(row, true);
+      const [record] = await toRecords(this.#session, module, rows, true);
       const answer: Record<string, unknown> = { record };
       const list = table.attachments?.field;
       if (list && record && (!field || field === list)) {
@@ -166,9 +166,10 @@ export class SqlRecordFiles implements RecordFiles {
     const file = { field, name: fileName };
     await write.change(table, { action: SyncActions.UPDATE, values: { id, [field]: value }, file });
     write.add(...statements);
-    const [[row] = []] = await write.carryOut(table.select([id]));
+    const [rows] = await write.carryOut(table.select([id]));
+    const [record] = await toRecords(this.#session, module, rows, true);
     await this.#session.clearFiles();
-    return row ? table.toRecord(row, true) : { id };
+    return record ?? { id };
   }
 
   /** The files of a list. Those that wait on the device include their location. */

@@ -6,9 +6,9 @@ import {
   buildSqlReplaceRelationship,
 } from '../sql/link-statements';
 import { resetToBeSynced } from '../sql/mark-statements';
-import type { OfflineModel } from '../sql/offline-model';
 import { ident } from '../sql/statement';
 import { deleteLastViewed } from '../sql/view-statements';
+import { removeFromLists } from './attachments';
 import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
 import { planSave } from './save-answer';
 import { findLink } from './sql-stored-records';
@@ -87,19 +87,21 @@ export async function removeCopies(
 ): Promise<string[]> {
   const waiting = await WaitingChanges.of(session, ids);
   const removable = ids.filter((id) => !waiting.names(id));
-  await session.write(removeRecords(session.model, module, removable, options));
+  await session.write(await removeRecords(session, module, removable, options));
   return removable;
 }
 
 /** The statements that delete records and everything that the device stores about them. */
-export function removeRecords(
-  model: OfflineModel,
+export async function removeRecords(
+  session: StorageSession,
   module: string,
   ids: string[],
   options?: { keepsChildren?: boolean },
-): SqlStatement[] {
+): Promise<SqlStatement[]> {
   if (!ids.length) return [];
+  const { model } = session;
   return [
+    ...(options?.keepsChildren ? [] : await removeFromLists(session, module, ids)),
     ...(model.table(module)?.delete(ids) ?? []),
     ...buildSqlCleanRelationships(model, module, ids, options),
     ...deleteLastViewed(ids),

@@ -6,6 +6,7 @@ import { readText } from '../sql/column-values';
 import { convertReadRecordsFilter, isFilterSupported } from '../sql/filter';
 import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../sql/list-statements';
 import { readLastViewed, readRecents, updateLastViewed } from '../sql/view-statements';
+import { hideDeletedFiles } from './attachments';
 import { type CollectionField, getCollectionFields } from './collection-fields';
 import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from './offline-storage';
 import type { StorageSession } from './storage-session';
@@ -69,7 +70,7 @@ export class SqlStoredRecords implements StoredRecords {
     return this.#session.run(async () => {
       const subject = this.#session.subject(module);
       const [rows = []] = await this.#session.read([buildSqlSelectMany(subject, parameters)]);
-      return this.#withCollections(toRecords(this.#session, module, rows), parameters);
+      return this.#withCollections(await toRecords(this.#session, module, rows), parameters);
     });
   }
 
@@ -79,7 +80,7 @@ export class SqlStoredRecords implements StoredRecords {
       const subject = this.#session.subject(link.relatedModule);
       const select = buildSqlSelectManyRelated(subject, link, path.id, parameters);
       const [rows = []] = await this.#session.read([select]);
-      return this.#withCollections(toRecords(this.#session, link.relatedModule, rows), parameters);
+      return this.#withCollections(await toRecords(this.#session, link.relatedModule, rows), parameters);
     });
   }
 
@@ -103,7 +104,7 @@ export class SqlStoredRecords implements StoredRecords {
         buildSqlSelectMany(this.#session.subject(module), { ...parameters, ...page }),
       );
       const answers = await this.#session.read(selects);
-      return kept.flatMap((module, index) => toRecords(this.#session, module, answers[index]));
+      return this.#toRecords(kept, answers);
     });
   }
 
@@ -127,7 +128,10 @@ export class SqlStoredRecords implements StoredRecords {
     return this.#session.run(async () => {
       const tables = modules.flatMap((module) => this.#session.model.table(module) ?? []);
       const answers = await this.#session.read(tables.map((table) => readRecents(table, limit)));
-      const records = tables.flatMap(({ name }, index) => toRecords(this.#session, name, answers[index]));
+      const records = await this.#toRecords(
+        tables.map(({ name }) => name),
+        answers,
+      );
       return orderBy(records, '_last_viewed_date', 'desc').slice(0, limit);
     });
   }
@@ -145,9 +149,16 @@ export class SqlStoredRecords implements StoredRecords {
     });
   }
 
+  /** The records of several modules, with an answer for each. */
+  async #toRecords(modules: string[], answers: SqlRow[][]): Promise<StoredRecord[]> {
+    const records = modules.map((module, index) => toRecords(this.#session, module, answers[index]));
+    return (await Promise.all(records)).flat();
+  }
+
   /** A single record is returned with all of its collection fields. */
-  async #complete(module: string, row: SqlRow): Promise<StoredRecord> {
-    const record = this.#session.table(module).toRecord(row, true);
+  async #complete(module: string, row: SqlRow): Promise<StoredRecord | undefined> {
+    const [record] = await toRecords(this.#session, module, [row], true);
+    if (!record) return undefined;
     for (const collection of getCollectionFields(this.#session.model, module)) {
       await this.#fill(record, collection, DEEP_MODULES.includes(module));
     }
@@ -197,9 +208,11 @@ export class SqlStoredRecords implements StoredRecords {
       }),
     );
     const answers = await this.#session.read(selects);
-    const records = open.flatMap(({ name, relatedModule }, index) =>
-      toRecords(this.#session, relatedModule, answers[index]).map((record) => ({ ...record, _link: name })),
-    );
+    const records: StoredRecord[] = [];
+    for (const [index, { name, relatedModule }] of open.entries()) {
+      const found = await toRecords(this.#session, relatedModule, answers[index]);
+      records.push(...found.map((record) => ({ ...record, _link: name })));
+    }
     const [key = '', direction = 'desc'] = orderText.split(':');
     const sign = direction.toLowerCase() === 'asc' ? 1 : -1;
     const sorted = records.sort((a, b) => sign * compareKeys(this.#sortKey(a, key), this.#sortKey(b, key)));
@@ -216,9 +229,16 @@ function compareKeys(a: unknown, b: unknown): number {
   return typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b));
 }
 
-export function toRecords({ model }: StorageSession, module: string, rows: SqlRow[] = []): StoredRecord[] {
-  const table = model.table(module);
-  return table ? rows.map((row) => table.toRecord(row)) : [];
+/** Converts rows to records as the user sees them. */
+export async function toRecords(
+  session: StorageSession,
+  module: string,
+  rows: SqlRow[] = [],
+  restoresFlags = false,
+): Promise<StoredRecord[]> {
+  const table = session.model.table(module);
+  if (!table) return [];
+  return (await hideDeletedFiles(session, table, rows)).map((row) => table.toRecord(row, restoresFlags));
 }
 
 /** A link that the device stores. Asking for any other link is an error of the caller. */
