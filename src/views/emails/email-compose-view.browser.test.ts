@@ -50,6 +50,24 @@ test('opens a reply only once, and not after the user has left the screen', asyn
   expect(getForms()).toHaveLength(1);
 });
 
+test('a reply to all reaches everybody, even if the e-mail comes with only some of its recipients', async () => {
+  app.controller.navigate('Emails');
+  const getPage = (name: string, cc: number) => ({
+    records: [
+      { _module: 'EmailParticipants', _link: 'cc', id: name, email_address_id: name, email_address: name },
+    ],
+    next_offset: { cc },
+  });
+  answerMail('replyAll')({}, app.data.createBean('Emails', { id: 'e1' }));
+  await network.answer('Emails/e1', { id: 'e1', cc_collection: getPage('a@x.example', 1) });
+  await network.answer('Emails/e1/collection/cc_collection', getPage('b@x.example', -1));
+  const getCopies = () => {
+    const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+    return form?.model?.getRecords('cc_collection')?.map((each) => each.get('email_address'));
+  };
+  await expect.poll(getCopies).toEqual(['a@x.example', 'b@x.example']);
+});
+
 /** Describes the form: the label of the send button, and the fields for copies. */
 function describeForm(): unknown[] {
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
