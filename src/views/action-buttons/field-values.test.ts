@@ -23,7 +23,7 @@ test.each<[Partial<FieldDefinition>, Attributes, Attributes]>([
     { x: 'Ana', x_id: '1' },
     { x: 'Ana', x_id: '1' },
   ],
-  [parent, { x: 'Accounts | 1 | Bak|ery' }, bakery],
+  [parent, { x: 'Accounts | 1 | Blue |Sky ' }, { ...bakery, x: 'Blue Sky' }],
   [parent, { parent: { name: 'Bakery', _module: 'Accounts', id: '1' } }, bakery],
   [parent, bakery, bakery],
 ])('converts the value of a field %o from %o to %o', (field, value, expected) => {

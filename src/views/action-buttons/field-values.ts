@@ -29,8 +29,8 @@ const READERS: Record<string, (field: FieldDefinition, text: string, value: Attr
     const { name: title, _module, id } = membersOf(value.parent);
     if (id) return { [name]: title, [String(type_name)]: _module, [id_name]: id };
     if (value[String(type_name)] && value[id_name]) return value;
-    const [type, parentId, ...rest] = text.split('|').map((part) => part.trim());
-    return { [name]: rest.join(''), [String(type_name)]: type, [id_name]: parentId };
+    const [type = '', parentId = '', ...rest] = text.split('|');
+    return { [name]: rest.join('').trim(), [String(type_name)]: type.trim(), [id_name]: parentId.trim() };
   },
   tag: ({ name }, text) => ({ [name]: text.split(',') }),
 };
