@@ -28,3 +28,22 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean]>([
     isOver ? 1 : 0,
   ]);
 });
+
+test('the related list reloads if only some of the records were linked', async () => {
+  const network = startApp();
+  const [navigate, invalidateLayouts] = [vi.fn(), vi.fn()];
+  Object.assign(app, {
+    controller: { navigate, layoutManager: { invalidateLayouts } },
+    syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
+  });
+  const contacts = ['c1', 'c2'].map((id) => app.data.createBean('Contacts', { id }));
+  const linking = linkRecords(contacts, { parentModule: 'Accounts', parentModelId: 'a1', link: 'contacts' });
+  await network.answer('link/contacts/c1', {});
+  await network.answer('link/contacts/c2', {}, 500);
+  await network.answer('Contacts/c2?', { id: 'c2' });
+  await linking;
+  expect(navigate).not.toHaveBeenCalled();
+  expect(invalidateLayouts).toHaveBeenCalledWith(
+    expect.objectContaining({ list: { modules: ['Contacts'] } }),
+  );
+});

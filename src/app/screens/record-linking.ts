@@ -46,12 +46,15 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
     });
   }
   const deleted = await takeDeletedLinks(failed);
-  const isDone = deleted.length === failed.length && failed.length < records.length;
+  const isAnyLinked = failed.length < records.length;
+  const isDone = deleted.length === failed.length && isAnyLinked;
   app.syncAlertManager.resume('update', parent, isDone ? undefined : failure);
-  if (!isDone) return;
-  app.controller.layoutManager.invalidateLayouts({
-    list: { modules: [first.module] },
-    detail: [{ module: parentModule, modelId: parentModelId }],
-  });
-  app.controller.navigate({ initiator: NavigationInitiator.RELATE });
+  // If only some of the records were linked, the lists must show those when the user returns.
+  if (isAnyLinked) {
+    app.controller.layoutManager.invalidateLayouts({
+      list: { modules: [first.module] },
+      detail: [{ module: parentModule, modelId: parentModelId }],
+    });
+  }
+  if (isDone) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
 }
