@@ -134,7 +134,12 @@ export class LoginConfigs {
     const isKnown = known && (id === DEFAULT_ID || isSameUser(known, config));
     const configs = { ...this.#configs, [id]: isKnown ? { ...known, ...config } : config };
     const { [DEFAULT_ID]: defaults, ...others } = configs;
-    const latest = orderBy(Object.values(others), ({ loginTS = 0 }) => loginTS, 'desc');
+    // Always keep the new one: if the phone's clock was set back, it seems to be the oldest.
+    const latest = orderBy(
+      Object.values(others),
+      [(each) => each.id === id, ({ loginTS = 0 }) => loginTS],
+      ['desc', 'desc'],
+    );
     const kept = latest.slice(0, app.config.loginSettings.loginSettingsLimit);
     this.#store(keyBy(compact([defaults, ...kept]), 'id'));
     return id;

@@ -50,6 +50,16 @@ describe('a sign-in', () => {
     expect(views).toEqual(['bob', undefined]);
   });
 
+  it('keeps the new one even if the clock of the phone was set back', () => {
+    vi.useFakeTimers();
+    for (const user of ['ann', 'bob', 'cem', 'dee', 'eve', 'fay']) {
+      vi.setSystemTime(Date.now() - 1000);
+      signIn(user);
+    }
+    vi.useRealTimers();
+    expect(app.loginManager.getSetting('loginName')).toBe('fay');
+  });
+
   it('deletes everything of the previous user', async () => {
     signIn('sally');
     for (const store of Object.values(Stores)) {
