@@ -93,8 +93,9 @@ test('all contacts with a number are fetched page by page, and a number keeps it
 test('an update replaces changed records, and iPhones get the differences', async () => {
   app.platform.ios = true;
   await syncAll();
-  const since = '2024-05-02T08:00:00+00:00';
-  saveSyncState({ syncDate: since });
+  saveSyncState({ syncDate: '2024-05-02T08:00:00+00:00' });
+  // The phone's clock can be ahead of the server's.
+  const since = '2024-05-02T07:59:00+00:00';
   let changes: unknown;
   refreshCallerIdData.mockImplementationOnce(async () => {
     changes = await read('SELECT action, number, name FROM patch ORDER BY id');

@@ -2,12 +2,19 @@ import { isEqual } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { getTimestamp } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import { isConnectivityError, reportLater } from '../../offline/requests/failures';
 import { type CallerIdContact, toContact } from './caller-id-contact';
 
 /** Milliseconds between two checks of the connection. */
 const PROBE_DELAY = 5000;
+
+/**
+ * An update also requests the changes of the minute before the last sync, in milliseconds. The phone's clock can be
+ * ahead of the server's, and those changes would be missed forever.
+ */
+const OVERLAP = 60_000;
 
 /** The modules that the user may read have changed since the sync started. */
 export class ModulesChanged extends Error {}
@@ -55,7 +62,7 @@ async function requestPage(module: string, { offset, overlap, since }: PageOptio
   const phoneFields = getPhoneFields(module);
   // A changed record may have lost its last number, so include records without one.
   const filter = since
-    ? [{ date_modified: { $gt: since } }]
+    ? [{ date_modified: { $gt: getTimestamp(Date.parse(since) - OVERLAP) } }]
     : [{ $or: phoneFields.map((name) => ({ [name]: { $not_empty: '' } })) }];
   const url = app.api.buildURL(module, undefined, null, {
     order_by: 'date_modified:desc',
