@@ -243,6 +243,22 @@ test('queued requests are sent as one and each gets its own answer', async () =>
   ]);
 });
 
+test.each([
+  ['all comments of a record, even if the server sends them in pages', [{ id: 'c2' }], [1, 2]],
+  ['the known comments if the others cannot be loaded', undefined, [1]],
+])('returns %s', async (_what, others, numbers) => {
+  const [success, complete] = [vi.fn(), vi.fn()];
+  api.records('read', 'Accounts', { id: '1' }, {}, { success, complete });
+  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1, notes: -1 } };
+  await network.answer('Accounts/1?', { id: '1', commentlog });
+  expect([success, complete].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+  const next = { records: others, next_offset: { comments: -1, notes: -1 } };
+  await network.answer('collection/commentlog?offset%5Bcomments%5D=1&', next, others ? 200 : 500);
+  await expect.poll(() => complete.mock.calls.length).toBe(1);
+  const records = numbers.map((number) => ({ id: `c${number}` }));
+  expect(success.mock.lastCall?.[0]).toMatchObject({ id: '1', commentlog: { records } });
+});
+
 test('another implementation can answer the record requests while the app runs', () => {
   const records = vi.fn();
   api.recordRequests = Object.assign(new ServerRequests(api), { records });

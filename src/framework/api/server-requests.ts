@@ -15,6 +15,10 @@ import type {
   RequestOptions,
 } from './record-requests';
 import type { RestClient } from './rest-client';
+import { withWholeCollections } from './whole-collections';
+
+/** Number of records to request at once of a long collection field. */
+const COLLECTION_PAGE = 100;
 
 /** The record requests, answered by the server. */
 export class ServerRequests implements RecordRequests {
@@ -38,7 +42,7 @@ export class ServerRequests implements RecordRequests {
     const { id } = membersOf(data);
     const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
     const heard = method === 'read' && isString(id) ? this.#keepMarks(id, callbacks) : callbacks;
-    return this.#client.call(method, url, data, heard, options);
+    return this.#client.call(method, url, data, this.#completeAnswer(module, heard), options);
   }
 
   relationships(
@@ -52,7 +56,7 @@ export class ServerRequests implements RecordRequests {
     const { relatedId } = path;
     const url = this.#client.buildURL(module, '', path, params);
     const heard = method === 'read' && relatedId ? this.#keepMarks(relatedId, callbacks) : callbacks;
-    return this.#client.call(method, url, related, heard, options);
+    return this.#client.call(method, url, related, this.#completeAnswer(module, heard), options);
   }
 
   collection(
@@ -101,6 +105,17 @@ export class ServerRequests implements RecordRequests {
     const url = this.#client.buildURL(module, flag ? 'subscribe' : 'unsubscribe', { id });
     const heard = this.#mark(id, 'following', flag, callbacks);
     return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, options);
+  }
+
+  #completeAnswer(ownModule: string, callbacks: RequestCallbacks = {}): RequestCallbacks {
+    return withWholeCollections(
+      callbacks,
+      (path, offset, module = ownModule) =>
+        new Promise((resolve, reject) => {
+          const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
+          this.collection(module, path, params, { success: resolve, error: reject, complete: reject });
+        }),
+    );
   }
 
   /** The answer to a read can be older than a mark that the user has set meanwhile, so the mark is kept. */

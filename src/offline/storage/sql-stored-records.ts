@@ -14,6 +14,9 @@ import type { StorageSession } from './storage-session';
 /** Modules whose collections contain records with collections of their own, which are shown together. */
 const DEEP_MODULES = ['Quotes'];
 
+/** SQLite's value for no limit. */
+const ALL = -1;
+
 type Page = Parameters<StoredRecords['listCollection']>[3];
 
 export class SqlStoredRecords implements StoredRecords {
@@ -196,8 +199,7 @@ export class SqlStoredRecords implements StoredRecords {
     id: string,
     page: Page = {},
   ): Promise<StoredRecord[]> {
-    // Some fields, such as the line items of a quote, always contain all of their records: their limit is -1.
-    const { offset = {}, max_num = Number(field.max_num ?? app.config.maxQueryResult) } = page;
+    const { offset = {}, max_num = ALL } = page;
     const orderText = String(field.order_by || 'date_entered:asc');
     const open = links.filter(({ name }) => offset[name] !== -1);
     const selects = open.map((link) =>
@@ -216,7 +218,7 @@ export class SqlStoredRecords implements StoredRecords {
     const [key = '', direction = 'desc'] = orderText.split(':');
     const sign = direction.toLowerCase() === 'asc' ? 1 : -1;
     const sorted = records.sort((a, b) => sign * compareKeys(this.#sortKey(a, key), this.#sortKey(b, key)));
-    return sorted.slice(0, max_num < 0 ? undefined : max_num);
+    return sorted.slice(0, max_num === ALL ? undefined : max_num);
   }
 
   #sortKey(record: StoredRecord, name: string): unknown {

@@ -22,7 +22,7 @@ export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
     const shown = layoutManager.getLayouts();
     // A list has neither the text nor all participants of an e-mail.
     const source = app.data.createBean('Emails', { id: record.id });
-    const isRead = await readMail(source, way === 'replyAll').then(
+    const isRead = await source.fetchAsync({ view: 'record', params: { skipOfflineRead: true } }).then(
       () => true,
       () => false,
     );
@@ -32,16 +32,4 @@ export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
     const place = { parentModule, parentModelId };
     await openForm('Emails', { create: true, sourceModel: source, [way]: true, ...place });
   };
-}
-
-const params = { skipOfflineRead: true };
-
-async function readMail(mail: TarvoBean, withAllCopies: boolean): Promise<void> {
-  await mail.fetchAsync({ view: 'record', params });
-  const copies = withAllCopies ? mail.getRecords('cc_collection') : undefined;
-  // An e-mail only comes with the first recipients of a long list.
-  for (let count = -1; copies?.hasMoreRecords() && copies.length > count; ) {
-    count = copies.length;
-    await copies.fetchAsync({ offset: copies.offset, reset: false, update: true, remove: false, params });
-  }
 }
