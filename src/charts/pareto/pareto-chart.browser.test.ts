@@ -60,6 +60,13 @@ it('draws each line over the bars of its own series, and hides both together', a
   expect(getMiddles('.fv-lines-wrap2 .fv-point')).toHaveLength(2);
 });
 
+it('shows no name for a quota that has none', () => {
+  const { properties, data } = getForecast();
+  const chart = fravel.charts.paretoChart();
+  const element = drawOnPage(chart, { properties: { ...properties, quotaLabel: undefined }, data });
+  expect(getTexts(element, '.fv-legend-wrap .fv-quota text')).toEqual(['']);
+});
+
 it('reports bars and quotas under the pointer', async () => {
   const element = drawOnPage(fravel.charts.paretoChart(), getForecast());
   const [bar] = element.querySelectorAll('.fv-bar');

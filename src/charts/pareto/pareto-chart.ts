@@ -299,6 +299,8 @@ export function paretoChart(): ParetoChart {
   barLegend.color((entry, index) => bars.color()(entry, index));
   barLegend.position('middle').dispatch.on('legendClick.bars', toggleBars);
   lineLegend.position('middle').selectable(false);
+  // Only a quota can lack a name here.
+  lineLegend.key(({ key }) => String(key ?? ''));
   lines.dispatch.on('elementMouseover.chart', (event) => chart.dispatch.call('tooltipShow', chart, event));
   lines.dispatch.on('elementMousemove.chart', (event) => chart.dispatch.call('tooltipMove', chart, event));
   lines.dispatch.on('elementMouseout.chart', () => chart.dispatch.call('tooltipHide', chart));
