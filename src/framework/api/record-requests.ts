@@ -69,6 +69,8 @@ export interface RequestOptions {
   pageHash?: string;
   /** Send the request now or fail: the device must not queue it for later. */
   neverWaits?: boolean;
+  /** Load the collection fields of a list's records to the end. For a single record, this always happens. */
+  needsWholeCollections?: boolean;
   [marker: string]: unknown;
 }
 

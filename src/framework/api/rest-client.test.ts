@@ -259,6 +259,20 @@ test.each([
   expect(success.mock.lastCall?.[0]).toMatchObject({ id: '1', commentlog: { records } });
 });
 
+test('returns all comments of the records in a list to a download', async () => {
+  const success = vi.fn();
+  api.records('read', 'Accounts', {}, {}, { success }, { needsWholeCollections: true });
+  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1 } };
+  await network.answer('Accounts?', { records: [{ id: '1', commentlog }], next_offset: -1 });
+  await network.answer('Accounts/1/collection/commentlog?', {
+    records: [{ id: 'c2' }],
+    next_offset: { comments: -1 },
+  });
+  await expect.poll(() => success.mock.calls.length).toBe(1);
+  const whole = { records: [{ id: 'c1' }, { id: 'c2' }], next_offset: { comments: -1 } };
+  expect(success.mock.lastCall?.[0].records).toEqual([{ id: '1', commentlog: whole }]);
+});
+
 test('another implementation can answer the record requests while the app runs', () => {
   const records = vi.fn();
   api.recordRequests = Object.assign(new ServerRequests(api), { records });

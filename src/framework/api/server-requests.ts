@@ -42,7 +42,8 @@ export class ServerRequests implements RecordRequests {
     const { id } = membersOf(data);
     const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
     const heard = method === 'read' && isString(id) ? this.#keepMarks(id, callbacks) : callbacks;
-    return this.#client.call(method, url, data, this.#completeAnswer(module, heard), options);
+    const whole = this.#completeAnswer(module, heard, options);
+    return this.#client.call(method, url, data, whole, options);
   }
 
   relationships(
@@ -107,7 +108,11 @@ export class ServerRequests implements RecordRequests {
     return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, options);
   }
 
-  #completeAnswer(ownModule: string, callbacks: RequestCallbacks = {}): RequestCallbacks {
+  #completeAnswer(
+    ownModule: string,
+    callbacks: RequestCallbacks = {},
+    { needsWholeCollections = false }: RequestOptions = {},
+  ): RequestCallbacks {
     return withWholeCollections(
       callbacks,
       (path, offset, module = ownModule) =>
@@ -115,6 +120,7 @@ export class ServerRequests implements RecordRequests {
           const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
           this.collection(module, path, params, { success: resolve, error: reject, complete: reject });
         }),
+      needsWholeCollections,
     );
   }
 

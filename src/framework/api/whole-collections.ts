@@ -1,6 +1,6 @@
 import { isPlainObject, mapValues } from 'lodash-es';
 import { hasMoreRecords, type Offset } from '../records/offsets';
-import { listOf, membersOf } from '../utils/members';
+import { listOf, membersOf, recordsOf } from '../utils/members';
 import type { RequestCallbacks } from './record-requests';
 
 /** A collection field in an answer, and the record that it belongs to. */
@@ -16,13 +16,18 @@ type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: s
  * The server's answer for a record only has the first records of its collection fields, such as its comments. Loads the
  * others too before the caller gets the answer.
  */
-export function withWholeCollections(callbacks: RequestCallbacks, readPage: ReadPage): RequestCallbacks {
+export function withWholeCollections(
+  callbacks: RequestCallbacks,
+  readPage: ReadPage,
+  includesLists: boolean,
+): RequestCallbacks {
   let isLoading = false;
   return {
     ...callbacks,
     success(answer, request) {
       // An answer about a link contains both records.
-      const open = [answer, membersOf(answer).related_record].map(membersOf).flatMap(listOpenFields);
+      const found = [answer, membersOf(answer).related_record, ...(includesLists ? recordsOf(answer) : [])];
+      const open = found.map(membersOf).flatMap(listOpenFields);
       if (!open.length) {
         callbacks.success?.(answer, request);
         return;

@@ -175,7 +175,7 @@ export class BulkDownload {
     const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
     const parameters = buildParameters(order, progress, fields);
     const page = await this.#server.ask<ServerPage>((server, callbacks) =>
-      server.records('read', module, {}, parameters, callbacks),
+      server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
     const { records = [] } = page;
     if (records.length) await this.#storage.copies.saveRecords({ module, records, collectionFields });

@@ -217,7 +217,9 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   }
 
   #ask(module: string, parameters: QueryParams): Promise<ServerPage> {
-    return this.#server.ask((server, callbacks) => server.records('read', module, {}, parameters, callbacks));
+    return this.#server.ask((server, callbacks) =>
+      server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
+    );
   }
 }
 
