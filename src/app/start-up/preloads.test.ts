@@ -33,9 +33,12 @@ test('addresses the parts of a bulk request by REST version, without the server'
 test('stores the published PDF templates of the requested modules', async () => {
   const loading = preloadPdfTemplates(['Quotes', 'Leads']);
   const quote = { id: 't1', base_module: 'Quotes' };
-  await network.last('PdfManager').answer({ records: [quote, { id: 't2', base_module: 'Accounts' }] });
+  const account = { id: 't2', base_module: 'Accounts' };
+  await network.last('PdfManager').answer({ records: [quote, account], next_offset: 2 });
+  const other = { ...quote, id: 't3' };
+  await network.last('offset=2').answer({ records: [other], next_offset: -1 });
   await loading;
-  expect(cache.get('modulePdfTemplates')).toEqual({ Quotes: [quote] });
+  expect(cache.get('modulePdfTemplates')).toEqual({ Quotes: [quote, other] });
 });
 
 test("removes the PDF templates if the server has none or doesn't respond", async () => {

@@ -1,7 +1,7 @@
 import { groupBy, isEmpty, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
-import { recordsOf } from '../../framework/utils/members';
+import { membersOf, recordsOf } from '../../framework/utils/members';
 import { logError } from '../logger';
 
 const TEMPLATES_KEY = 'modulePdfTemplates';
@@ -35,8 +35,10 @@ export async function preloadPdfTemplates(modules: string[] = []): Promise<void>
   }
 }
 
-async function readPublishedTemplates(): Promise<Attributes[]> {
-  const params = { max_num: 20, filter: [{ $and: [{ published: 'yes' }] }] };
-  const url = app.api.buildURL('PdfManager', 'read', null, params);
-  return recordsOf(await app.api.callAsync('read', url));
+/** The server sends the templates in pages. */
+async function readPublishedTemplates(offset?: number): Promise<Attributes[]> {
+  const params = { max_num: 20, filter: [{ $and: [{ published: 'yes' }] }], offset };
+  const page = await app.api.callAsync('read', app.api.buildURL('PdfManager', 'read', null, params));
+  const next = Number(membersOf(page).next_offset);
+  return [...recordsOf(page), ...(next > (offset ?? 0) ? await readPublishedTemplates(next) : [])];
 }
