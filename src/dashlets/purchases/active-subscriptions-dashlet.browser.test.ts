@@ -19,3 +19,27 @@ test.each([
   await expect.element(page.getByText('No active subscriptions')).toBeVisible();
   expect(network.log.filter((request) => request.includes('/Purchases'))).toHaveLength(requests);
 });
+
+test('shows a subscription that was renewed so often that its line items take several pages', async () => {
+  const network = startDashlets();
+  setDashboard([{ id: 'x', view: { type: 'active-subscriptions' } }], 'Accounts');
+  app.controller.navigate('Accounts/a1/Dashboards/d1/x');
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Bakery' });
+  const getPage = (id: string, offset: number) => ({
+    records: [{ _module: 'PurchasedLineItems', id }],
+    next_offset: { purchasedlineitems: offset },
+  });
+  const period = { start_date: '2020-01-01', end_date: '2099-12-31' };
+  const purchase = { id: 'p1', name: 'Oven care', ...period, pli_collection: getPage('i1', 1) };
+  await network.answer('/Purchases?', { next_offset: -1, records: [purchase] });
+  await network.answer('/Purchases/p1/collection/pli_collection', getPage('i2', -1));
+  const getItem = (id: string, service_start_date: string, service_end_date: string) => ({
+    status: 200,
+    contents: { id, purchase_id: 'p1', quantity: 1, service_start_date, service_end_date },
+  });
+  await network.answer('/bulk', [
+    getItem('i1', '2020-01-01', '2020-12-31'),
+    getItem('i2', '2021-01-01', '2099-12-31'),
+  ]);
+  await expect.element(page.getByText('Oven care')).toBeVisible();
+});

@@ -34,7 +34,8 @@ export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscription
         error: callbacks.error,
         complete: (request) => isAnswered || callbacks.complete(request),
       },
-      apiOptions,
+      // A subscription gets a new line item with each renewal.
+      { ...apiOptions, needsWholeCollections: true },
     );
   };
 }
