@@ -259,18 +259,21 @@ test.each([
   expect(success.mock.lastCall?.[0]).toMatchObject({ id: '1', commentlog: { records } });
 });
 
-test('returns all comments of the records in a list to a download', async () => {
+test('returns all line items of the quotes in a list to a download', async () => {
   const success = vi.fn();
-  api.records('read', 'Accounts', {}, {}, { success }, { needsWholeCollections: true });
-  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1 } };
-  await network.answer('Accounts?', { records: [{ id: '1', commentlog }], next_offset: -1 });
-  await network.answer('Accounts/1/collection/commentlog?', {
-    records: [{ id: 'c2' }],
-    next_offset: { comments: -1 },
+  api.records('read', 'Quotes', {}, {}, { success }, { needsWholeCollections: true });
+  const getQuote = (product_bundle_items: object) => {
+    const group = { id: 'g1', _module: 'ProductBundles', product_bundle_items };
+    return { id: 'q1', bundles: { records: [group], next_offset: { product_bundles: -1 } } };
+  };
+  const getItems = (ids: string[], products: number) => ({
+    records: ids.map((id) => ({ id })),
+    next_offset: { products },
   });
+  await network.answer('Quotes?', { records: [getQuote(getItems(['i1'], 1))], next_offset: -1 });
+  await network.answer('ProductBundles/g1/collection/product_bundle_items?', getItems(['i2'], -1));
   await expect.poll(() => success.mock.calls.length).toBe(1);
-  const whole = { records: [{ id: 'c1' }, { id: 'c2' }], next_offset: { comments: -1 } };
-  expect(success.mock.lastCall?.[0].records).toEqual([{ id: '1', commentlog: whole }]);
+  expect(success.mock.lastCall?.[0].records).toEqual([getQuote(getItems(['i1', 'i2'], -1))]);
 });
 
 test('another implementation can answer the record requests while the app runs', () => {

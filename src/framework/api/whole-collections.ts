@@ -43,9 +43,13 @@ export function withWholeCollections(
   };
 }
 
+/** Also finds the fields of the records inside, such as the line items in the groups of a quote. */
 function listOpenFields(record: OpenField['record']): OpenField[] {
   const names = record.id ? Object.keys(record) : [];
-  return names.filter((name) => getRest(record[name]) !== undefined).map((name) => ({ record, name }));
+  return names.flatMap((name) => {
+    const inner = recordsOf(record[name]).flatMap(listOpenFields);
+    return getRest(record[name]) ? [{ record, name }, ...inner] : inner;
+  });
 }
 
 /** The offsets, by link, of the records that a page leaves out. */
@@ -64,6 +68,7 @@ async function loadRest({ record, name }: OpenField, readPage: ReadPage): Promis
     const page = await readPage(path, offset, module).catch(() => undefined);
     const added = listOf(membersOf(page).records);
     if (!added.length) return;
+    await Promise.all(added.flatMap(listOpenFields).map((inner) => loadRest(inner, readPage)));
     record[name] = { ...membersOf(page), records: [...listOf(membersOf(record[name]).records), ...added] };
   }
 }
