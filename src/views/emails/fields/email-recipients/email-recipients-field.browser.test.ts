@@ -97,8 +97,9 @@ test('adds a completely typed address without a tap on the result, and keeps any
 test('finds everybody in the address book, page by page', async () => {
   await page.getByRole('button', { name: 'Address Book' }).first().click();
   const [ann, bob, cleo] = ['Ann', 'Bob', 'Cleo'].map((name) => person(name, name));
-  await network.answer('recipients/find', { records: [ann, bob], next_offset: 2 });
-  await network.answer('recipients/find', { records: [bob, cleo], next_offset: -1 });
+  // The search for the text that the test before has typed may also arrive here.
+  await network.answer('module_list', { records: [ann, bob], next_offset: 2 });
+  await network.answer('module_list', { records: [bob, cleo], next_offset: -1 });
   for (const name of ['Ann', 'Bob', 'Cleo']) {
     await expect.element(page.getByRole('button', { name, exact: true })).toBeVisible();
   }
