@@ -13,8 +13,10 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-function send(type: string, url = '/a?b=1', http = network.http): Promise<HttpOutcome> {
-  return new Promise((resolve) => http.send({ type, url, headers: {}, dataType: 'json' }, resolve));
+function send(type: string, url = '/a?b=1', http = network.http, options = {}): Promise<HttpOutcome> {
+  return new Promise((resolve) =>
+    http.send({ type, url, headers: {}, dataType: 'json', ...options }, resolve),
+  );
 }
 
 const NO_JSON: HttpOutcome = { textStatus: 'parsererror', errorThrown: 'The answer is no JSON' };
@@ -30,6 +32,14 @@ test.each<[what: string, method: string, status: number, body: string, outcome: 
   const end = send(method);
   network.last().answer(body, status);
   expect(await end).toEqual(outcome);
+});
+
+test('an answer that nobody reads may be empty, but not a page instead of JSON', async () => {
+  for (const [body, textStatus] of Object.entries({ '': 'success', '<html>': 'parsererror' })) {
+    const end = send('POST', '/a', network.http, { ignoresAnswer: true });
+    network.last().answer(body);
+    expect(await end).toMatchObject({ textStatus });
+  }
 });
 
 test('a request with an invalid URL, or made while the user stays offline, fails without being sent', async () => {

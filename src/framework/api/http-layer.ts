@@ -39,6 +39,8 @@ export interface HttpParameters {
   data?: string | ArrayBuffer;
   /** Sends a form with this file instead of the data. */
   files?: FileUpload;
+  /** Only the status of the answer matters, so it may be empty. */
+  ignoresAnswer?: boolean;
   [marker: string]: unknown;
 }
 
@@ -77,7 +79,7 @@ export class HttpLayer {
   send(parameters: HttpParameters, done: (outcome: HttpOutcome) => void): HttpExchange {
     const request = this.#cacheBypass.beforeSend(toWireRequest(parameters));
     const response = this.#start(request, (end) => {
-      const outcome = end === 'load' ? readAnswer(request, response, parameters.dataType) : fail(end);
+      const outcome = end === 'load' ? readAnswer(request, response, parameters) : fail(end);
       const { textStatus } = outcome;
       const isSuccess = textStatus === 'success';
       this.#cacheBypass.afterEnd(request, isSuccess ? response : undefined);
@@ -117,12 +119,17 @@ function endLater(end: Failure, onEnd: (end: Failure) => void): HttpExchange {
   return NOTHING_SENT;
 }
 
-function readAnswer({ method }: WireRequest, response: HttpResponse, dataType?: string): HttpOutcome {
+function readAnswer(
+  { method }: WireRequest,
+  response: HttpResponse,
+  { dataType, ignoresAnswer }: HttpParameters,
+): HttpOutcome {
   const { status, statusText, responseText } = response;
   if (status < 200 || status >= 300) return fail('error', statusText);
   if (dataType !== 'json') return { textStatus: 'success', answer: responseText };
-  // Servers may have nothing to say about what they have deleted. Any other answer without content was cut off.
-  const isEmpty = status === 204 || (method === 'DELETE' && !responseText);
+  // Servers may have nothing to say about what they have deleted. Other answers without content were cut off.
+  const mayBeEmpty = ignoresAnswer || method === 'DELETE';
+  const isEmpty = status === 204 || (mayBeEmpty && !responseText);
   if (isEmpty) return { textStatus: 'success', answer: undefined };
   try {
     return { textStatus: 'success', answer: JSON.parse(responseText) };

@@ -60,6 +60,8 @@ export interface RequestOptions {
   url?: string;
   headers?: Record<string, string>;
   dataType?: string;
+  /** Only the status of the answer matters, so it may be empty. */
+  ignoresAnswer?: boolean;
   skipMetadataHash?: boolean;
   /** Name of the group in which the request is queued until `triggerBulkCall`. */
   bulk?: string | boolean;

@@ -86,7 +86,8 @@ export async function performDocMerge(
       : { recordId: subject.id }),
   };
   const url = app.api.buildURL('DocumentMerge', 'merge');
-  return app.data.syncAsync({ loader: { method: 'create', url, data }, alerts: { success: false } }).then(
+  const loader = { method: 'create', url, data, apiOptions: { ignoresAnswer: true } } as const;
+  return app.data.syncAsync({ loader, alerts: { success: false } }).then(
     () => true,
     (error: unknown) => {
       if (error instanceof HttpError) return false;

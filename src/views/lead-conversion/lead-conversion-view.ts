@@ -299,7 +299,9 @@ export class LeadConversionView extends SwitchContainerView {
       return record ? [[step.options.module, describeRecord(record)]] : [];
     });
     const body = { modules: Object.fromEntries(chosen), transfer_activities_action };
-    await app.api.callAsync('create', app.api.buildURL(module, 'convert', { id }), body);
+    await app.api.callAsync('create', app.api.buildURL(module, 'convert', { id }), body, {
+      ignoresAnswer: true,
+    });
   }
 
   onConversionSuccess(): void {

@@ -151,7 +151,7 @@ export async function runAction(
   try {
     await request.saveAsync(null, {
       endpoint: (_method, _record, { apiOptions }, callbacks) =>
-        app.api.call('update', url, body, callbacks, apiOptions),
+        app.api.call('update', url, body, callbacks, { ...apiOptions, ignoresAnswer: true }),
     });
   } catch (error) {
     // The process may have continued anyway. Its screen reloads when it is next shown.
