@@ -154,10 +154,15 @@ export class OfflineMode {
   }
 
   /** Whether the app, the server and the user all allow offline mode. */
-  isOfflineEnabled(server = app.metadata.getServerInfo()): boolean {
+  isOfflineEnabled(): boolean {
+    return this.userEnabled && this.isAllowed(app.metadata.getServerInfo());
+  }
+
+  /** Whether the app and the server allow offline mode, so that the user can turn it on. */
+  isAllowed(server: ServerInfo): boolean {
     const { offline, offlineEnabled } = app.config;
-    const isAllowed = Boolean(offlineEnabled || offline.debug.ignoreEnabled) && offline.enabled;
-    return isAllowed && this.userEnabled && this.isSupported(server);
+    const isEnabled = Boolean(offlineEnabled || offline.debug.ignoreEnabled) && offline.enabled;
+    return isEnabled && this.isSupported(server);
   }
 
   /** Whether offline mode works with this version of the server. */

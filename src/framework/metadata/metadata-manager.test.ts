@@ -3,6 +3,7 @@ import { MetadataSource } from '../../../server/metadata/metadata-source';
 import { createConfig } from '../../app/config/config';
 import { createBucket } from '../../app/stores/test-bucket';
 import { SupportedFeaturesDetector } from '../../app/supported-features';
+import { OfflineMode } from '../../offline/offline-mode';
 import { builtInLabels, keptLabels } from '../../strings/built-in-labels';
 import { Acl } from '../access/acl';
 import { User, type UserCallback } from '../access/user';
@@ -90,6 +91,17 @@ test('stores the first response, and later ones only if the server has new metad
   expect(app.metadata.getModule('Accounts')).toBeUndefined();
   expect(app.metadata.getModule('Calendar')).toBeDefined();
   expect(app.metadata.getHash()).toBe('second');
+});
+
+test('lists load the fields for offline mode from the first sync on, even if the user turns it on later', async () => {
+  app.offline = new OfflineMode({ hasDatabase: true });
+  app.offline.userEnabled = false;
+  server.metadata.config = { offlineEnabled: true };
+  server.metadata.modules = {
+    Calls: { fields: { parent_type: { name: 'parent_type', type: 'parent_type' } } },
+  };
+  await sync();
+  expect(app.metadata.getModule('Calls', 'basicFields')).toContain('parent_type');
 });
 
 test('loads the labels of another language even if nothing else has changed', async () => {

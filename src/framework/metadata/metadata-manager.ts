@@ -55,8 +55,9 @@ export class MetadataManager extends MetadataReader {
   init(): void {
     const cached = app.config.cacheMeta ? this.#cache.read() : undefined;
     if (!cached) return;
+    if (cached.config) app.setConfig(cached.config);
     if (cached._hash !== BASE_HASH) detectFeatures(cached);
-    this.#use(cached, false);
+    if (cached._hash) app.cache.set(HASH_KEY, cached._hash);
     this.metadata = cached;
   }
 
@@ -100,6 +101,7 @@ export class MetadataManager extends MetadataReader {
     } catch (error) {
       // If the app can't read the new metadata, it keeps the previous one.
       this.metadata = previous;
+      if (previous.config) app.setConfig(previous.config);
       app.cache.set(HASH_KEY, hash);
       throw error;
     } finally {
@@ -157,21 +159,15 @@ export class MetadataManager extends MetadataReader {
   #apply(metadata: Metadata, isPublic: boolean, reset: boolean): void {
     const isFromServer = !reset && metadata._hash !== BASE_HASH;
     prepareMetadata(metadata);
-    if (isFromServer) {
-      this.#makeRoom(metadata);
-      detectFeatures(metadata);
-    }
+    if (isFromServer) this.#makeRoom(metadata);
+    // The features and the reduction depend on the server's settings.
+    if (metadata.config) app.setConfig(metadata.config);
+    if (isFromServer) detectFeatures(metadata);
     const server = { ...this.getServerInfo(), ...metadata.server_info };
     if (isFromServer) dropSupersededModules(this.metadata, server);
     reduceMetadata(createReduction(metadata, server), isFromServer);
-    this.#use(metadata, isPublic);
+    if (metadata._hash) app.cache.set(getHashKey(isPublic), metadata._hash);
     this.metadata = reset ? metadata : mergeMetadata(this.metadata, metadata);
-  }
-
-  /** Passes the metadata's settings and its hash to the app. */
-  #use({ config, _hash }: Metadata, isPublic: boolean): void {
-    if (config) app.setConfig(config);
-    if (_hash) app.cache.set(getHashKey(isPublic), _hash);
   }
 
   /**

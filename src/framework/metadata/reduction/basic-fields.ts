@@ -59,7 +59,7 @@ function getBasicFields(name: string, module: ModuleMetadata, reduction: Reducti
     ...(hasCurrency ? ['currency_id'] : []),
     ...(name === 'Quotes' ? getFooterFields(module) : []),
     ...(name === 'Notes' ? getNoteFields(fields, reduction) : []),
-    ...(reduction.isOfflineEnabled && fields.parent_type ? ['parent_type'] : []),
+    ...(reduction.isOfflineAllowed && fields.parent_type ? ['parent_type'] : []),
     ...(lookUp(reduction.config.files.knownMultiAttachments, name) ?? []),
     ...(fields.email ? ['email1'] : []),
     ...(hasFullTextSearch(module, reduction.server) ? [] : getSearchedFields(fields)),
@@ -73,9 +73,9 @@ function getFooterFields({ config }: ModuleMetadata): string[] {
   return Array.isArray(config?.footer_rows) ? config.footer_rows.map(({ name }) => String(name)) : [];
 }
 
-function getNoteFields(fields: FieldDefinitions, { isOfflineEnabled }: Reduction): string[] {
+function getNoteFields(fields: FieldDefinitions, { isOfflineAllowed }: Reduction): string[] {
   if (!fields.note_parent_id) return [];
-  return ['note_parent_id', 'filename', ...(isOfflineEnabled ? ['attachment_flag'] : [])];
+  return ['note_parent_id', 'filename', ...(isOfflineAllowed ? ['attachment_flag'] : [])];
 }
 
 /** Without full-text search, a list is searched by its own fields. */

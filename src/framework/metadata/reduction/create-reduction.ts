@@ -20,7 +20,7 @@ export function createReduction(metadata: Metadata, server: ServerInfo): Reducti
       mod_strings: app._mod_strings,
     },
     hasPortal: EDITIONS_WITH_PORTAL.includes(server.flavor ?? ''),
-    isOfflineEnabled: Boolean(app.offline?.isOfflineEnabled(server)),
+    isOfflineAllowed: Boolean(app.offline?.isAllowed(server)),
     isIdmLogin: Boolean(app.loginManager.getSetting('isIdm')),
     fieldTypes: app.metadata.fieldTypeMap,
     customFieldTypes: app.customizationApi.getCustomFields(),

@@ -342,7 +342,7 @@ test('sets the fields that a list loads', () => {
     'total',
     'price_1',
   ]);
-  const differences = { isOfflineEnabled: true, server: { fts: { enabled: true } } };
+  const differences = { isOfflineAllowed: true, server: { fts: { enabled: true } } };
   expect(reduceModule('Calls', { fields: { ...fields }, ftsEnabled: true }, differences).basicFields).toEqual(
     [...common, 'status', 'date_end', 'parent_type', 'email1', 'total', 'price_1'],
   );

@@ -18,7 +18,8 @@ export interface Reduction {
   readonly keptLabels: { app_strings: string[]; app_list_strings: string[]; mod_strings: string[] };
   /** Whether the edition has a customer portal. Such editions have a field for publishing records there. */
   readonly hasPortal: boolean;
-  readonly isOfflineEnabled: boolean;
+  /** Whether the user can turn offline mode on. They can do so without a sync, so their choice must not matter here. */
+  readonly isOfflineAllowed: boolean;
   /** Whether the user signed in through an identity service, which manages part of the profile. */
   readonly isIdmLogin: boolean;
   /** Maps the server's field types to the app's. */

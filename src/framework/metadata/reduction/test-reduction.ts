@@ -17,7 +17,7 @@ export function createTestReduction(metadata: Metadata, differences: Partial<Red
     features: { emails: true, leadConversion: true, fileUpload: true },
     keptLabels,
     hasPortal: true,
-    isOfflineEnabled: false,
+    isOfflineAllowed: false,
     isIdmLogin: false,
     fieldTypes: FIELD_TYPES,
     customFieldTypes: [],
