@@ -1,6 +1,7 @@
 import { type BucketRows, MemoryBucket, StoredBucket } from './bucket';
 
-const NO_ROWS: BucketRows = {
+/** Rows that are stored nowhere. */
+export const NO_ROWS: BucketRows = {
   read: async () => undefined,
   readAll: async () => [],
   write: async () => {},

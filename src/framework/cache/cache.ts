@@ -20,6 +20,8 @@ export interface CacheStore {
   cut(key: string): void;
   cutAll(): void;
   getAll(): Record<string, unknown>;
+  /** For stores that write in the background: rejects if one of the changes made so far can't be stored. */
+  whenStored?(): Promise<void>;
 }
 
 /** Stores values that survive a restart. Their keys start with the environment and the app id. */
@@ -56,6 +58,11 @@ export class Cache {
    */
   set(key: string, value: unknown): void {
     this.store.set(this.#prefix + key, value);
+  }
+
+  /** Resolves once all changes made so far are stored. Rejects if one of them can't be. */
+  async whenStored(): Promise<void> {
+    await this.store.whenStored?.();
   }
 
   cut(key: string): void {

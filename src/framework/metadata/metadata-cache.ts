@@ -4,6 +4,8 @@ import type { Metadata } from './metadata-types';
 const DATA_KEY = 'meta:data';
 /** The names of the stored modules. */
 const MODULES_KEY = 'meta:modules';
+/** Marks stored data as incomplete. No server has this hash, so the first response after the next start asks for a sync. */
+export const INCOMPLETE_HASH = 'incomplete';
 const getModuleKey = (module: string) => `meta:module:${module}`;
 
 /**
@@ -25,6 +27,8 @@ export class MetadataCache {
     for (const name of names) app.cache.set(getModuleKey(name), modules[name]);
     app.cache.set(MODULES_KEY, names);
     app.cache.set(DATA_KEY, others);
+    // If the device is full, some modules stay in their old state.
+    app.cache.whenStored().catch(() => app.cache.set(DATA_KEY, { ...others, _hash: INCOMPLETE_HASH }));
   }
 
   isComplete(): boolean {

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { MetadataSource } from '../../../server/metadata/metadata-source';
 import { createConfig } from '../../app/config/config';
-import { createBucket } from '../../app/stores/test-bucket';
+import { MemoryBucket } from '../../app/stores/bucket';
+import { createBucket, NO_ROWS } from '../../app/stores/test-bucket';
 import { SupportedFeaturesDetector } from '../../app/supported-features';
 import { OfflineMode } from '../../offline/offline-mode';
 import { builtInLabels, keptLabels } from '../../strings/built-in-labels';
@@ -264,6 +265,18 @@ test('needs a sync if a part of the stored metadata is missing', () => {
   app.metadata.init();
   expect(app.metadata.isCached()).toBe(false);
   expect(app.metadata.get()).toEqual({});
+});
+
+test('needs new metadata after the next start if the device had no space for a module', async () => {
+  const isFull = (key: string) => key.endsWith(':Accounts');
+  const write = async (key: string) => (isFull(key) ? Promise.reject('full') : undefined);
+  app.cache = new Cache(new MemoryBucket({ ...NO_ROWS, write }, []));
+  app.metadata.set({ _hash: 'first', modules: { Accounts: {} } });
+  expect(app.metadata.getHash()).toBe('first');
+  await expect.poll(() => app.cache.get('meta:data')).not.toMatchObject({ _hash: 'first' });
+  app.metadata = new MetadataManager();
+  app.metadata.init();
+  expect(app.metadata.getHash()).toBe('incomplete');
 });
 
 test('treats names such as "__proto__" as plain names', () => {
