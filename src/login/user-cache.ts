@@ -1,5 +1,6 @@
 import { updateAuthStore } from '../app/start-up/auth-store';
 import { app } from '../framework/app';
+import { INCOMPLETE_HASH } from '../framework/metadata/metadata-cache';
 import { membersOf } from '../framework/utils/members';
 
 declare module '../framework/app' {
@@ -9,10 +10,13 @@ declare module '../framework/app' {
 }
 
 const CACHE_KEY = 'user';
+/** The hash of the metadata that the stored user's modules and rights were adapted to. */
+const METADATA_KEY = 'user:metadata';
 
 /** Stores the signed-in user for the next start of the app. */
 export function saveUser(): void {
   app.cache.set(CACHE_KEY, app.user.toJSON());
+  app.cache.set(METADATA_KEY, app.metadata.getHash());
   updateAuthStore();
   app.supportedFeaturesDetector.updateByUser();
 }
@@ -20,6 +24,9 @@ export function saveUser(): void {
 /** Restores the user from the last start. */
 export function restoreUser(): void {
   app.user.set(membersOf(app.cache.get(CACHE_KEY)));
+  // The app was closed during a sync, when it had stored the new metadata but not the user.
+  const hash = app.cache.get(METADATA_KEY);
+  if (hash && hash !== app.metadata.getHash()) app.user.set({ _hash: INCOMPLETE_HASH });
   app.supportedFeaturesDetector.updateByUser();
 }
 

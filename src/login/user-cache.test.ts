@@ -1,0 +1,21 @@
+import { beforeEach, expect, test } from 'vitest';
+import { app } from '../framework/app';
+import { setUpLogin } from './test-app';
+import { restoreUser, saveUser } from './user-cache';
+
+beforeEach(() => {
+  setUpLogin();
+});
+
+test.each([
+  { metadata: 'the same', hash: 'first', userHash: 'ann' },
+  { metadata: 'newer', hash: 'second', userHash: 'incomplete' },
+])('a start with $metadata metadata restores the user with the hash "$userHash"', ({ hash, userHash }) => {
+  app.metadata.getHash = () => 'first';
+  app.user.set({ id: 'ann', _hash: 'ann' });
+  saveUser();
+  app.user.clear();
+  app.metadata.getHash = () => hash;
+  restoreUser();
+  expect(app.user.attributes).toMatchObject({ id: 'ann', _hash: userHash });
+});
