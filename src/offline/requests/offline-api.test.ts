@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 import { OfflineError } from '../storage/offline-error';
@@ -257,6 +258,29 @@ test('a write is answered before the device has stored it, and the next read sti
   await settle();
   expect(read).toMatchObject([{ records: [expect.anything(), expect.anything()], next_offset: -1 }]);
 });
+
+test.each(['create', 'update'] as const)(
+  'if the answer is lost when a note is saved (%s), its new file is attached once',
+  async (method) => {
+    if (method === 'update') {
+      await ask((callbacks) =>
+        app.api.records('create', 'Notes', { id: 'n1', name: 'Plans' }, {}, callbacks),
+      );
+    }
+    const place = { module: 'Notes', id: 'temp', field: 'filename' };
+    const upload = { fieldName: 'filename', fileData: { name: 'a.txt', binary: new Blob(['a']) } };
+    const [answer] = await ask((callbacks) => app.api.file('create', place, upload, callbacks));
+    const { id: filename_guid } = membersOf(membersOf(answer).record);
+    const values = { id: 'n1', name: 'Plans', attachments: { create: [{ name: 'a.txt', filename_guid }] } };
+    server.fault = { in: 0, fault: { cut: 'after' } };
+    await ask((callbacks) => app.api.records(method, 'Notes', values, {}, callbacks));
+    vi.setSystemTime(Date.now() + 60_000);
+    await phone.layers.syncManager.sync();
+    await settle();
+    expect(await phone.readLog()).toEqual([]);
+    expect(await server.act('GET Notes/n1/link/attachments')).toMatchObject({ records: [{ name: 'a.txt' }] });
+  },
+);
 
 test('a request that must not wait is sent before the waiting changes, or fails', async () => {
   const create = (id: string, options = {}) =>

@@ -26,11 +26,13 @@ function withIds(values: Attributes): Identified {
   return { ...Object.fromEntries(named), id: values.id ?? generateUUID() };
 }
 
-/** Records that a form creates through a link get an id too. Files have one already. */
+/** Records that a form creates through a link get an id too. A file takes the id that it was uploaded under. */
 function withNestedIds(value: unknown): unknown {
   const { create } = membersOf(value);
   if (!Array.isArray(create)) return value;
-  const records = create.map((record: Attributes) => (record.filename_guid ? record : withIds(record)));
+  const records = create.map((record: Attributes & { filename_guid?: string }) =>
+    withIds({ ...record, id: record.filename_guid ?? record.id }),
+  );
   return { ...membersOf(value), create: records };
 }
 
@@ -55,7 +57,7 @@ export class WriteFactory {
     const { id } = values;
     if (method === 'create' || !id) return this.#create(module, values, target);
     return method === 'update'
-      ? this.#update(module, { ...values, id }, target)
+      ? this.#update(module, withIds(values), target)
       : this.#delete(module, id, target);
   }
 

@@ -84,8 +84,11 @@ export class UploadFiles {
     const { before, after } = row._tx_updated_fields?.[list.name] ?? {};
     const former = readList(before).map(getGuid);
     const present = readList(after);
-    const known = row._tx_error === CONFLICT && list.link ? await this.#listKnown(row, list.link) : [];
-    const added = present.filter((file) => ![...former, ...known].includes(getGuid(file)));
+    const chosen = present.filter((file) => !former.includes(getGuid(file)));
+    // An earlier attempt may have added the files: one that met a newer record, or the form's own request.
+    const isRepeated = row._tx_error === CONFLICT || chosen.some(({ fsEntry }) => !fsEntry);
+    const known = isRepeated && list.link ? await this.#listKnown(row, list.link) : [];
+    const added = chosen.filter((file) => !known.includes(getGuid(file)));
     const removed = readList(before).filter((file) => !present.map(getGuid).includes(getGuid(file)));
     const create: Attributes[] = [];
     const fileNames: string[] = [];
