@@ -1,34 +1,43 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { startApp } from '../../test-app';
 import { app } from '../app';
+import { MetadataManager } from '../metadata/metadata-manager';
 import type { AccessMap } from './access-map';
 import { hacks } from './hacks';
 import { User } from './user';
 
-function setUp(acl: AccessMap, modules: string[]) {
-  const metadata = {
-    modules: { Accounts: {}, Tags: {}, Users: {}, zulo_Inbox: {} },
-    modules_info: { zulo_Inbox: { visible: true } },
-  };
-  Object.assign(app, {
-    user: new User({ acl, module_list: modules }),
-    metadata: { get: () => metadata, getModules: () => metadata.modules },
-  });
+const metadata = {
+  modules: { Accounts: {}, Tags: {}, Users: {}, zulo_Inbox: {} },
+  modules_info: { zulo_Inbox: { visible: true } },
+};
+
+beforeEach(() => {
+  app.metadata = new MetadataManager();
+  Object.assign(app.metadata.get(), structuredClone(metadata));
+});
+
+function enter(acl: AccessMap, modules: string[]) {
+  app.user = new User({ acl, module_list: modules });
   hacks.hackModuleList();
   hacks.hackAcls();
-  return metadata;
 }
 
 test('hides the shared inbox from users without rights on it, and modules that the app does not know', () => {
-  const metadata = setUp({ Accounts: {}, Forums: { view: 'yes' } }, ['Accounts', 'Forums', 'Users']);
+  enter({ Accounts: {}, Forums: { view: 'yes' } }, ['Accounts', 'Forums', 'Users']);
   expect(app.user.get('module_list')).toEqual(['Accounts', 'Users', 'Tags']);
-  expect(metadata.modules).not.toHaveProperty('zulo_Inbox');
-  expect(metadata.modules_info).not.toHaveProperty('zulo_Inbox');
+  expect(app.metadata.getModules()).not.toHaveProperty('zulo_Inbox');
+  expect(app.metadata.getModuleNames({ filter: 'visible' })).toEqual([]);
   expect(app.user.getAcls()).toMatchObject({ Accounts: {}, Forums: { access: 'no', view: 'no' } });
 });
 
+test('shows the shared inbox to the next user who has rights on it', () => {
+  enter({ Accounts: {} }, ['Accounts']);
+  enter({ zulo_Inbox: {} }, ['Accounts']);
+  expect(app.metadata.get()).toEqual(metadata);
+});
+
 test('lets every user read tags, and no user delete colleagues or administer the shared inbox', () => {
-  setUp({ Tags: { access: 'no', list: 'no', edit: 'no' }, Users: {}, zulo_Inbox: {} }, ['Users']);
+  enter({ Tags: { access: 'no', list: 'no', edit: 'no' }, Users: {}, zulo_Inbox: {} }, ['Users']);
   expect(app.user.get('module_list')).toEqual(['Users', 'zulo_Inbox']);
   expect(app.user.getAcls()).toEqual({
     Tags: { edit: 'no' },

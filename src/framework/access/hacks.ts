@@ -34,13 +34,13 @@ export const hacks = { hackModuleList, hackAcls };
 /** Keeps the modules that the metadata knows, and the shared inbox only if the user has rights on it. */
 function hackModuleList(): void {
   const modules = app.user.get('module_list') ?? [];
-  const metadata = app.metadata.get();
-  pull(modules, ...modules.filter((module) => !Object.hasOwn(metadata.modules ?? {}, module)));
+  const known = app.metadata.getModules();
+  pull(modules, ...modules.filter((module) => !Object.hasOwn(known, module)));
   if (app.user.getAcls().zulo_Inbox) {
+    app.metadata.showModule('zulo_Inbox');
     addOnce(modules, 'zulo_Inbox');
   } else {
-    delete metadata.modules_info?.zulo_Inbox;
-    delete metadata.modules?.zulo_Inbox;
+    app.metadata.hideModule('zulo_Inbox');
   }
 }
 

@@ -8,7 +8,7 @@ import { mergeMetadata } from './merge-metadata';
 import { MetadataCache } from './metadata-cache';
 import { MetadataReader } from './metadata-reader';
 import { requestLabels, requestMetadata, SYNC_FAILED } from './metadata-requests';
-import type { Metadata } from './metadata-types';
+import type { Metadata, ModuleFlags, ModuleMetadata } from './metadata-types';
 import { createReduction } from './reduction/create-reduction';
 import { dropOddEntries } from './reduction/drop-odd-entries';
 import { prepareMetadata } from './reduction/prepare-metadata';
@@ -49,6 +49,8 @@ export class MetadataManager extends MetadataReader {
   /** The hash keys of the metadata that the server has sent since the start. */
   readonly #applied = new Set<string>();
   readonly #cache = new MetadataCache();
+  /** Modules that the current user may not see, with their flags. */
+  readonly #hidden = new Map<string, [module?: ModuleMetadata, flags?: ModuleFlags]>();
   #isSyncing = false;
 
   /** Loads the metadata of the last run from the cache. It was reduced before it was stored. */
@@ -93,6 +95,7 @@ export class MetadataManager extends MetadataReader {
    * Reduces metadata to what the app supports, then merges it into the stored metadata, or replaces that with `reset`.
    */
   set(metadata: Metadata, isPublic = false, reset = false): void {
+    for (const name of this.#hidden.keys()) this.showModule(name);
     const previous = this.metadata;
     const hash = this.getHash();
     try {
@@ -109,6 +112,23 @@ export class MetadataManager extends MetadataReader {
     }
   }
 
+  /** Removes a module that the current user may not see. The next user may, even if the metadata stays the same. */
+  hideModule(name: string): void {
+    const { modules = {}, modules_info = {} } = this.metadata;
+    if (Object.hasOwn(modules, name)) this.#hidden.set(name, [modules[name], modules_info[name]]);
+    delete modules[name];
+    delete modules_info[name];
+  }
+
+  /** Restores a module that was hidden from another user. */
+  showModule(name: string): void {
+    const { modules = {}, modules_info = {} } = this.metadata;
+    const [module, flags] = this.#hidden.get(name) ?? [];
+    if (module) modules[name] = module;
+    if (flags) modules_info[name] = flags;
+    this.#hidden.delete(name);
+  }
+
   /** Whether metadata is cached for the next start. */
   isCached(): boolean {
     return this.#cache.isComplete();
@@ -121,6 +141,7 @@ export class MetadataManager extends MetadataReader {
 
   reset(): void {
     this.metadata = {};
+    this.#hidden.clear();
     this.clearCache();
   }
 
