@@ -1,5 +1,8 @@
 import { app } from '../app';
 import { RestClient } from './rest-client';
+import { createMemoryStore, type TokenStore } from './tokens';
+
+const HASHES = ['meta:hash', 'userpref:hash'];
 
 /** Creates the client that the configuration describes. On a phone, the keychain must have been read before. */
 export function createRestClient(): RestClient {
@@ -11,10 +14,18 @@ export function createRestClient(): RestClient {
     clientID,
     disableBulkApi,
     timeout: serverTimeout,
-    // Without a keychain, tokens only live as long as the page: the cache would store them in the clear.
-    keyValueStore: authStore === 'keychain' ? app.keychain : undefined,
+    keyValueStore: authStore === 'keychain' ? app.keychain : createPageStore(),
     defaultErrorHandler: (error) => app.error.handleHttpError(error),
   });
   client.debug = debugKorvelApi;
   return client;
+}
+
+/**
+ * Without a keychain, tokens only live as long as the page: the cache would store them in the clear. It does have the
+ * hashes that tell the server what the app knows.
+ */
+function createPageStore(): TokenStore {
+  const tokens = createMemoryStore();
+  return { ...tokens, get: (key) => (HASHES.includes(key) ? app.cache.get(key) : tokens.get(key)) };
 }
