@@ -244,19 +244,20 @@ test('queued requests are sent as one and each gets its own answer', async () =>
 });
 
 test.each([
-  ['all comments of a record, even if the server sends them in pages', [{ id: 'c2' }], [1, 2]],
-  ['the known comments if the others cannot be loaded', undefined, [1]],
-])('returns %s', async (_what, others, numbers) => {
+  ['all comments of a record, even if the pages overlap', 'read', [{ id: 'c1' }, { id: 'c2' }], [1, 2]],
+  ['the known comments if the others cannot be loaded', 'read', undefined, [1]],
+  ['no comments of a saved record if some cannot be loaded', 'update', undefined, undefined],
+] as const)('returns %s', async (_what, method, others, numbers) => {
   const [success, complete] = [vi.fn(), vi.fn()];
-  api.records('read', 'Accounts', { id: '1' }, {}, { success, complete });
+  api.records(method, 'Accounts', { id: '1' }, {}, { success, complete });
   const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1, notes: -1 } };
   await network.answer('Accounts/1?', { id: '1', commentlog });
   expect([success, complete].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
   const next = { records: others, next_offset: { comments: -1, notes: -1 } };
   await network.answer('collection/commentlog?offset%5Bcomments%5D=1&', next, others ? 200 : 500);
   await expect.poll(() => complete.mock.calls.length).toBe(1);
-  const records = numbers.map((number) => ({ id: `c${number}` }));
-  expect(success.mock.lastCall?.[0]).toMatchObject({ id: '1', commentlog: { records } });
+  const answer = success.mock.lastCall?.[0];
+  expect(answer.commentlog?.records).toEqual(numbers?.map((number) => ({ id: `c${number}` })));
 });
 
 test('returns all line items of the quotes in a list to a download', async () => {

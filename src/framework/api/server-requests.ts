@@ -19,6 +19,8 @@ import { withWholeCollections } from './whole-collections';
 
 /** Number of records to request at once of a long collection field. */
 const COLLECTION_PAGE = 100;
+/** The user waits for a record until its long collection fields are loaded, but not longer than this for a page. */
+const LONGEST_WAIT = 10_000;
 
 /** The record requests, answered by the server. */
 export class ServerRequests implements RecordRequests {
@@ -42,7 +44,7 @@ export class ServerRequests implements RecordRequests {
     const { id } = membersOf(data);
     const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
     const heard = method === 'read' && isString(id) ? this.#keepMarks(id, callbacks) : callbacks;
-    const whole = this.#completeAnswer(module, heard, options);
+    const whole = this.#completeAnswer(method, module, heard, options);
     return this.#client.call(method, url, data, whole, options);
   }
 
@@ -57,7 +59,8 @@ export class ServerRequests implements RecordRequests {
     const { relatedId } = path;
     const url = this.#client.buildURL(module, '', path, params);
     const heard = method === 'read' && relatedId ? this.#keepMarks(relatedId, callbacks) : callbacks;
-    return this.#client.call(method, url, related, this.#completeAnswer(module, heard), options);
+    const whole = this.#completeAnswer(method, module, heard);
+    return this.#client.call(method, url, related, whole, options);
   }
 
   collection(
@@ -109,6 +112,7 @@ export class ServerRequests implements RecordRequests {
   }
 
   #completeAnswer(
+    method: RequestMethod,
     ownModule: string,
     callbacks: RequestCallbacks = {},
     { needsWholeCollections = false }: RequestOptions = {},
@@ -118,9 +122,11 @@ export class ServerRequests implements RecordRequests {
       (path, offset, module = ownModule) =>
         new Promise((resolve, reject) => {
           const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
-          this.collection(module, path, params, { success: resolve, error: reject, complete: reject });
+          const heard = { success: resolve, error: reject, complete: reject };
+          const timeout = needsWholeCollections ? undefined : LONGEST_WAIT;
+          this.collection(module, path, params, heard, { timeout });
         }),
-      needsWholeCollections,
+      { includesLists: needsWholeCollections, isChange: method !== 'read' },
     );
   }
 

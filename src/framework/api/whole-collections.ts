@@ -1,4 +1,4 @@
-import { isPlainObject, mapValues } from 'lodash-es';
+import { differenceBy, isPlainObject, mapValues, pick } from 'lodash-es';
 import { hasMoreRecords, type Offset } from '../records/offsets';
 import { listOf, membersOf, recordsOf } from '../utils/members';
 import type { RequestCallbacks } from './record-requests';
@@ -12,6 +12,13 @@ interface OpenField {
 /** Requests the records of a collection field from the given offsets on. */
 type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: string) => Promise<unknown>;
 
+interface AnswerKind {
+  /** Also completes the records of a list. */
+  includesLists: boolean;
+  /** The answer is about a record that the caller has changed. */
+  isChange: boolean;
+}
+
 /**
  * The server's answer for a record only has the first records of its collection fields, such as its comments. Loads the
  * others too before the caller gets the answer.
@@ -19,7 +26,7 @@ type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: s
 export function withWholeCollections(
   callbacks: RequestCallbacks,
   readPage: ReadPage,
-  includesLists: boolean,
+  { includesLists, isChange }: AnswerKind,
 ): RequestCallbacks {
   let isLoading = false;
   return {
@@ -27,14 +34,18 @@ export function withWholeCollections(
     success(answer, request) {
       // An answer about a link contains both records.
       const found = [answer, membersOf(answer).related_record, ...(includesLists ? recordsOf(answer) : [])];
-      const open = found.map(membersOf).flatMap(listOpenFields);
+      const records = found.map(membersOf);
+      const open = records.flatMap(listOpenFields);
       if (!open.length) {
         callbacks.success?.(answer, request);
         return;
       }
       isLoading = true;
       Promise.all(open.map((field) => loadRest(field, readPage)))
-        .then(() => callbacks.success?.(answer, request))
+        .then(() => {
+          if (isChange) records.forEach(removeOpenFields);
+          callbacks.success?.(answer, request);
+        })
         .finally(() => callbacks.complete?.(request));
     },
     complete(request) {
@@ -52,6 +63,13 @@ function listOpenFields(record: OpenField['record']): OpenField[] {
   });
 }
 
+/** The caller keeps its own values of these fields. They are more complete, and contain a comment just written. */
+function removeOpenFields(record: OpenField['record']): void {
+  for (const name of Object.keys(record)) {
+    if (listOpenFields(pick(record, ['id', name])).length) delete record[name];
+  }
+}
+
 /** The offsets, by link, of the records that a page leaves out. */
 function getRest(page: unknown): Offset | undefined {
   const { records, next_offset } = membersOf(page);
@@ -66,9 +84,11 @@ async function loadRest({ record, name }: OpenField, readPage: ReadPage): Promis
   const module = record._module ? String(record._module) : undefined;
   for (let offset = getRest(record[name]); offset; offset = getRest(record[name])) {
     const page = await readPage(path, offset, module).catch(() => undefined);
-    const added = listOf(membersOf(page).records);
+    const known = listOf(membersOf(record[name]).records);
+    // If somebody adds a record meanwhile, the next page starts with known ones.
+    const added = differenceBy(listOf(membersOf(page).records), known, 'id');
     if (!added.length) return;
     await Promise.all(added.flatMap(listOpenFields).map((inner) => loadRest(inner, readPage)));
-    record[name] = { ...membersOf(page), records: [...listOf(membersOf(record[name]).records), ...added] };
+    record[name] = { ...membersOf(page), records: [...known, ...added] };
   }
 }
