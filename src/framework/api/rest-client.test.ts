@@ -277,6 +277,16 @@ test('returns all line items of the quotes in a list to a download', async () =>
   expect(success.mock.lastCall?.[0].records).toEqual([getQuote(getItems(['i1', 'i2'], -1))]);
 });
 
+test('a download fails if the connection is lost before it has all comments', async () => {
+  const [success, error] = [vi.fn(), vi.fn()];
+  api.records('read', 'Accounts', {}, {}, { success, error }, { needsWholeCollections: true });
+  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1 } };
+  await network.answer('Accounts?', { records: [{ id: '1', commentlog }], next_offset: -1 });
+  await (await network.next('collection/commentlog')).fail('error');
+  await expect.poll(() => error.mock.calls.length).toBe(1);
+  expect(success).not.toHaveBeenCalled();
+});
+
 test('another implementation can answer the record requests while the app runs', () => {
   const records = vi.fn();
   api.recordRequests = Object.assign(new ServerRequests(api), { records });

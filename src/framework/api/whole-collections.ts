@@ -1,6 +1,7 @@
 import { differenceBy, isPlainObject, mapValues, pick } from 'lodash-es';
 import { hasMoreRecords, type Offset } from '../records/offsets';
 import { listOf, membersOf, recordsOf } from '../utils/members';
+import { HttpError } from './http-error';
 import type { RequestCallbacks } from './record-requests';
 
 /** A collection field in an answer, and the record that it belongs to. */
@@ -13,7 +14,10 @@ interface OpenField {
 type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: string) => Promise<unknown>;
 
 interface AnswerKind {
-  /** Also completes the records of a list. */
+  /**
+   * Also completes the records of a list. If the connection is lost meanwhile, the list fails, so that the caller asks
+   * for it again later.
+   */
   includesLists: boolean;
   /** The answer is about a record that the caller has changed. */
   isChange: boolean;
@@ -41,10 +45,16 @@ export function withWholeCollections(
         return;
       }
       isLoading = true;
-      Promise.all(open.map((field) => loadRest(field, readPage)))
+      let lost: HttpError | undefined;
+      const readOrNote: ReadPage = (...page) =>
+        readPage(...page).catch((error) => {
+          if (includesLists && isConnectionLost(error)) lost = error;
+        });
+      Promise.all(open.map((field) => loadRest(field, readOrNote)))
         .then(() => {
           if (isChange) records.forEach(removeOpenFields);
-          callbacks.success?.(answer, request);
+          if (lost) callbacks.error?.(lost);
+          else callbacks.success?.(answer, request);
         })
         .finally(() => callbacks.complete?.(request));
     },
@@ -78,12 +88,16 @@ function getRest(page: unknown): Offset | undefined {
   return hasMoreRecords(offset) ? offset : undefined;
 }
 
+function isConnectionLost(error: unknown): error is HttpError {
+  return error instanceof HttpError && error.status === 0 && error.textStatus !== 'timeout';
+}
+
 /** If a page can't be loaded, the answer keeps what it has. */
 async function loadRest({ record, name }: OpenField, readPage: ReadPage): Promise<void> {
   const path = { id: String(record.id), field: name };
   const module = record._module ? String(record._module) : undefined;
   for (let offset = getRest(record[name]); offset; offset = getRest(record[name])) {
-    const page = await readPage(path, offset, module).catch(() => undefined);
+    const page = await readPage(path, offset, module);
     const known = listOf(membersOf(record[name]).records);
     // If somebody adds a record meanwhile, the next page starts with known ones.
     const added = differenceBy(listOf(membersOf(page).records), known, 'id');
