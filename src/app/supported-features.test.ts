@@ -62,9 +62,11 @@ test('combines metadata of the same hash with the stored metadata', () => {
     _hash: 'a',
     server_info: { version: '13.0' },
     config: { activityStreamsEnabled: false },
+    modules: { EmailParticipants: { fields: {} } },
   });
-  detector.updateByMetadata({ _hash: 'a', config: { activityStreamsEnabled: true } });
-  expect(app.supportedFeatures).toMatchObject({ maps: true, activities: true });
+  const modules = { Own: { fields: {} } };
+  detector.updateByMetadata({ _hash: 'a', config: { activityStreamsEnabled: true }, modules });
+  expect(app.supportedFeatures).toMatchObject({ maps: true, activities: true, emails: true });
   detector.updateByMetadata();
   expect(app.supportedFeatures.activities).toBe(false);
 });

@@ -1,5 +1,6 @@
 import { isEmpty, pickBy, union, without } from 'lodash-es';
 import { app } from '../framework/app';
+import { mergeMetadata } from '../framework/metadata/merge-metadata';
 import type { Metadata, ServerInfo } from '../framework/metadata/metadata-types';
 import { versionCompare } from '../framework/utils';
 
@@ -58,7 +59,7 @@ export class SupportedFeaturesDetector {
   updateByMetadata(metadata?: Metadata): void {
     const stored = app.metadata.get();
     const isPart = !metadata || metadata._hash === stored._hash;
-    const server = isPart ? { ...stored, ...metadata } : metadata;
+    const server = isPart ? mergeMetadata(stored, metadata ?? {}) : metadata;
     // Keep the features of the known version, even if the new metadata doesn't include the version.
     Object.assign(app.supportedFeatures, getServerFeatures(server), pickBy(getLastingFeatures(server)));
     this.patchConfig();
