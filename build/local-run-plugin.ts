@@ -10,26 +10,7 @@ import type { RunSettings } from './run-settings.ts';
  * Adds everything to the page that a local run needs: the sample CRM server at the same address, the settings for it,
  * and a stand-in for the phone.
  */
-export const localRun = (run: RunSettings): Plugin[] => [addServerAndPhone(run), startDatabaseFirst];
-
-/**
- * A phone's database is ready before the page loads. The one in the browser takes long to start, so that a build starts
- * it before the page's scripts.
- */
-const startDatabaseFirst: Plugin = {
-  name: 'start-database-first',
-  transformIndexHtml: {
-    order: 'post',
-    handler(_page, { path, bundle = {} }) {
-      const worker = Object.keys(bundle).find((name) => name.includes('database-worker'));
-      if (path !== '/index.html' || !worker) return undefined;
-      const children = `window.databaseWorker = new Worker('./${worker}', { type: 'module' });`;
-      return [{ tag: 'script', children, injectTo: 'head-prepend' }];
-    },
-  },
-};
-
-function addServerAndPhone(run: RunSettings): Plugin {
+export function localRun(run: RunSettings): Plugin {
   const mountServer = ({ middlewares }: ViteDevServer | PreviewServer) => {
     const server = createSampleServer(run.server);
     middlewares.use((request, response, next) => {

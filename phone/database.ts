@@ -51,17 +51,8 @@ export function database(startWorker = startDatabaseWorker): Answers['Database']
   };
 }
 
-declare global {
-  interface Window {
-    /** Started by the page of a build. */
-    databaseWorker?: Worker;
-  }
-}
-
 export function startDatabaseWorker(): Worker {
-  return (
-    window.databaseWorker ?? new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' })
-  );
+  return new Worker(new URL('./database-worker.ts', import.meta.url), { type: 'module' });
 }
 
 /** Tells the user once per tab that the data is lost after a reload. */
