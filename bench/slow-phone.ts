@@ -95,12 +95,14 @@ export async function measureSlowPhone(browser: Browser, options: object): Promi
   await company.context().close();
   await app.close();
   return [
-    { what: 'Start with a stored sign-in', value: start, unit: 'ms', goal: QUICK_START },
+    { what: 'Start with a stored sign-in', value: start.shown, unit: 'ms', goal: QUICK_START },
+    // A phone's own database answers in a few milliseconds.
+    { what: "Of that, waiting for the stand-in phone's database", value: start.waited, unit: 'ms' },
     {
       what: `The same with ${MODULES} modules of ${FIELDS} fields`,
-      value: companyStart,
+      value: companyStart.shown,
       unit: 'ms',
-      yardstick: { what: "with the sample server's", value: start },
+      yardstick: { what: "with the sample server's", value: start.shown },
       goal: 1.3,
     },
     ...figures,
@@ -119,9 +121,12 @@ async function slowDown(page: Page): Promise<void> {
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
 }
 
-async function measureStart(page: Page): Promise<number> {
+async function measureStart(page: Page): Promise<{ shown: number; waited: number }> {
   const starts = await startRepeatedly(page);
-  return median(starts.map(({ shown = Number.NaN }) => shown));
+  return {
+    shown: median(starts.map(({ shown = Number.NaN }) => shown)),
+    waited: median(starts.map(({ waited }) => waited)),
+  };
 }
 
 async function openScreen(page: Page, screen: Screen): Promise<number> {

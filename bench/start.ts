@@ -14,6 +14,8 @@ export const SCRIPTS = 'Its scripts, with those of the stand-in phone';
 interface Start {
   /** When the first records were visible. */
   shown?: number;
+  /** Milliseconds in which the app waited for the stand-in phone's database, which first has to start and compile itself. */
+  waited: number;
   longestTask: number;
   /** The scripts that the first screen needed. Later ones are loaded in advance. */
   scripts: string[];
@@ -84,8 +86,26 @@ async function getCompressedSize(address: string): Promise<number> {
 
 /** Runs in the page before everything else. */
 function watchStart(message: string): void {
-  const start: Start = { longestTask: 0, scripts: [] };
+  const start: Start = { waited: 0, longestTask: 0, scripts: [] };
   Reflect.set(window, 'start', start);
+  let asked = 0;
+  window.Worker = class extends Worker {
+    #waiting = 0;
+
+    constructor(url: string | URL, options?: WorkerOptions) {
+      super(url, options);
+      this.addEventListener('message', () => {
+        this.#waiting -= 1;
+        if (!this.#waiting && !start.shown) start.waited += performance.now() - asked;
+      });
+    }
+
+    override postMessage(message: unknown): void {
+      if (!this.#waiting) asked = performance.now();
+      this.#waiting += 1;
+      super.postMessage(message);
+    }
+  };
   new PerformanceObserver((list) => {
     const durations = list.getEntries().map(({ duration }) => duration);
     if (!start.shown) start.longestTask = Math.max(start.longestTask, ...durations);
