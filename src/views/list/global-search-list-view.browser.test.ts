@@ -1,5 +1,5 @@
 import '../../styles';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
@@ -101,6 +101,13 @@ test('shows recently viewed records, then the matches from all modules with high
     '&lt;img src=x&gt; Harris',
   ]);
   expect(screen.context.get('module')).toBe('Search');
+});
+
+test('does not look at all modules when the user opens and leaves the screen without a search', async () => {
+  const getModules = vi.spyOn(GlobalSearchListView.prototype, 'getSearchEnabledModules');
+  await open();
+  screen.dispose();
+  expect(getModules).not.toHaveBeenCalled();
 });
 
 test('asks the server when the device does not store any records yet', async () => {

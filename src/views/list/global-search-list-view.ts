@@ -69,8 +69,6 @@ export class GlobalSearchListView extends FilteredListView {
   setActiveView(list: InnerListView): void {
     this.#activeList = list;
     const { context, collection } = list;
-    // Only look at all modules when the user searches.
-    if (context !== this.#recents) context.set({ module_list: this.getSearchEnabledModules() });
     Object.assign(this, { context, collection });
     if (this.layout) Object.assign(this.layout, { context, collection });
   }
@@ -85,6 +83,8 @@ export class GlobalSearchListView extends FilteredListView {
   /** The conditions also determine which list is visible. */
   override updateListViewState(): void {
     this.toggleSearchList(this.#isSearchNeeded);
+    // This reads the metadata of all modules, so only do it for a search.
+    if (this.context !== this.#recents) this.context.set({ module_list: this.getSearchEnabledModules() });
     super.updateListViewState();
     const list = this.getCurrentList();
     const { searchQuery: q = '', ...state } = list?.getCurrentState() ?? {};
