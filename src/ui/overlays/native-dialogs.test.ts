@@ -36,13 +36,14 @@ test.each([
   expect(exec.mock.lastCall?.slice(2)).toEqual(['Dialogs', 'confirm', question]);
 });
 
-test('a dialog that the phone can not show counts as closed', async () => {
+test('a dialog that the phone can not show is logged and counts as closed', async () => {
   exec.mockImplementation((_success, failure) => failure(new Error('No plugin')));
-  Object.assign(app, { logger: { error: vi.fn() } });
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const dialogs = new Dialogs(nativeDialogs);
   const callback = vi.fn();
   await dialogs.showAlert('Sync now', { callback });
   await dialogs.showConfirm('Delete?', { callback });
   await dialogs.showPrompt('Password', { callback });
   expect(callback.mock.calls).toEqual([[], [0], [{ buttonIndex: 0 }]]);
+  expect(log).toHaveBeenCalledTimes(3);
 });

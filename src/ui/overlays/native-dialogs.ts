@@ -11,13 +11,13 @@ const NO_BUTTON = 0;
  * can't show counts as closed, because the app is waiting for its end.
  */
 export const nativeDialogs: DialogPlatform = {
-  showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog).catch(logError),
+  showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog).catch(endWith(undefined)),
   showConfirm(message, title, buttonLabels, isDestructive) {
     const hint: [true?] = isDestructive ? [true] : [];
-    return callNative('Dialogs', 'confirm', message, title, buttonLabels, ...hint).catch(() => NO_BUTTON);
+    return callNative('Dialogs', 'confirm', message, title, buttonLabels, ...hint).catch(endWith(NO_BUTTON));
   },
   showPrompt: (...dialog) =>
-    callNative('Dialogs', 'prompt', ...dialog).catch(() => ({ buttonIndex: NO_BUTTON })),
+    callNative('Dialogs', 'prompt', ...dialog).catch(endWith({ buttonIndex: NO_BUTTON })),
 
   async showActionSheet(labels, title) {
     const options = {
@@ -32,3 +32,11 @@ export const nativeDialogs: DialogPlatform = {
     return index in labels ? index : undefined;
   },
 };
+
+/** Logs why the phone couldn't show a dialog, and returns the answer of a closed one. */
+function endWith<Answer>(answer: Answer): (error: unknown) => Answer {
+  return (error) => {
+    logError('The phone could not show a dialog', error);
+    return answer;
+  };
+}
