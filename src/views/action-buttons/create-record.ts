@@ -62,7 +62,7 @@ function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }
     const related = app.data.createRelatedBean(source, null, name);
     takeFromParent(related, { values: source.attributes, module: source.module, link: name });
     app.relationshipUtils.populateParentFields(related, source);
-    // The other fields already name the parent. This one has all of its values.
+    // This is a copy of the whole parent. The other fields name it, which is enough.
     return related.unset('parent');
   }
   const record = app.data.createBean(module);
