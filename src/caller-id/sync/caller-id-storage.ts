@@ -76,9 +76,13 @@ export class CallerIdStorage {
     return { recordCount: Number(row?.records), phoneCount: Number(row?.phones) };
   }
 
-  /** Whether a record is stored, even if it has no number. */
-  async has(id: string): Promise<boolean> {
-    const [rows = []] = await this.#run([{ sql: 'SELECT id FROM contacts WHERE id = ?', params: [id] }]);
+  /**
+   * Whether a list with the newest records first was stored up to this record. Records with the same date have no fixed
+   * order, so any of them will do.
+   */
+  async reaches({ id, module, dateModified }: CallerIdContact): Promise<boolean> {
+    const sql = 'SELECT id FROM contacts WHERE id = ? OR (module = ? AND date_modified <= ?) LIMIT 1';
+    const [rows = []] = await this.#run([{ sql, params: [id, module, dateModified] }]);
     return rows.length > 0;
   }
 

@@ -149,7 +149,9 @@ test('an interrupted sync continues after the stored records, and the next updat
 
 test('no contact is skipped when others are deleted during the sync', async () => {
   app.config.callerId.pageSize = 2;
-  const [first, second, ...left] = ['1', '2', '3', '4', '5'].map((id) => person(id, `Person ${id}`, id));
+  const [first, second, ...left] = ['5', '4', '3', '2', '1'].map((id) =>
+    person(id, `Person ${id}`, id, { date_modified: `2024-05-0${id}T08:00:00+00:00` }),
+  );
   const run = sync.start();
   await network.answer('Contacts?', { records: [first, second], next_offset: 2 });
   // The first two are gone now. Each row is the offset of a request, and the answer.
@@ -165,6 +167,15 @@ test('no contact is skipped when others are deleted during the sync', async () =
   await network.answer('Leads?', { records: [] });
   await run;
   expect(await readCallers()).toHaveLength(5);
+});
+
+test('contacts with the same date may change places between two pages', async () => {
+  const run = sync.start();
+  await network.answer('Contacts?', { records: [ann], next_offset: 1 });
+  await network.answer('Contacts?', { records: [bob], next_offset: -1 });
+  await network.answer('Leads?', { records: [] });
+  await run;
+  expect(await readCallers()).toContainEqual([55, 'Bob']);
 });
 
 test('the first sync deletes callers that an interrupted reset has left', async () => {

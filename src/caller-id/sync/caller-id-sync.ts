@@ -161,7 +161,7 @@ export class CallerIdSync {
       const page = await fetchCallers(module, { offset, overlap, since }, signal);
       if (!page || signal.aborted) return;
       const [first] = page.contacts;
-      if (overlap && !(first && (await this.#storage.has(first.id)))) {
+      if (overlap && !(first && (await this.#storage.reaches(first)))) {
         // Records before the page were deleted, so it has moved up. Go back until the pages meet again.
         offset = Math.max(0, offset - pageSize);
         continue;
