@@ -31,7 +31,7 @@ function withNestedIds(value: unknown): unknown {
   const { create } = membersOf(value);
   if (!Array.isArray(create)) return value;
   const records = create.map((record: Attributes & { filename_guid?: string }) =>
-    withIds({ ...record, id: record.filename_guid ?? record.id }),
+    withIds({ ...record, id: record.filename_guid || record.id }),
   );
   return { ...membersOf(value), create: records };
 }
