@@ -186,11 +186,10 @@ export class SqlStoredRecords implements StoredRecords {
     const found = await this.#readCollection(collection, record.id);
     if (found.length) record[collection.field.name] = found;
     if (!isDeep) return;
-    for (const inner of found) {
-      for (const field of getCollectionFields(this.#session.model, inner._module)) {
-        await this.#fill(inner, field, true);
-      }
-    }
+    // A quote can have hundreds of items, so don't wait for each.
+    const fillAll = (inner: StoredRecord) =>
+      getCollectionFields(this.#session.model, inner._module).map((field) => this.#fill(inner, field, true));
+    await Promise.all(found.flatMap(fillAll));
   }
 
   /** The records of all links, sorted together. */
