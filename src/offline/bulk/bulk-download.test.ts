@@ -139,6 +139,22 @@ test.each([
   },
 );
 
+test('records that forms copy values from are read without naming hundreds of fields', async () => {
+  const fields = Array.from({ length: 400 }, (_, index) => `custom_field_${index}_c`);
+  vi.spyOn(ground.storage.records, 'getStoredFields').mockReturnValue({ fields, collectionFields: [] });
+  app.config.offline.staticModules = ['Accounts'];
+  const asked: QueryParams[] = [];
+  answer = (module, parameters) => {
+    asked.push(parameters);
+    return answerPage(module, parameters);
+  };
+  const download = startDownload();
+  download.enqueue(bucket(order('Accounts')));
+  download.start();
+  await waitForEnd();
+  expect(asked[0]).toMatchObject({ view: undefined, fields: undefined });
+});
+
 test('a module is skipped if its records can not be stored', async () => {
   const download = startDownload();
   vi.spyOn(ground.database, 'transaction').mockRejectedValue(Object.assign(new Error('full'), { code: 4 }));

@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
+import { joinFields } from '../requests/join-fields';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';
@@ -249,6 +250,11 @@ function buildParameters(order: ModuleOrder, progress: ModuleProgress, storedFie
   const { gtFilterTimestamp, serverOffset } = progress;
   const overlap = getOverlap(progress);
   const isReference = app.config.offline.staticModules.includes(name);
+  // Forms copy values from records such as products, including fields that the product's own form doesn't show.
+  const fields = isReference
+    ? joinFields(storedFields)
+    : app.metadata.getModule(name, 'basicFields')?.join(',');
+  const view = name === 'Quotes' ? 'record' : 'edit';
   return {
     max_num: pageSize + overlap,
     order_by: 'date_modified:desc',
@@ -256,8 +262,8 @@ function buildParameters(order: ModuleOrder, progress: ModuleProgress, storedFie
     offset: serverOffset - overlap,
     e2e_skip: app.config.scheme === 'e2e' || undefined,
     erased_fields: 1,
-    view: name === 'Quotes' ? 'record' : 'edit',
-    // Forms copy values from records such as products, including fields that the product's own form doesn't show.
-    fields: isReference ? storedFields.join(',') : app.metadata.getModule(name, 'basicFields')?.join(','),
+    // With a view, the server would only add the fields of that view.
+    view: isReference && !fields ? undefined : view,
+    fields,
   };
 }

@@ -3,6 +3,7 @@ import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import { getTimestamp } from '../../framework/utils';
+import { joinFields } from '../requests/join-fields';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';
@@ -50,9 +51,6 @@ const STATUS_KEY = 'sync:wins:status';
  * than its date says, and an answer from before a change may be stored after the pull has handled the change.
  */
 const OVERLAP = 60_000;
-
-/** Web servers refuse an address of more than 8,000 characters, and the ids need some of them. */
-const LONGEST_LIST = 5000;
 
 /** Updates the stored records with the changes of other users. Adds no new records. Its settings are named "wins". */
 export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
@@ -221,12 +219,6 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
       server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
   }
-}
-
-/** If a company has added hundreds of fields, the request names none. The server then sends all of them. */
-function joinFields(names: string[]): string | undefined {
-  const list = names.join(',');
-  return encodeURIComponent(list).length > LONGEST_LIST ? undefined : list;
 }
 
 /** The server chooses the format of its time. Without a time zone, only the server knows which moment it means. */
