@@ -29,16 +29,18 @@ export function isEditing({ name }: { name: string }): boolean {
 export function readDependency(definition: unknown): Dependency {
   const { trigger, triggerFields, onload, actions, notActions } = membersOf(definition);
   const condition = typeof trigger === 'string' ? trigger : 'true';
-  const triggers = triggerFields
-    ? [triggerFields].flat().map(String)
-    : parser.getFieldsFromExpression(condition);
   return {
     condition,
-    triggerFields: triggers,
+    triggerFields: triggerFields ? readNames(triggerFields) : parser.getFieldsFromExpression(condition),
     isOnLoad: Boolean(onload),
     actions: readActions(actions),
     notActions: readActions(notActions),
   };
+}
+
+/** Reads a list of names, or a single one. Servers send a list with gaps as an object. */
+function readNames(names: unknown): string[] {
+  return typeof names === 'string' ? [names] : Object.values(membersOf(names)).map(String);
 }
 
 function readActions(definitions: unknown): ActionDefinition[] {

@@ -46,7 +46,7 @@ test('calculates a value from other fields and stores it in the format of its fi
     },
     {
       ...always,
-      triggerFields: ['quantity'],
+      triggerFields: { 1: 'quantity' },
       actions: [setValue('probability', 'multiply($quantity, 2.5)')],
     },
     { ...always, triggerFields: ['quantity'], actions: [setValue('service', 'greaterThan($quantity, 2)')] },
