@@ -37,11 +37,14 @@ test('sets the possible actions of subpanels, and removes those whose records th
   expect(hasCreatableSubpanels(getSubpanels('Accounts'))).toBe(false);
 });
 
-test('also prepares the subpanels of hidden modules, because links can lead to them', () => {
+test('shows the subpanels of hidden modules too, and each user those that they can see', () => {
   app.metadata.getModuleNames = () => ['Contacts'];
   setSubpanels({ context: { link: 'contacts' } }, { context: { link: 'calls' } });
   initSubpanels();
   expect(getSubpanels('Accounts').map(({ module }) => module)).toEqual(['Contacts']);
+  app.metadata.getModuleNames = () => ['Calls', 'Contacts'];
+  initSubpanels();
+  expect(getSubpanels('Accounts').map(({ module }) => module)).toEqual(['Contacts', 'Calls']);
 });
 
 test('a new related record gets the values that it shares with its parent', () => {

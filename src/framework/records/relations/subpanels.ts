@@ -3,20 +3,21 @@ import type { ComponentDefinition, LayoutMetadata, Subpanel } from '../../metada
 import { membersOf } from '../../utils/members';
 import { getRelatedModule, getRelationship } from './module-links';
 
-/** Layouts whose subpanels are complete. */
-let completeLayouts = new WeakSet<LayoutMetadata>();
+/** The complete subpanels of each layout. */
+let completed = new WeakMap<LayoutMetadata, Subpanel[]>();
 
 /**
  * Runs after each sync, because the user's modules may have changed. Each module's subpanels are only completed when
  * they are used: most modules are never opened.
  */
 export function initSubpanels(): void {
-  completeLayouts = new WeakSet();
+  completed = new WeakMap();
 }
 
 /**
- * Sets the possible actions of a module's subpanels, and removes those whose records the user can't see. Includes
- * hidden modules, because a link can lead to their records. Changes the metadata in place; running it again is safe.
+ * Sets the possible actions of a module's subpanels, and leaves out those whose records the user can't see. The
+ * metadata keeps them, because the next user may see them. Includes hidden modules, because a link can lead to their
+ * records.
  */
 function completeSubpanels(module: string, subpanels: Subpanel[]): Subpanel[] {
   const modules = [...app.metadata.getModuleNames({ filter: 'visible' }), 'Users'];
@@ -42,11 +43,9 @@ function completeSubpanel(subpanel: Subpanel, module: string, hasRelationship: b
 export function getSubpanels(module: string): Subpanel[] {
   const layout = app.metadata.getModule(module, 'layouts')?.subpanels?.meta;
   if (!Array.isArray(layout?.components)) return [];
-  if (!completeLayouts.has(layout)) {
-    layout.components = completeSubpanels(module, layout.components.filter(isSubpanel));
-    completeLayouts.add(layout);
-  }
-  return layout.components as Subpanel[]; // `completeSubpanels` keeps nothing else
+  const subpanels = completed.get(layout) ?? completeSubpanels(module, layout.components.filter(isSubpanel));
+  completed.set(layout, subpanels);
+  return subpanels;
 }
 
 /** The subpanel of a link, or an empty object, which allows no actions. */
