@@ -37,12 +37,14 @@ test('shows messages as text, newest first, and only the latest messages of a ke
 
 test('hides all other alerts while a confirmation is open', () => {
   alerts.show('hint', { messages: 'Hint' });
+  alerts.show('update', { messages: 'Update', preventDismissAll: true });
   alerts.show('leave', { messages: 'Leave?', level: 'confirmation' });
+  expect(alerts.show('update', { messages: 'Updated' })).toBeNull();
   expect(alerts.show('hint', { messages: 'Hint' })).toBeNull();
-  expect(getTexts()).toEqual(['Leave?']);
+  expect(getTexts()).toEqual(['Leave?', 'Update']);
   alerts.dismiss('unknown');
   alerts.show('hint', { messages: 'Hint' });
-  expect(getTexts()).toEqual(['Hint', 'Leave?']);
+  expect(getTexts()).toEqual(['Hint', 'Leave?', 'Update']);
 });
 
 test('closes by itself, and later if it is shown again before that', () => {

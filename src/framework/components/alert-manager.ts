@@ -75,11 +75,14 @@ export class AlertManager {
     return pageHash !== undefined && toRoute(pageHash) !== toRoute(location.hash);
   }
 
-  /** Other messages replace those of an existing alert. Otherwise, the user would read the cause of an earlier failure. */
+  /**
+   * Other messages replace those of an existing alert. Otherwise, the user would read the cause of an earlier failure.
+   * While a confirmation is open, the alert stays: dismissing it would let all alerts through.
+   */
   #isReplaced(key: string, { forceUpdate, messages }: AlertOptions): boolean {
     const shown = this.get(key);
     const isOther = messages !== undefined && !isEqual(castArray(messages), shown?.options.messages);
-    return Boolean(shown && (forceUpdate || isOther));
+    return Boolean(shown && (forceUpdate || (isOther && !this.preventAnyAlert)));
   }
 
   #isRepeated({ uid, forceAlert, requestOptions }: AlertOptions): boolean {
