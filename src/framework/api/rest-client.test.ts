@@ -260,6 +260,17 @@ test.each([
   expect(answer.commentlog?.records).toEqual(numbers?.map((number) => ({ id: `c${number}` })));
 });
 
+test('stops loading the comments of a record that is no longer wanted', async () => {
+  const complete = vi.fn();
+  const request = api.records('read', 'Accounts', { id: '1' }, {}, { complete });
+  const getComments = (id: string, comments: number) => ({ records: [{ id }], next_offset: { comments } });
+  await network.answer('Accounts/1?', { id: '1', commentlog: getComments('c1', 1) });
+  Object.assign(request, { aborted: true });
+  await network.answer('collection/commentlog?', getComments('c2', 2));
+  await expect.poll(() => complete.mock.calls.length).toBe(1);
+  expect(network.log).toEqual([]);
+});
+
 test('returns all line items of the quotes in a list to a download', async () => {
   const success = vi.fn();
   api.records('read', 'Quotes', {}, {}, { success }, { needsWholeCollections: true });

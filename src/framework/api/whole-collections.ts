@@ -46,10 +46,13 @@ export function withWholeCollections(
       }
       isLoading = true;
       let lost: HttpError | undefined;
-      const readOrNote: ReadPage = (...page) =>
-        readPage(...page).catch((error) => {
+      const readOrNote: ReadPage = async (...page) => {
+        // The user has left the screen, so nobody needs the others.
+        if (request.aborted) return undefined;
+        return readPage(...page).catch((error) => {
           if (includesLists && isConnectionLost(error)) lost = error;
         });
+      };
       Promise.all(open.map((field) => loadRest(field, readOrNote)))
         .then(() => {
           if (isChange) records.forEach(removeOpenFields);
