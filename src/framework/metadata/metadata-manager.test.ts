@@ -257,6 +257,16 @@ test('starts with the metadata of the last run, unchanged', () => {
   expect(app.metadata.get()).toEqual(before);
 });
 
+test('keeps a module hidden when an extension adds another one, but stores both', () => {
+  app.metadata.set({ _hash: 'first', modules: { Accounts: {}, Contacts: {} } });
+  app.metadata.hideModule('Contacts');
+  app.metadata.set({ _hash: 'first', modules: { Own: {} } });
+  expect(app.metadata.getModules()).not.toHaveProperty('Contacts');
+  app.metadata = new MetadataManager();
+  app.metadata.init();
+  expect(app.metadata.getModules()).toMatchObject({ Contacts: {}, Own: {} });
+});
+
 test('needs a sync if a part of the stored metadata is missing', () => {
   app.metadata.set({ _hash: 'first', modules: { Accounts: { color: 'red' }, Contacts: {} } });
   expect(app.metadata.isCached()).toBe(true);

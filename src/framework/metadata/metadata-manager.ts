@@ -95,7 +95,9 @@ export class MetadataManager extends MetadataReader {
    * Reduces metadata to what the app supports, then merges it into the stored metadata, or replaces that with `reset`.
    */
   set(metadata: Metadata, isPublic = false, reset = false): void {
-    for (const name of this.#hidden.keys()) this.showModule(name);
+    // The next user may see the hidden modules, so store them too.
+    const hidden = [...this.#hidden.keys()];
+    for (const name of hidden) this.showModule(name);
     const previous = this.metadata;
     const hash = this.getHash();
     try {
@@ -109,6 +111,7 @@ export class MetadataManager extends MetadataReader {
       throw error;
     } finally {
       if (app.config.cacheMeta && !isPublic) this.#cache.write(this.metadata);
+      for (const name of hidden) this.hideModule(name);
     }
   }
 
