@@ -1,14 +1,13 @@
+import { HASH_KEYS } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
 import { closeKeyboard } from '../device/close-keyboard';
-
-const HASHES = ['meta:hash', 'userpref:hash'];
 
 /**
  * Asks the user to sync because the server's metadata has changed. Asks only once, however many requests fail
  * meanwhile.
  */
 export function askForSync(): void {
-  for (const key of HASHES) {
+  for (const key of HASH_KEYS) {
     app.cache.cut(key);
     app.keychain?.cut(key);
   }

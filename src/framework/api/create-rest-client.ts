@@ -1,8 +1,6 @@
 import { app } from '../app';
 import { RestClient } from './rest-client';
-import { createMemoryStore, type TokenStore } from './tokens';
-
-const HASHES = ['meta:hash', 'userpref:hash'];
+import { createMemoryStore, HASH_KEYS, type TokenStore } from './tokens';
 
 /** Creates the client that the configuration describes. On a phone, the keychain must have been read before. */
 export function createRestClient(): RestClient {
@@ -27,5 +25,5 @@ export function createRestClient(): RestClient {
  */
 function createPageStore(): TokenStore {
   const tokens = createMemoryStore();
-  return { ...tokens, get: (key) => (HASHES.includes(key) ? app.cache.get(key) : tokens.get(key)) };
+  return { ...tokens, get: (key) => (HASH_KEYS.includes(key) ? app.cache.get(key) : tokens.get(key)) };
 }

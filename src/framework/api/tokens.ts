@@ -16,6 +16,9 @@ export const TOKEN_KEYS = {
   issuer: 'AuthServer',
 };
 
+/** The keys of the hashes that tell the server which metadata and preferences the app has. */
+export const HASH_KEYS = ['meta:hash', 'userpref:hash'];
+
 /** The tokens of the current session. */
 export class Tokens {
   /** Changes with each sign-in and sign-out, but not when the tokens are renewed. */
