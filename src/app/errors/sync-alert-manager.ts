@@ -180,7 +180,7 @@ function showAlert(method: string, target: SyncAlertTarget | undefined, options:
   app.alert.show(key, {
     ...stateOptions,
     messages: app.lang.get(message),
-    // An open alert keeps its text. Without this, "Saved" would stay on the screen during the next save.
+    // Even if the text is the same: "Saved" closes by itself, but the alert of the next save must stay.
     forceUpdate: app.alert.get(key)?.level !== stateOptions.level,
   });
 }

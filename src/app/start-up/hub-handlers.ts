@@ -73,7 +73,7 @@ function onInit(): void {
   checkAppBuild();
   app.userCache.restoreUser();
   app.lang.setCurrentLanguage(app.lang.getLanguage() ?? app.user.getLanguage() ?? 'en_us');
-  // The metadata is stored exactly as the server sent it.
+  // The stored metadata still has the modules that this user may not see.
   if (app.isSynced) app.hacks.hackModuleList();
   app.offlineProvider?.updateOfflineUserSetting();
   app.subpanelUtils.initSubpanels();
