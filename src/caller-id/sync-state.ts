@@ -7,9 +7,9 @@ declare module '../app/stores/settings-store' {
   interface StoredSettings {
     callerId: {
       status?: SyncStatus;
-      /** The next update requests the changes since this date. */
+      /** The next update requests the changes since this time of the server. */
       syncDate?: string;
-      /** When an unfinished full sync first started. It may have been interrupted since. */
+      /** The server's time when an unfinished full sync first started. It may have been interrupted since. */
       fullSyncStart?: string;
       [name: string]: unknown;
     };

@@ -59,8 +59,12 @@ function getQuery(module: string) {
   };
 }
 
+/** Answers the request for the server's time, which a new sync starts with. */
+const tellTime = (time = '2024-05-02T08:00:00Z') => network.answer('ping/whattimeisit', JSON.stringify(time));
+
 async function syncAll(): Promise<void> {
   const run = sync.start();
+  await tellTime();
   await network.answer('Contacts?', { records: [ann, bob], next_offset: -1 });
   await network.answer('Leads?', { records: [], next_offset: -1 });
   await run;
@@ -68,6 +72,7 @@ async function syncAll(): Promise<void> {
 
 test('all contacts with a number are fetched page by page, and a number keeps its first owner', async () => {
   const runs = [sync.start(), sync.synchronize()];
+  await tellTime();
   await network.next('Contacts?');
   expect(getQuery('Contacts')).toMatchObject({
     offset: '0',
@@ -93,14 +98,14 @@ test('all contacts with a number are fetched page by page, and a number keeps it
 test('an update replaces changed records, and iPhones get the differences', async () => {
   app.platform.ios = true;
   await syncAll();
-  saveSyncState({ syncDate: '2024-05-02T08:00:00+00:00' });
-  // The phone's clock can be ahead of the server's.
+  // A minute before the first sync, in the time of the server.
   const since = '2024-05-02T07:59:00+00:00';
   let changes: unknown;
   refreshCallerIdData.mockImplementationOnce(async () => {
     changes = await read('SELECT action, number, name FROM patch ORDER BY id');
   });
   const run = sync.synchronize({ isUpdate: true });
+  await tellTime('2024-05-02T08:05:00Z');
   await network.next('Contacts?');
   const { filter, deleted } = getQuery('Contacts');
   expect([filter.includes('$not_empty'), filter.includes(since), deleted]).toEqual([false, true, 'true']);
@@ -116,6 +121,7 @@ test('an update replaces changed records, and iPhones get the differences', asyn
     ['INSERT', 9, 'Ann'],
   ]);
   expect(await read('SELECT * FROM patch')).toEqual([]);
+  expect(app.callerId?.syncDate).toBe('2024-05-02T08:05:00Z');
 });
 
 test('a phone that could not read the changes reads everything the next time', async () => {
@@ -123,6 +129,8 @@ test('a phone that could not read the changes reads everything the next time', a
   refreshCallerIdData.mockRejectedValueOnce(new Error('busy'));
   for (const status of ['error', 'complete']) {
     const run = sync.synchronize({ isUpdate: true });
+    // The second one continues the first.
+    if (status === 'error') await tellTime();
     await network.answer('Contacts?', { records: [bob] });
     await network.answer('Leads?', { records: [] });
     await run;
@@ -133,6 +141,7 @@ test('a phone that could not read the changes reads everything the next time', a
 
 test('an interrupted sync continues after the stored records, and the next update includes the changes since its start', async () => {
   const first = sync.start();
+  await tellTime();
   await network.answer('Contacts?', { records: [ann], next_offset: 1 });
   await network.answer('Contacts?', {}, 500);
   await first;
@@ -153,6 +162,7 @@ test('no contact is skipped when others are deleted during the sync', async () =
     person(id, `Person ${id}`, id, { date_modified: `2024-05-0${id}T08:00:00+00:00` }),
   );
   const run = sync.start();
+  await tellTime();
   await network.answer('Contacts?', { records: [first, second], next_offset: 2 });
   // The first two are gone now. Each row is the offset of a request, and the answer.
   for (const [offset, records, next_offset] of [
@@ -171,6 +181,7 @@ test('no contact is skipped when others are deleted during the sync', async () =
 
 test('contacts with the same date may change places between two pages', async () => {
   const run = sync.start();
+  await tellTime();
   await network.answer('Contacts?', { records: [ann], next_offset: 1 });
   await network.answer('Contacts?', { records: [bob], next_offset: -1 });
   await network.answer('Leads?', { records: [] });
@@ -182,6 +193,7 @@ test('the first sync deletes callers that an interrupted reset has left', async 
   await syncAll();
   forgetSyncState();
   const run = sync.start();
+  await tellTime();
   await network.next('Contacts?');
   expect(getQuery('Contacts').offset).toBe('0');
   await network.answer('Contacts?', { records: [] });
@@ -197,6 +209,7 @@ test.each(['waits for new metadata', 'is refused during the reset'])(
     const onEnd = vi.fn(() => app.callerId?.status);
     app.events.on('callerid:sync:complete', onEnd);
     const run = sync.start();
+    await tellTime();
     await network.answer('Contacts?', { records: [ann], next_offset: 1 });
     const refuse = () => network.answer('Contacts?', {}, 412);
     const isWaiting = state === 'waits for new metadata';

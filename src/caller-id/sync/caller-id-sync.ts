@@ -1,9 +1,8 @@
 import { logDev, logError, logProd } from '../../app/logger';
 import { app } from '../../framework/app';
-import { getTimestamp } from '../../framework/utils';
 import { forgetSyncState, readSyncState, saveSyncState } from '../sync-state';
 import type { CallerIdStorage } from './caller-id-storage';
-import { fetchCallers, ModulesChanged } from './fetch-callers';
+import { fetchCallers, fetchServerTime, ModulesChanged } from './fetch-callers';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
@@ -113,13 +112,17 @@ export class CallerIdSync {
     // The app may have been closed before it had deleted the previous user's callers.
     if (status === 'notStarted') await this.#storage.dropData();
     const since = isUpdateWanted ? syncDate : undefined;
-    // A full sync that continues keeps its original start date, so that the next update includes the changes since
-    // then.
-    const startDate = (!since && (fullSyncStart ?? syncDate)) || getTimestamp();
-    saveSyncState({ status: 'started', fullSyncStart: since ? undefined : startDate });
+    // A full sync that continues keeps its original start, so that the next update includes the changes since then.
+    let start = since ? undefined : (fullSyncStart ?? syncDate);
+    const run = async () => {
+      start ??= await fetchServerTime(signal);
+      if (!since) saveSyncState({ fullSyncStart: start });
+      await this.#fetchAll(signal, since);
+    };
+    saveSyncState({ status: 'started' });
     app.events.trigger('callerid:sync:start', { success: true });
     app.analyticsPendo.trackEvent('callerid:sync:start');
-    const error = await this.#fetchAll(signal, since).catch((reason: unknown) => reason ?? 'unknown');
+    const error = await run().catch((reason: unknown) => reason ?? 'unknown');
     if (signal.aborted) {
       logDev('CallerId sync process stopped');
       await this.#track('stopped');
@@ -135,7 +138,7 @@ export class CallerIdSync {
       await this.#track(String(error));
       this.#planUpdate();
     } else {
-      saveSyncState({ status: 'complete', syncDate: startDate, fullSyncStart: undefined });
+      saveSyncState({ status: 'complete', syncDate: start, fullSyncStart: undefined });
       logProd('Finished loading caller id records');
       app.events.trigger('callerid:sync:complete', { success: true });
       await this.#track();

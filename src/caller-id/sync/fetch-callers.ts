@@ -2,19 +2,13 @@ import { isEqual } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
-import { getTimestamp } from '../../framework/utils';
+import { getChangesStart } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import { isConnectivityError, reportLater } from '../../offline/requests/failures';
 import { type CallerIdContact, toContact } from './caller-id-contact';
 
 /** Milliseconds between two checks of the connection. */
 const PROBE_DELAY = 5000;
-
-/**
- * An update also requests the changes of the minute before the last sync, in milliseconds. The phone's clock can be
- * ahead of the server's, and those changes would be missed forever.
- */
-const OVERLAP = 60_000;
 
 /** The modules that the user may read have changed since the sync started. */
 export class ModulesChanged extends Error {}
@@ -24,7 +18,8 @@ interface PageOptions {
   /** The number of records before the offset to read again. */
   overlap: number;
   /**
-   * Requests the changes since this date, including deleted records. Without it, requests all contacts with a number.
+   * Requests the changes since this time of the server, including deleted records. Without it, requests all contacts
+   * with a number.
    */
   since?: string;
 }
@@ -35,18 +30,30 @@ interface Page {
   nextOffset?: number;
 }
 
-/**
- * Fetches a page of callers, the last changed first. If there is no connection, or the metadata is outdated, waits
- * until the server can answer. Returns undefined if the sync was stopped.
- */
-export async function fetchCallers(
+/** Fetches a page of callers, the last changed first. Returns undefined if the sync was stopped. */
+export function fetchCallers(
   module: string,
   options: PageOptions,
   signal: AbortSignal,
 ): Promise<Page | undefined> {
+  return untilAnswered(() => requestPage(module, options), signal);
+}
+
+/** Asks the server for its time, because the phone's clock may be wrong. Returns undefined if the sync was stopped. */
+export function fetchServerTime(signal: AbortSignal): Promise<string | undefined> {
+  const url = app.api.buildURL('ping', 'whattimeisit');
+  const send = () => app.api.callAsync('read', url, undefined, { skipMetadataHash: true });
+  return untilAnswered(async () => String(await send()), signal);
+}
+
+/** If there is no connection, or the metadata is outdated, waits until the server can answer. */
+async function untilAnswered<Answer>(
+  send: () => Promise<Answer>,
+  signal: AbortSignal,
+): Promise<Answer | undefined> {
   while (!signal.aborted) {
     try {
-      return await requestPage(module, options);
+      return await send();
     } catch (error) {
       if (signal.aborted) break;
       if (!(error instanceof HttpError)) throw error;
@@ -62,7 +69,7 @@ async function requestPage(module: string, { offset, overlap, since }: PageOptio
   const phoneFields = getPhoneFields(module);
   // A changed record may have lost its last number, so include records without one.
   const filter = since
-    ? [{ date_modified: { $gt: getTimestamp(Date.parse(since) - OVERLAP) } }]
+    ? [{ date_modified: { $gt: getChangesStart(since) } }]
     : [{ $or: phoneFields.map((name) => ({ [name]: { $not_empty: '' } })) }];
   const url = app.api.buildURL(module, undefined, null, {
     order_by: 'date_modified:desc',

@@ -12,7 +12,7 @@ export {
   formatString,
   isValidEmailAddress,
 } from './text';
-export { doWhen, getTimestamp } from './timing';
+export { doWhen, getChangesStart, getTimestamp } from './timing';
 export { buildUrl, stripHttpPrefix } from './urls';
 export { generateUUID } from './uuid';
 export { versionCompare } from './versions';

@@ -2,7 +2,7 @@ import { omit } from 'lodash-es';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
-import { getTimestamp } from '../../framework/utils';
+import { getChangesStart } from '../../framework/utils';
 import { joinFields } from '../requests/join-fields';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
@@ -45,12 +45,6 @@ interface PullStatus {
 }
 
 const STATUS_KEY = 'sync:wins:status';
-
-/**
- * Each period starts this long before the end of the last one, in milliseconds. The server may write a change later
- * than its date says, and an answer from before a change may be stored after the pull has handled the change.
- */
-const OVERLAP = 60_000;
 
 /** Updates the stored records with the changes of other users. Adds no new records. Its settings are named "wins". */
 export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
@@ -128,7 +122,8 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     const winsCompletedTime = Date.now() - (winsStartedTime ?? Date.now());
     app.events.trigger('offline:wins:completed', { winsCompletedTime, winsInterruptedTimes, syncedRecords });
     this.#status = createStatus();
-    this.#update({ minDate: maxDate && getNextStart(maxDate) });
+    // The overlap also matters here: an answer from before a change may be stored after the pull has handled the change.
+    this.#update({ minDate: maxDate && getChangesStart(maxDate) });
   }
 
   #update(changes: Partial<PullStatus>): void {
@@ -219,12 +214,6 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
       server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
   }
-}
-
-/** The server chooses the format of its time. Without a time zone, only the server knows which moment it means. */
-function getNextStart(end: string): string {
-  const time = /(z|[+-]\d\d:?\d\d)$/i.test(end) ? Date.parse(end) : Number.NaN;
-  return Number.isNaN(time) ? end : getTimestamp(time - OVERLAP);
 }
 
 function createStatus(): PullStatus {
