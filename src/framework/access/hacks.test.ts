@@ -30,10 +30,11 @@ test('hides the shared inbox from users without rights on it, and modules that t
   expect(app.user.getAcls()).toMatchObject({ Accounts: {}, Forums: { access: 'no', view: 'no' } });
 });
 
-test('shows the shared inbox to the next user who has rights on it', () => {
+test('shows the shared inbox to the next user who has rights on it, at its place', () => {
   enter({ Accounts: {} }, ['Accounts']);
-  enter({ zulo_Inbox: {} }, ['Accounts']);
+  enter({ zulo_Inbox: {} }, ['zulo_Inbox', 'Accounts']);
   expect(app.metadata.get()).toEqual(metadata);
+  expect(app.user.get('module_list')).toEqual(['zulo_Inbox', 'Accounts', 'Tags']);
 });
 
 test('lets every user read tags, and no user delete colleagues or administer the shared inbox', () => {

@@ -33,15 +33,14 @@ export const hacks = { hackModuleList, hackAcls };
 
 /** Keeps the modules that the metadata knows, and the shared inbox only if the user has rights on it. */
 function hackModuleList(): void {
+  const hasInbox = Boolean(app.user.getAcls().zulo_Inbox);
+  // It may still be hidden from the previous user. Show it first, so that it keeps its place among the modules.
+  if (hasInbox) app.metadata.showModule('zulo_Inbox');
+  else app.metadata.hideModule('zulo_Inbox');
   const modules = app.user.get('module_list') ?? [];
   const known = app.metadata.getModules();
   pull(modules, ...modules.filter((module) => !Object.hasOwn(known, module)));
-  if (app.user.getAcls().zulo_Inbox) {
-    app.metadata.showModule('zulo_Inbox');
-    addOnce(modules, 'zulo_Inbox');
-  } else {
-    app.metadata.hideModule('zulo_Inbox');
-  }
+  if (hasInbox) addOnce(modules, 'zulo_Inbox');
 }
 
 function hackAcls(): void {
