@@ -267,6 +267,20 @@ test('keeps a module hidden when an extension adds another one, but stores both'
   expect(app.metadata.getModules()).toMatchObject({ Contacts: {}, Own: {} });
 });
 
+test("replaces the app's own module with the server's, which stays when an extension adds another one", () => {
+  const name = 'DocuSignEnvelopes';
+  const server_info = { version: '12.4' };
+  const read = () => [app.metadata.getModule(name)?._hash, name in (app.metadata.get().modules_info ?? {})];
+  app.metadata.set(structuredClone(app.baseMetadata), false, true);
+  const [own] = read();
+  app.metadata.set({ _hash: 'first', server_info, modules: { Accounts: {} } });
+  expect([own, ...read()]).toEqual([expect.any(String), undefined, false]);
+  const modules = { [name]: { _hash: 'a' } };
+  app.metadata.set({ _hash: 'second', server_info, modules, modules_info: { [name]: {} } });
+  app.metadata.set({ _hash: 'second', modules: { Own: {} } });
+  expect(read()).toEqual(['a', true]);
+});
+
 test('needs a sync if a part of the stored metadata is missing', () => {
   app.metadata.set({ _hash: 'first', modules: { Accounts: { color: 'red' }, Contacts: {} } });
   expect(app.metadata.isCached()).toBe(true);

@@ -188,7 +188,7 @@ export class MetadataManager extends MetadataReader {
     if (metadata.config) app.setConfig(metadata.config);
     if (isFromServer) detectFeatures(metadata);
     const server = { ...this.getServerInfo(), ...metadata.server_info };
-    if (isFromServer) dropSupersededModules(this.metadata, server);
+    if (isFromServer) dropSupersededModules(this.metadata, server, app.baseMetadata);
     reduceMetadata(createReduction(metadata, server), isFromServer);
     if (metadata._hash) app.cache.set(getHashKey(isPublic), metadata._hash);
     this.metadata = reset ? metadata : mergeMetadata(this.metadata, metadata);
