@@ -1,6 +1,7 @@
 import {
   combineValues,
   evaluateFormula,
+  hasOneOf,
   type RelatedFieldRequest,
   type RollupKind,
 } from '../../src/expressions/index.ts';
@@ -123,9 +124,12 @@ function getCondition(scope: Scope, request: Request): (record: StoredRecord) =>
   const { condition_field, condition_expr, conditionFields = condition_field, conditionValues } = request;
   if (conditionFields === undefined) return () => true;
   const names = [conditionFields].flat().map(String);
-  const readers = names.map((name) => readValue(scope, name));
+  const fields = names.map((name) => ({
+    type: scope.crm.schema.module(scope.module).fields.get(name)?.type,
+    read: readValue(scope, name),
+  }));
   const wanted = conditionValues === undefined ? readList(condition_expr) : [conditionValues].flat();
-  return (record) => readers.some((read) => read && wanted.includes(String(read(record))));
+  return (record) => fields.some(({ type, read }) => read && hasOneOf(wanted, read(record), type));
 }
 
 /** The values are either a formula that lists them, or one plain text. */

@@ -6,6 +6,7 @@ const item = (id: string, likely_case: number, sales_stage: string, date_closed:
   name: id,
   likely_case,
   sales_stage,
+  service: id === 'oven',
   date_closed,
   opportunity_id: 'shop',
 });
@@ -46,6 +47,7 @@ it('related values are added up for formulas, with amounts in the currency of th
     ...amounts.map((type) => ({ type, link, relate: 'likely_case' })),
     { type: 'count', link },
     { type: 'countConditional', link, target: 'closed', ...condition },
+    { type: 'countConditional', link, target: 'services', condition_field: 'service', condition_expr: '1' },
     { type: 'rollupConditionalSum', link, relate: 'likely_case', ...condition },
     { type: 'maxRelatedDate', link, relate: 'date_closed' },
     {
@@ -71,7 +73,7 @@ it('related values are added up for formulas, with amounts in the currency of th
       rollupMax: { likely_case: '20.000000', ...parts },
       rollupMin: { likely_case: '8.000000', ...parts },
       count: 2,
-      countConditional: { closed: 1, closed_values: {} },
+      countConditional: { closed: 1, closed_values: {}, services: 1, services_values: {} },
       rollupConditionalSum: { likely_case: '8.000000', likely_case_values: { signs: '4.000000' } },
       maxRelatedDate: {
         date_closed: '2027-01-31',

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { type Expression, ValueExpression } from './expression.ts';
-import { type DateValue, toBoolean } from './values.ts';
+import { type DateValue, includesLoosely, toBoolean, type Value } from './values.ts';
 
 const NUMBER_TYPES = ['int', 'integer', 'decimal', 'float', 'double'];
 
@@ -37,6 +37,12 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
   if (dateKind) return toDate(text, dateKind);
   const isNumber = NUMBER_TYPES.includes(fieldType) && Number.isFinite(Number(text));
   return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);
+}
+
+/** Whether a field has one of the values in a condition, which may write a flag as "1". */
+export function hasOneOf(wanted: Value[], value: unknown, fieldType?: string): boolean {
+  const read = (each: unknown) => toExpression(each, fieldType).evaluate();
+  return includesLoosely(wanted.map(read), read(value));
 }
 
 function toDate(text: string, kind: DateKind): Expression {

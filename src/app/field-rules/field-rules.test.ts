@@ -336,6 +336,20 @@ test('calculates the totals of a new record from the records added to it', () =>
   expect(network.sent).toEqual([]);
 });
 
+test.each(['"1"', '1', 'true', 'createList("1")'])(
+  'counts the records with a flag that equals %s',
+  (flag) => {
+    const deal = app.data.createBean('Opportunities');
+    const formula = `countConditional($revenuelineitems, "service", ${flag})`;
+    follow(deal, [{ triggerFields: ['name'], actions: [setValue('closed_revenue_line_items', formula)] }]);
+    deal
+      .getRelatedCollection('revenuelineitems')
+      .add([true, '1', 1, false, '0', 0].map((service) => ({ service })));
+    deal.set('name', 'Ovens');
+    expect(deal.get('closed_revenue_line_items')).toBe('3');
+  },
+);
+
 test('calculates a quote from its groups, and the groups from their line items', () => {
   const quote = app.data.createBean('Quotes', {
     id: 'q',

@@ -3,12 +3,12 @@ import {
   combineValues,
   type Expression,
   ExpressionContext,
+  hasOneOf,
   type RelatedFieldRequest,
   type Rollup,
   toExpression,
   type Value,
 } from '../../expressions/index';
-import { includesLoosely } from '../../expressions/values';
 import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
@@ -125,9 +125,11 @@ export class RecordFormulas extends ExpressionContext {
   }
 
   #rollUp({ kind, field = '', conditionField, conditionValues = [] }: Rollup, all: TarvoBean[]): Value {
-    const records = conditionField
-      ? all.filter((record) => includesLoosely(conditionValues, readValue(record, conditionField)))
-      : all;
+    const records = all.filter((record) => {
+      if (!conditionField) return true;
+      const { type } = record.getFieldDefinition(conditionField) ?? {};
+      return hasOneOf(conditionValues, record.get(conditionField), type);
+    });
     if (kind === 'count' || kind === 'countConditional') return records.length;
     const definition = records[0]?.getFieldDefinition(field);
     const isAmount = definition?.type === 'currency';
