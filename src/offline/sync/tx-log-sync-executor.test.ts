@@ -78,13 +78,12 @@ test.each<[end: number | 'success', waiting: unknown[]]>([
   },
 );
 
-test.each<[what: string, uploads: number, create: () => Promise<unknown>]>([
-  ['was created', 1, () => server.act('POST Contacts', { id: 'c1', last_name: 'Lee' })],
-  ['waits', 1, () => phone.layers.storage.changes.create('Contacts', { id: 'c1', last_name: 'Lee' })],
-  ['was never sent', 0, async () => {}],
+test.each<[what: string, create: () => Promise<unknown>]>([
+  ['was created', () => server.act('POST Contacts', { id: 'c1', last_name: 'Lee' })],
+  ['waits', () => phone.layers.storage.changes.create('Contacts', { id: 'c1', last_name: 'Lee' })],
 ])(
-  'after an interrupted save of a record that %s, the next start uploads its file %i times',
-  async (_what, uploads, create) => {
+  'after an interrupted save of a record that %s, the next start uploads its file',
+  async (_what, create) => {
     const photo = { name: 'lee.png', binary: new Blob(['x']) };
     await phone.layers.storage.files.hold({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
     expect(await phone.layers.storage.log.countTransactions()).toMatchObject({ totalTransactions: 0 });
@@ -94,13 +93,30 @@ test.each<[what: string, uploads: number, create: () => Promise<unknown>]>([
     await phone.start();
     await sync();
     const sent = server.done.filter(({ path }) => path.startsWith('Contacts/c1/file'));
-    expect(sent).toHaveLength(uploads);
+    expect(sent).toHaveLength(1);
     expect([await listWaiting(), await phone.layers.storage.files.find(String(name))]).toEqual([
       [],
       undefined,
     ]);
   },
 );
+
+test.each([
+  ['is uploaded as soon as the server has created its record', 1, 1],
+  ['is given up when its record was never created, and the user is told', 60, 0],
+])('the file of an interrupted save %s', async (_what, minutes, uploads) => {
+  const show = vi.spyOn(app.alert, 'show').mockClear();
+  const photo = { name: 'lee.png', binary: new Blob(['x']) };
+  await phone.layers.storage.files.hold({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
+  await phone.start();
+  await sync();
+  expect(await listWaiting()).toEqual([['c1', '504']]);
+  vi.setSystemTime(Date.now() + minutes * 60_000);
+  if (uploads) await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+  await sync();
+  const sent = server.done.filter(({ path }) => path.startsWith('Contacts/c1/file'));
+  expect([sent.length, await listWaiting(), show.mock.calls.length]).toEqual([uploads, [], 1 - uploads]);
+});
 
 test('a series is sent with its guests, and the user is told once that a colleague deleted one of them', async () => {
   const show = vi.spyOn(app.alert, 'show');

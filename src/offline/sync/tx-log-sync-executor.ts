@@ -12,6 +12,7 @@ import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } fro
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 import { listFields } from '../storage/waiting-changes';
+import { judgeHeldFile } from './held-files';
 import { keepAsDraft, settleMail } from './held-mails';
 import { judgeRefusal } from './judge-answer';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
@@ -94,7 +95,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
     try {
       return { outcome: await this.#deliver(row, record) };
     } catch (error) {
-      return { outcome: judgeRefusal(error, row._tx_bean_id), error };
+      const outcome = judgeRefusal(error, row._tx_bean_id);
+      return { outcome: record ? outcome : judgeHeldFile(row, outcome, error), error };
     }
   }
 
