@@ -9,9 +9,11 @@ declare module '../../framework/app' {
 /** A menu, an action sheet or another component that is open on top of the screen. */
 export interface ActiveComponent {
   onClose(): void;
+  /** It doesn't belong to the screen, so only the user closes it. */
+  outlivesScreen?: boolean;
 }
 
-/** The components that are open on top of the screen. They close when the screen changes. */
+/** The components that are open on top of the screen. Most of them close when the screen changes. */
 export class ActiveComponents {
   /** In the order in which they were opened. */
   readonly _components: ActiveComponent[] = [];
@@ -34,8 +36,10 @@ export class ActiveComponents {
     this.remove(component);
   }
 
+  /** Called when the screen changes. */
   closeAll(): void {
-    for (const component of [...this._components]) this.close(component);
+    const closing = this._components.filter(({ outlivesScreen }) => !outlivesScreen);
+    for (const component of closing) this.close(component);
   }
 
   /** Closes the component that was opened last. */

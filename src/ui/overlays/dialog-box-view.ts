@@ -15,11 +15,15 @@ export interface DialogBoxOptions extends PopupOptions {
   onAnswer: (buttonIndex: number, text?: string) => void;
 }
 
-/** A message with buttons, and optionally a text input. */
+/**
+ * A message with buttons, and optionally a text input. Like a dialog of the phone, it waits for the user even if the
+ * screen changes: the message may come from work in the background, while another screen is about to open.
+ */
 export class DialogBoxView extends PopupView {
   declare options: DialogBoxOptions;
   override _stringType = 'dialog-box';
   override template = 'dialog-box';
+  readonly outlivesScreen = true;
 
   static show(options: DialogBoxOptions): DialogBoxView {
     return app.view.createView({ ...options, name: DialogBoxView });

@@ -86,6 +86,18 @@ test('a message over an open sheet leaves the sheet unchanged', async () => {
   expect(getText()).toBe('Call');
 });
 
+test('a new screen closes a sheet, but a message waits for the user', async () => {
+  const onCancelCb = vi.fn();
+  app.dialogs.showActionSheet(['Call'], { onCancelCb });
+  const closed = app.dialogs.showAlert('Lost the connection');
+  app.activeComponents.closeAll();
+  await expect.poll(() => onCancelCb.mock.calls).toEqual([[]]);
+  expect(getText()).toBe('LBL_OK');
+  app.activeComponents.closeRecent();
+  await closed;
+  expectClosed();
+});
+
 test.each([
   [4, 'https://store.example', 'LBL_NPS_THANKS_MSG'],
   [5, undefined, 'LBL_NPS_THANKS_MSG'],
