@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import { StepTypes } from '../navigation/step';
 import { getLabelText } from '../utils/label-text';
 import { buildRoute } from '../utils/routes';
+import { showLastingAlert } from './lasting-alert';
 
 interface FailedUpload {
   module: string;
@@ -23,8 +24,7 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
     reason: error instanceof Error ? error.message : '',
     fieldLabel: app.lang.get(String(label ?? vname), module),
   });
-  app.alert.show(`tx_log_fileupload_${Date.now()}`, {
-    level: 'warning',
+  showLastingAlert(`tx_log_fileupload_${Date.now()}`, {
     messages: text,
     link: id
       ? {
@@ -32,8 +32,6 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
           href: `#${buildRoute({ module, id }, { hash: { action: 'edit' } })}`,
         }
       : undefined,
-    autoClose: false,
-    closeable: true,
   });
 }
 

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { showLastingAlert } from './lasting-alert';
 
 /** Tells the user that their change is lost because somebody else has deleted the record. */
 export function tellOfLostRecord({ _module, ...values }: Attributes): void {
@@ -15,13 +16,10 @@ export function tellOfLostLink(record: TarvoBean): void {
 
 function warn(label: string, record: TarvoBean): void {
   const { id, module } = record;
-  app.alert.show(`lost_record_${id}`, {
-    level: 'warning',
+  showLastingAlert(`lost_record_${id}`, {
     messages: app.lang.get(label, undefined, {
       module: app.lang.getModuleName(module),
       name: getRecordName(record),
     }),
-    autoClose: false,
-    closeable: true,
   });
 }

@@ -1,4 +1,5 @@
 import { omit } from 'lodash-es';
+import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { isLinkRow, type LogRow } from '../sql/log-row';
@@ -31,7 +32,7 @@ export async function settleMail(log: ChangeLog, row: LogRow, outcome: PushOutco
   if (outcome.kind === 'accepted' && isHeldMail(row)) {
     const subject = String(outcome.record?.name ?? '');
     const messages = app.lang.get('LBL_MOBILE_EMAIL_NOT_SENT', undefined, { subject });
-    app.alert.show(`not_sent_${row._tx_bean_id}`, { level: 'warning', messages, autoClose: false });
+    showLastingAlert(`not_sent_${row._tx_bean_id}`, { messages });
   }
   if (outcome.kind === 'conflict' && outcome.record.state === 'Archived') {
     await log.rewrite(row._tx_uid, omit(row._tx_updated_fields, 'state'));

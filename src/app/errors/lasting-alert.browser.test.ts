@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { HttpError } from '../../framework/api/http-error';
+import { app } from '../../framework/app';
+import { startScreens } from '../../test-screens';
+import { tellOfLostRecord } from './lost-record-alert';
+import { TarvoErrorService } from './tarvo-error-service';
+
+test('the message that a change is lost stays when a request fails', () => {
+  startScreens();
+  app.alert.init();
+  tellOfLostRecord({ _module: 'Accounts', id: 'a1', name: 'Bakery' });
+  const error = new HttpError({ xhr: { status: 500 }, params: {} });
+  new TarvoErrorService().handleHttpError(error);
+  const alerts = [...document.querySelectorAll('#alerts > *')].map(({ textContent }) => textContent);
+  expect(alerts).toEqual([expect.stringContaining('Internal error'), expect.stringContaining('Bakery')]);
+});

@@ -1,0 +1,20 @@
+import { app } from '../../framework/app';
+import type { AlertOptions } from '../../framework/components/alert-manager';
+
+/**
+ * Tells the user what has happened to their data in the background. The app says this only once, so the alert stays
+ * when others are dismissed, for example by a failed request.
+ */
+export function showLastingAlert(
+  key: string,
+  { messages, link }: Pick<AlertOptions, 'messages' | 'link'>,
+): void {
+  app.alert.show(key, {
+    level: 'warning',
+    messages,
+    link,
+    autoClose: false,
+    closeable: true,
+    preventDismissAll: true,
+  });
+}
