@@ -66,6 +66,11 @@ export async function forgetScreens(page: Page): Promise<void> {
   await page.evaluate(() => document.dispatchEvent(new Event('memoryWarning')));
 }
 
+/** Leaves a form that would otherwise ask whether to discard what was entered, and so stay open. */
+export async function discardForm(page: Page): Promise<void> {
+  for (const name of ['Cancel', 'Discard']) await page.getByRole('button', { name }).click();
+}
+
 /** Adds the same elements to the page again, with plain DOM code. */
 export function copyByHand(page: Page, selector: string): Promise<void> {
   return page.evaluate(

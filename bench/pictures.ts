@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { type Figure, median } from './figures.ts';
-import { bring, follow } from './measure.ts';
+import { bring, discardForm, follow } from './measure.ts';
 
 const RUNS = 7;
 const HEIC = readFileSync(new URL('../tests/files/photo.heic', import.meta.url)).toString('base64');
@@ -12,14 +12,15 @@ export async function measurePictures(page: Page): Promise<Figure[]> {
   await page.evaluate(drawPhoto);
   const shown: number[] = [];
   const scaled: number[] = [];
-  const tasks: number[] = [];
+  const delays: number[] = [];
   // The decoder loads with the first picture.
   await page.evaluate(pickHeic, HEIC);
   for (let run = 0; run < RUNS; run++) {
     shown.push(await page.evaluate(pickPhoto));
     scaled.push(await page.evaluate(scalePhoto));
-    tasks.push(await page.evaluate(pickHeic, HEIC));
+    delays.push(await page.evaluate(pickHeic, HEIC));
   }
+  await discardForm(page);
   return [
     {
       what: 'A photo of 12 megapixels until it is seen',
@@ -29,8 +30,8 @@ export async function measurePictures(page: Page): Promise<Figure[]> {
       goal: 2,
     },
     {
-      what: 'Longest task on the page while it gets one of an iPhone',
-      value: median(tasks),
+      what: 'Longest delay of the page while it gets one of an iPhone',
+      value: median(delays),
       unit: 'ms',
       yardstick: { what: 'unnoticeable delay', value: 50 },
       goal: 1,
@@ -85,7 +86,7 @@ async function scalePhoto(): Promise<number> {
 }
 
 /**
- * The longest task until the form shows a photo in a format that browsers can't read. Tasks up to 50 ms don't count.
+ * How long the page couldn't react at most, until the form shows a photo in a format that browsers can't read.
  */
 async function pickHeic(content: string): Promise<number> {
   const input = document.querySelector<HTMLInputElement>('.field--image .input_upload');
@@ -95,15 +96,16 @@ async function pickHeic(content: string): Promise<number> {
   const transfer = new DataTransfer();
   transfer.items.add(new File([bytes], 'photo.heic', { type: 'image/heic' }));
   input.files = transfer.files;
-  const durations = [0];
-  const observer = new PerformanceObserver((list) => {
-    durations.push(...list.getEntries().map(({ duration }) => duration));
+  let [longest, last] = [0, performance.now()];
+  const timer = setInterval(() => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
   });
-  observer.observe({ type: 'longtask' });
   const isShown = new Promise((resolve) => picture.addEventListener('load', resolve, { once: true }));
   input.dispatchEvent(new Event('change', { bubbles: true }));
   await isShown;
   await new Promise((resolve) => setTimeout(resolve, 100));
-  observer.disconnect();
-  return Math.max(...durations);
+  clearInterval(timer);
+  return longest;
 }

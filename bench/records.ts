@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { signInAt } from '../server/test-client.ts';
 import { startCounting } from '../tests/count-held.ts';
 import { type Figure, median } from './figures.ts';
-import { bring, copyByHand, follow, startMeter } from './measure.ts';
+import { bring, copyByHand, discardForm, follow, startMeter } from './measure.ts';
 
 const RUNS = 11;
 const FIELDS = 60;
@@ -33,7 +33,7 @@ export async function measureRecords(page: Page): Promise<Figure[]> {
   await bring(page, '.view__edit', 1, () => follow(page, `#Accounts/${ids[0]}/edit`));
   const keys = await typeInto(page, 'Task');
   const scripts = await typeInto(page, 'Script');
-  for (const name of ['Cancel', 'Discard']) await page.getByRole('button', { name }).click();
+  await discardForm(page);
   const bare = await page.context().newPage();
   await bare.setContent('<input name="name">');
   const bareKeys = await typeInto(bare, 'Task');
