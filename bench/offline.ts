@@ -4,6 +4,7 @@ import { createSampleData } from '../server/data/index.ts';
 import type { SampleServerOptions } from '../server/index.ts';
 import type { App } from '../src/framework/app.ts';
 import { enter } from '../tests/sign-in.ts';
+import { waitForAreas } from '../tests/wait-for-areas.ts';
 import { type Figure, median } from './figures.ts';
 import { measureScreen, repeat } from './measure.ts';
 import { measureStart, SCRIPTS } from './start.ts';
@@ -40,6 +41,7 @@ export async function measureOfflineMode(
     unit: 'kB',
     goal: 60,
   });
+  await waitForAreas(offline.page);
   await offline.page.context().setOffline(true);
   const contact = { address: `#Contacts/${Contacts[0]?.id}`, selector: '.record-summary__fields', count: 1 };
   for (const [what, measure] of [
@@ -80,11 +82,11 @@ async function measureDownload(page: Page): Promise<Figure[]> {
   const before = await measureHeap(page);
   await page.waitForFunction(() => (Reflect.get(window, 'app') as App).bulkLoader);
   await page.evaluate(download, CONTACTS / PAGE);
-  const isDone = () => page.getByText('Your records are on this device.').isVisible();
   // The list is empty until the first contacts are stored.
   while ((await page.evaluate(countContacts)) < PAGE) await page.waitForTimeout(50);
   const during: number[] = [];
-  while (!(await isDone())) during.push(await measureScreen(page, LIST));
+  while (await page.evaluate(isDownloading)) during.push(await measureScreen(page, LIST));
+  // Closes the message that the records are on the device.
   await page.getByRole('button', { name: 'OK' }).click();
   const after = await measureHeap(page);
   const idle = await repeat(page, (each) => measureScreen(each, LIST));
@@ -165,6 +167,19 @@ async function download(pages: number): Promise<void> {
   await bulkLoader?.queueCompleteDownload();
 }
 
+/** Fails if the download has stopped before its end, or couldn't read all records. */
+function isDownloading(): boolean {
+  const { bulkLoader } = Reflect.get(window, 'app') as App;
+  const state = bulkLoader?.getState().state;
+  if (state === 'working') return true;
+  const results = Object.entries(bulkLoader?.getCache().status ?? {});
+  const failed = results.filter(([, { status }]) => status !== 200);
+  if (state !== 'idle' || failed.length) {
+    throw new Error(`The download is ${state}, with these failures: ${JSON.stringify(failed)}`);
+  }
+  return false;
+}
+
 async function countContacts(): Promise<number> {
   const { storage } = (Reflect.get(window, 'app') as App).offline ?? {};
   return (await storage?.space.getStats(['Contacts']))?.count.Contacts ?? 0;
@@ -237,7 +252,10 @@ async function commit(id?: string): Promise<number> {
   return performance.now() - start;
 }
 
-/** Stores pages of new contacts, and then writes the resulting rows again with plain SQL. */
+/**
+ * Stores pages of new contacts, and then writes the resulting rows again with plain SQL. Removes them afterwards: with
+ * too many contacts, the app would clean up at its next start.
+ */
 async function storePages({ pages, size }: { pages: number; size: number }): Promise<[number, number][]> {
   const { storage } = (Reflect.get(window, 'app') as App).offline ?? {};
   const transact = (statements: object[]): Promise<Record<string, unknown>[][]> =>
@@ -261,6 +279,7 @@ async function storePages({ pages, size }: { pages: number; size: number }): Pro
     const replace = `REPLACE INTO Contacts (${columns.map((name) => `"${name}"`)}) VALUES (${columns.map(() => '?')})`;
     const statements = rows.map((row) => ({ sql: replace, params: Object.values(row) }));
     times.push([storing, await time(() => transact(statements))]);
+    await transact([{ sql: `DELETE FROM Contacts WHERE id LIKE 'page-${page}-%'`, params: [] }]);
   }
   return times;
 }

@@ -8,12 +8,10 @@ import type { Fault, SampleServerOptions } from '../server/index.ts';
 
 import type { ConfigChanges } from '../src/app/config/config.ts';
 import { offline } from '../src/app/config/offline.ts';
-import { areas } from '../src/areas.ts';
-import type { App } from '../src/framework/app.ts';
-import type { AreaRow } from '../src/ui/areas/area.ts';
 import { enter } from './sign-in.ts';
 
 export { enter, signIn, skipSetup } from './sign-in.ts';
+export { waitForAreas } from './wait-for-areas.ts';
 
 /** The sample data depends on today's date, so no journey starts in the last minute of a day. */
 async function waitForMidnight(): Promise<void> {
@@ -80,15 +78,6 @@ export async function changeSettings(page: Page, changes: ConfigChanges): Promis
     },
   );
   await page.reload();
-}
-
-/**
- * Waits until the code of all screens is loaded. The app loads it when idle, and can't open them offline without it.
- */
-export async function waitForAreas(page: Page): Promise<void> {
-  const views = Object.values<AreaRow>(areas).flatMap((row) => row.views ?? []);
-  const places = views.map((view) => (typeof view === 'string' ? { baseType: view } : view));
-  await page.waitForFunction((all) => (Reflect.get(window, 'app') as App).areas.hasLoaded(all), places);
 }
 
 /** Signs Sally in, and makes her phone exchange changes with the server every second. */
