@@ -12,3 +12,8 @@ export const FIELD_TYPES: Record<string, string> = {
   iframe: 'url',
   link: 'url',
 };
+
+/** Whether fields of this type contain a file. */
+export function isFileType(type?: string): boolean {
+  return type === 'file' || type === 'image';
+}

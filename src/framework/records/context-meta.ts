@@ -1,5 +1,6 @@
 import { isNumber, keyBy, once, some, uniqBy } from 'lodash-es';
 import { app } from '../app';
+import { isFileType } from '../metadata/field-types';
 import type { FieldDefinition, FieldDefinitions, Subpanel } from '../metadata/metadata-types';
 import { getMultiAttachmentFields, type MultiAttachmentField } from './documents/multi-attachments';
 import { groupAddressFields, sortByRole, toDefinition } from './field-roles';
@@ -123,7 +124,7 @@ function createContextMeta(module: string, fields: FieldDefinition[], otherField
 function getFileFields(module: string): FieldDefinition[] {
   const fields = Object.values(app.metadata.getModule(module, 'fields') ?? {});
   const attachments = getMultiAttachmentFields(module).map((field) => field.def);
-  return [...fields.filter((field) => field.type === 'file' || field.type === 'image'), ...attachments];
+  return [...fields.filter(({ type }) => isFileType(type)), ...attachments];
 }
 
 /** How many fields the module's lists show below the title. */

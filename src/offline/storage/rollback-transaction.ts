@@ -1,5 +1,6 @@
 import { omit } from 'lodash-es';
 import { app } from '../../framework/app';
+import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
 import { readText } from '../sql/column-values';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
@@ -111,12 +112,10 @@ async function restoreValues(
     ...writeRow(update.session.model, table, { ...restored, _client_date_modified: date ?? null }, stored),
   );
   const files = Object.keys(values).filter(
-    (field) => isFileField(table.field(field)?.type) || field === table.attachments?.field,
+    (field) => isFileType(table.field(field)?.type) || field === table.attachments?.field,
   );
   update.add(...files.map((field) => deleteFileEntries(id, field)));
 }
-
-const isFileField = (type = '') => type === 'file' || type === 'image';
 
 function changesField(row: LogRow, id: string, field: string): boolean {
   return row._tx_bean_id === id && !isLinkRow(row) && Object.hasOwn(row._tx_updated_fields ?? {}, field);

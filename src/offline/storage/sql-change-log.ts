@@ -1,4 +1,5 @@
 import { groupBy, uniq } from 'lodash-es';
+import { isFileType } from '../../framework/metadata/field-types';
 import { type FieldChanges, isLinkRow, type LinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import {
   countTransactions,
@@ -96,7 +97,7 @@ export class SqlChangeLog implements ChangeLog {
     if (!table || isLinkRow(row)) return true;
     return listFields(row._tx_updated_fields).every((name) => {
       const field = table.field(name);
-      const isFile = ['file', 'image'].includes(field?.type ?? '') || name === table.attachments?.field;
+      const isFile = isFileType(field?.type) || name === table.attachments?.field;
       const before = row._tx_updated_fields?.[name]?.before;
       const isEmpty = typeof before === 'string' ? !before : !readList(before).length;
       return !(isFile && field?.required && isEmpty);

@@ -1,6 +1,7 @@
 import { omit } from 'lodash-es';
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
+import { isFileType } from '../../framework/metadata/field-types';
 import { getMultiAttachmentFields } from '../../framework/records/documents/multi-attachments';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -16,7 +17,6 @@ const MOST_FILES = 1000;
 
 /** Too large, of a wrong type, or invalid. Some refusals have the status of a success. */
 const FILE_REFUSALS = [200, 400, 413, 415, 422];
-const FILE_TYPES = ['file', 'image'];
 const UPLOAD = { deleteIfFails: false, htmlJsonFormat: false, iframe: false };
 
 /** The rest of a change to send after its files were uploaded. */
@@ -41,10 +41,9 @@ export class UploadFiles {
   /** Never send a file's name as a value: the server would list a file that it doesn't have. */
   async send(row: RecordRow, values: Attributes): Promise<Rest> {
     const { _tx_bean_module: module } = row;
-    const fields = Object.keys(values).filter((name) => {
-      const { type = '' } = app.metadata.getField({ module, name }) ?? {};
-      return FILE_TYPES.includes(type);
-    });
+    const fields = Object.keys(values).filter((name) =>
+      isFileType(app.metadata.getField({ module, name })?.type),
+    );
     let record: Attributes | undefined;
     for (const field of fields) record = (await this.#sendField(row, field, values[field])) ?? record;
     return { ...(await this.#sendAttachments(row, omit(values, fields))), record };

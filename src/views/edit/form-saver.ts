@@ -1,7 +1,8 @@
-import { difference, sortBy, union } from 'lodash-es';
+import { sortBy, union } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { isFileType } from '../../framework/metadata/field-types';
 import { OfflineError } from '../../offline/storage/offline-error';
 import { updateComposedName } from './composed-name';
 import type { EditView } from './edit-view';
@@ -143,8 +144,9 @@ export class FormSaver {
   async sendRecord(changed: string[]): Promise<void> {
     const { record } = this.#unsaved;
     this.#form.syncAlert({ isDefaultMsg: true });
-    const files = ['file', 'image'].flatMap((type) => record.fieldsOfType(type)).map(({ name }) => name);
-    const fields = difference(union(changed, updateComposedName(record, changed)), files);
+    const fields = union(changed, updateComposedName(record, changed)).filter(
+      (name) => !isFileType(record.getFieldDefinition(name)?.type),
+    );
     if (this.#sendRecord) {
       await this.#sendRecord(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
     } else if (fields.length) await this.#form._saveModel(fields);

@@ -4,6 +4,7 @@ import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
+import { isFileType } from '../../framework/metadata/field-types';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
@@ -16,8 +17,6 @@ import { closeAfterSave, openForm } from '../actions/dynamic-forms';
 import { EditView } from '../edit/edit-view';
 import type { ConversionModule } from './conversion-modules';
 import { DupeCheckListView } from './dupe-check-list-view';
-
-const FILE_TYPES = ['file', 'image'];
 
 export interface StepOptions extends ContainerViewOptions {
   module: string;
@@ -270,8 +269,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
     const { module, conversionMetadata } = this.options;
     const { hiddenFields = {} } = conversionMetadata;
     // The conversion request can't include files. Without this, a chosen picture would be lost.
-    const canBeSent = ({ name = '' }: ViewField) =>
-      !FILE_TYPES.includes(this.model.getFieldDefinition(name)?.type ?? '');
+    const canBeSent = ({ name = '' }: ViewField) => !isFileType(this.model.getFieldDefinition(name)?.type);
     const lock = (field: ViewField) =>
       field.name && field.name in hiddenFields ? { ...field, readonly: true, required: false } : field;
     const initOptions = {

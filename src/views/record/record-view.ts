@@ -8,6 +8,7 @@ import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
+import { isFileType } from '../../framework/metadata/field-types';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes, Model } from '../../framework/records/model';
@@ -24,8 +25,6 @@ export interface RecordViewOptions extends TarvoViewOptions {
 
 /** The state of a file that the user has chosen for a field. */
 export type FileFieldState = 'preparing' | 'prepared' | 'error';
-
-const FILE_TYPES = ['file', 'image'];
 
 /** A view of one record. Keeps the record in sync with the other views that show it. */
 export class RecordView extends SyncView {
@@ -49,7 +48,7 @@ export class RecordView extends SyncView {
   }
 
   updateFileFields(): void {
-    this.fileFields = this.displayFields.filter(({ type = '' }) => FILE_TYPES.includes(type));
+    this.fileFields = this.displayFields.filter(({ type }) => isFileType(type));
   }
 
   override onBeforeRender(): void {
