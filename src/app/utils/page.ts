@@ -4,14 +4,6 @@ export function isDirectionLTR(): boolean {
   return app.lang.direction !== 'rtl';
 }
 
-/**
- * Keeps the order of a text that can be in any script. Without this, a phone number in an Arabic sentence starts with
- * its last digits. The characters around the text are invisible.
- */
-export function isolateText(text: string): string {
-  return isDirectionLTR() ? text : `\u2068${text}\u2069`;
-}
-
 /** Returns whether the element is visible in the page's layout. */
 export function isElVisible(element: HTMLElement | ArrayLike<HTMLElement> | null | undefined): boolean {
   const first = element instanceof HTMLElement ? element : element?.[0];

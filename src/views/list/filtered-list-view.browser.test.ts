@@ -79,7 +79,7 @@ test('a text that starts with a number keeps its order in a right-to-left list',
   document.documentElement.classList.add('rtl');
   app.lang.direction = 'rtl';
   await open([{ id: 'a1', name: '24 Hours' }]);
-  const text = screen.$('.list-item__title').get(0)?.firstChild;
+  const text = screen.$('.list-item__title > bdi').get(0)?.firstChild;
   const findLeft = (letter: string) => {
     const range = document.createRange();
     range.setStart(text ?? document, text?.textContent?.indexOf(letter) ?? 0);

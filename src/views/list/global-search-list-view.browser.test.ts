@@ -68,7 +68,7 @@ async function open(): Promise<void> {
 const waitForRequest = (count: number) => expect.poll(() => requests.length).toBe(count);
 const getRows = () =>
   screen
-    .$('.view__list-ptr-container:not(.hide) :is(.list-item__title:not(:empty), .item-name, .search-result)')
+    .$('.view__list-ptr-container:not(.hide) :is(.list-item__title > bdi, .item-name, .search-result)')
     .get()
     .map((row) => row.innerHTML);
 const choose = (id: string) => {

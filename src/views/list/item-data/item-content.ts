@@ -1,4 +1,3 @@
-import { isolateText } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
 import { getRecordName } from '../../../framework/records/record-names';
@@ -43,7 +42,6 @@ export function getItemContent(record: TarvoBean, list: InnerListView, fields: I
     row.flatMap((field) => {
       const cell = list.cells.write(field, record);
       if (!cell) return [];
-      if (typeof cell.text === 'string') cell.text = isolateText(cell.text);
       return [hasLabels ? { ...cell, label: getLabel(field, record.module) } : cell];
     });
   const extra = [relationshipField, sortBy].flatMap((field) => (field ? writeRow([field], true) : []));
@@ -53,7 +51,7 @@ export function getItemContent(record: TarvoBean, list: InnerListView, fields: I
   const name = (isWritten && String(titleCell?.text ?? '')) || getRecordName(record) || list.moduleSingular;
   return {
     badge: titleCell?.isErased ? undefined : getRecordBadge(record, name),
-    title: isolateText(name),
+    title: name,
     titlePart: isWritten ? undefined : titleCell.text,
     isTitleErased: titleCell?.isErased,
     lines: lines.filter((row) => row.length),
