@@ -26,7 +26,7 @@ export async function measureReports(page: Page, openingList: number): Promise<F
   await bring(page, rows, PAGE, () => follow(page, `#Dashboards/${table?.dashboard}/${table?.id}`));
   const times: number[] = [];
   for (let count = PAGE; count < 500 + RUNS * PAGE; count += PAGE) {
-    const more = () => page.locator('.report-table__more').click();
+    const more = () => page.evaluate(tapMore);
     times.push(await measureScript(() => bring(page, rows, count + PAGE, more)));
   }
   return [
@@ -45,6 +45,11 @@ export async function measureReports(page: Page, openingList: number): Promise<F
       goal: 2,
     },
   ];
+}
+
+/** Taps in the page itself: a tap from outside first looks for what covers the button, which takes longer with each row. */
+function tapMore(): void {
+  document.querySelector<HTMLElement>('.report-table__more')?.click();
 }
 
 /** Runs in the page: finds a bar chart and a table with many rows. */
