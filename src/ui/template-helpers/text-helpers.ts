@@ -65,10 +65,16 @@ let inertBox: HTMLElement | undefined;
 
 /** Returns the text of markup. */
 function html2text(html: string, maximum?: number | HelperOptions): string {
-  inertBox ??= document.implementation.createHTMLDocument().createElement('div');
-  inertBox.innerHTML = html ?? '';
-  const text = inertBox.textContent;
+  const text = readMarkup(html ?? '');
   return typeof maximum === 'number' && text.length >= maximum ? `${text.slice(0, maximum)}...` : text;
+}
+
+function readMarkup(html: string): string {
+  // Many descriptions are plain text, and parsing takes longer than looking for markup.
+  if (!/[<&]/.test(html)) return html;
+  inertBox ??= document.implementation.createHTMLDocument().createElement('div');
+  inertBox.innerHTML = html;
+  return inertBox.textContent;
 }
 
 /** Builds in which tests find elements by attributes. */
