@@ -28,6 +28,22 @@ describe('without offline mode, which would store the file', () => {
     const names = body.records.map(({ name }: { name: string }) => name);
     expect(names.filter((name: string) => name === 'Plan of the shop')).toHaveLength(1);
   });
+
+  journey('the user learns that a file was lost because the app was closed', async ({ app, page }) => {
+    await page.goto('/#Documents/create');
+    await enter(page, 'sally');
+    await page.getByLabel('Name').fill('Plan of the shop');
+    await page.locator('.field--file input').setInputFiles(plan);
+    await app.fail({ method: 'POST', path: 'Documents/*/file/filename', silent: true });
+    const upload = page.waitForRequest(/file\/filename/);
+    await page.getByRole('button', { name: 'Save' }).click();
+    await upload;
+    await app.recover();
+    await page.reload();
+    await page.getByText(/The file "plan.* was not saved/).waitFor();
+    await page.getByRole('link', { name: 'Choose the file again' }).click();
+    await expect.poll(() => page.getByLabel('Name').inputValue()).toBe('Plan of the shop');
+  });
 });
 
 journey(

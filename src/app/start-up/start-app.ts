@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { tellOfInterruptedUploads } from '../errors/interrupted-uploads';
 import { logError, logProd } from '../logger';
 import { openPendingFile } from './imported-files';
 
@@ -13,7 +14,9 @@ export function startApp(): void {
   } else {
     app.start();
   }
-  if (app.isSynced) openPendingFile();
+  if (!app.isSynced) return;
+  openPendingFile();
+  tellOfInterruptedUploads().catch(logError);
 }
 
 /** Starts the main menu for the user who has just signed in. The menu itself is only created once. */

@@ -1,9 +1,10 @@
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
+import { forgetUploads, noteUpload } from '../../app/errors/interrupted-uploads';
 import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { RecordFiles as DeviceFiles, FilePlace } from '../../offline/storage/offline-storage';
+import type { RecordFiles as DeviceFiles } from '../../offline/storage/offline-storage';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
 import type { FileOperation, UnsavedForm } from './unsaved-form';
@@ -100,30 +101,31 @@ export class RecordFiles {
 
   /**
    * In offline mode, the device keeps the files of a new record until they are uploaded. If the app is closed after the
-   * record was created, it uploads them when it starts again.
+   * record was created, it uploads them when it starts again. Without offline mode, it then tells the user about them.
    */
   async hold(): Promise<void> {
-    await this.#tellDevice((files, place, { file, isDone }) => {
-      return file && !isDone ? files.hold(place, file.fileData) : undefined;
-    });
+    for (const [field, { file, isDone }] of this.#unsaved.files) {
+      if (!file || isDone) continue;
+      const place = { module: this.#record.module, id: this.#unsaved.newId, field };
+      // The save doesn't depend on this, and the storage has logged the error.
+      if (this.#device) await this.#device.hold(place, file.fileData).catch(() => {});
+      else noteUpload({ ...place, fileName: file.fileData.name ?? '' });
+    }
   }
 
   /** Ends `hold`. The form still has the files that weren't saved. */
   async release(): Promise<void> {
-    await this.#tellDevice((files, place) => files.release(place));
+    const { newId: id, files } = this.#unsaved;
+    forgetUploads(id);
+    for (const field of files.keys()) {
+      await this.#device?.release({ module: this.#record.module, id, field }).catch(() => {});
+    }
   }
 
-  async #tellDevice(
-    tell: (files: DeviceFiles, place: FilePlace, operation: FileOperation) => Promise<void> | undefined,
-  ): Promise<void> {
+  /** The files on the device, if it keeps records of this module. */
+  get #device(): DeviceFiles | undefined {
     const { storage } = app.offline ?? {};
-    const { module } = this.#record;
-    if (!storage?.records.isKept(module)) return;
-    const id = this.#unsaved.newId;
-    for (const [field, operation] of this.#unsaved.files) {
-      // The save doesn't depend on this, and the storage has logged the error.
-      await tell(storage.files, { module, id, field }, operation)?.catch(() => {});
-    }
+    return storage?.records.isKept(this.#record.module) ? storage.files : undefined;
   }
 
   /** Reports the files that couldn't be stored although the record was saved. */
