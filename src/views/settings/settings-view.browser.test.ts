@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { MapsApps } from '../../app/device/maps-apps';
+import { Stores } from '../../app/stores/settings-store';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { switchOfflineMode } from './switch-offline-mode';
@@ -44,6 +46,18 @@ test('shows the user that the records on the device are being deleted', async ()
   await end;
   await expect.element(progress).not.toBeInTheDocument();
 });
+
+test.each([0, 500])(
+  'says that offline mode stays off when the server answers with status %s',
+  async (status) => {
+    startScreens();
+    const start = () => Promise.reject(new HttpError({ xhr: { status } }));
+    Object.assign(app, { offlineProvider: { start } });
+    await switchOfflineMode(true);
+    await expect.element(page.getByText('Failed to enable offline mode')).toBeVisible();
+    expect(app.settingsStore.getSetting({ store: Stores.SETTINGS, name: 'offlineEnabled' })).toBe(false);
+  },
+);
 
 test('a message about the connection does not hide that the notifications were saved later', async () => {
   startScreens({ user: { id: 'sally', preferences: { mobile_notification_on_mention: true } } });

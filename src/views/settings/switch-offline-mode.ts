@@ -33,11 +33,10 @@ async function start(): Promise<void> {
   } catch (error) {
     logError(error);
     rememberSwitch(false);
-    if (!(error instanceof HttpError)) return;
-    if (!error.status) {
-      app.alert.dismiss('offline_error');
-      showNoConnection();
-    }
+    // Failures of the device, and the end of the session, have their own messages.
+    if (!(error instanceof HttpError) || !app.api.isAuthenticated()) return;
+    app.alert.dismiss('offline_error');
+    showNoConnection();
   }
 }
 
