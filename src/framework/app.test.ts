@@ -32,7 +32,7 @@ beforeEach(() => {
   });
   app.events.on('app:sync', () => log.push('app:sync'));
   app.events.on('app:sync:complete', () => log.push('app:sync:complete'));
-  app.events.on('app:sync:error', (error) => log.push(['app:sync:error', error]));
+  app.events.on('app:sync:error', (error, options) => log.push(['app:sync:error', error, options?.language]));
   app.events.on('app:login:success', (_answer, user) => log.push(['app:login:success', user]));
   app.events.on('app:logout', (clear) => log.push(['app:logout', clear]));
   start({ silent: true });
@@ -86,9 +86,9 @@ test('calls during a sync wait for it to end, and a sync started from a callback
 test('a failed sync reports its error, and records still get their classes', async () => {
   const error = new Error('no metadata');
   syncMetadata.mockImplementationOnce((callback) => callback(error));
-  expect(await sync()).toBe(error);
+  expect(await sync({ language: 'de_DE' })).toBe(error);
   expect(declareModels).toHaveBeenCalledOnce();
-  expect(log).toEqual(['app:sync', ['app:sync:error', error]]);
+  expect(log).toEqual(['app:sync', ['app:sync:error', error, 'de_DE']]);
   expect(app.isSynced).toBe(false);
 
   // A listener throws because it can't use the new metadata.

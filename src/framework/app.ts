@@ -144,7 +144,7 @@ export class Application extends VetoEmitter {
     this.trigger('app:sync');
     this.#refresh(options).then(
       () => this.#endSync(),
-      (error) => this.#endSync(error),
+      (error) => this.#endSync(error, options),
     );
   }
 
@@ -223,10 +223,10 @@ export class Application extends VetoEmitter {
     this.trigger('app:sync:complete');
   }
 
-  #endSync(error?: unknown): void {
+  #endSync(error?: unknown, options?: SyncOptions): void {
     if (error) {
       this.isSynced = false;
-      this.trigger('app:sync:error', error);
+      this.trigger('app:sync:error', error, options);
     }
     const callbacks = this.#syncCallbacks;
     this.#syncCallbacks = [];

@@ -1,5 +1,5 @@
 import { type RequestEvent, requestEvents } from './api/request-events';
-import { type App, app } from './app';
+import { type App, app, type SyncOptions } from './app';
 import { Emitter } from './emitter';
 
 /**
@@ -11,7 +11,8 @@ export interface AppEvents {
   'app:start': [app: App];
   'app:sync': [];
   'app:sync:complete': [];
-  'app:sync:error': [error: unknown];
+  /** `options` are those of the failed sync, so that it can be repeated. */
+  'app:sync:error': [error: unknown, options?: SyncOptions];
   'app:sync:public:error': [error: unknown];
   'app:login': [];
   'app:login:success': [answer: unknown, userName?: string];

@@ -1,4 +1,4 @@
-import { app } from '../../framework/app';
+import { app, type SyncOptions } from '../../framework/app';
 import { reportInternalError } from './internal-error';
 import { onAppSyncComplete } from './post-sync';
 import { preloadDashboards, preloadPdfTemplates } from './preloads';
@@ -6,12 +6,12 @@ import { startApp } from './start-app';
 
 /**
  * Updates everything that the server describes, then shows the first screen. Listeners of the sync events show the
- * progress and report failures.
+ * progress and report failures. `language` is one that the user has just chosen.
  */
-export async function syncApp(): Promise<void> {
+export async function syncApp({ language }: Pick<SyncOptions, 'language'> = {}): Promise<void> {
   const { classList } = document.documentElement;
   classList.add('syncApp');
-  if (await fails()) return;
+  if (await fails(language)) return;
   try {
     app.loginManager.updateRestVersion();
     await preloadDashboards();
@@ -24,8 +24,12 @@ export async function syncApp(): Promise<void> {
   if (app.isSynced) app.setupBuddyManager.show(startApp);
 }
 
-function fails(): Promise<boolean> {
+function fails(language?: string): Promise<boolean> {
   return new Promise((resolve) => {
-    app.sync({ forceRefresh: !app.config.cacheMeta, callback: (error) => resolve(Boolean(error)) });
+    app.sync({
+      language,
+      forceRefresh: !app.config.cacheMeta,
+      callback: (error) => resolve(Boolean(error)),
+    });
   });
 }

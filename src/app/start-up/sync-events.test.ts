@@ -51,13 +51,15 @@ test('blocks other syncs while the user is asked whether to try again', async ()
 });
 
 test.each([
-  { answer: true, syncs: 1, logouts: 0 },
-  { answer: false, syncs: 0, logouts: 1 },
+  { answer: true, languages: ['de_DE'], logouts: 0 },
+  { answer: false, languages: [], logouts: 1 },
 ])('after another failed request, "try again: $answer" does what it says', async (row) => {
   vi.mocked(app.dialogs.showConfirm).mockResolvedValue(row.answer);
-  onSyncError(failWith(500));
+  onSyncError(failWith(500), { language: 'de_DE' });
   await expect.poll(() => app.alert.dismissAlerts).toHaveBeenCalled();
-  expect(app.sync).toHaveBeenCalledTimes(row.syncs);
+  // The server may not have stored the language that the user has chosen.
+  const languages = vi.mocked(app.sync).mock.calls.map(([options]) => options?.language);
+  expect(languages).toEqual(row.languages);
   expect(app.loginManager.logout).toHaveBeenCalledTimes(row.logouts);
 });
 

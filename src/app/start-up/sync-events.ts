@@ -1,5 +1,5 @@
 import { HttpError } from '../../framework/api/http-error';
-import { app } from '../../framework/app';
+import { app, type SyncOptions } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { logProd } from '../logger';
 import { updateAuthStore } from './auth-store';
@@ -28,10 +28,10 @@ export function onSyncComplete(): void {
 }
 
 /** The app can't continue without the sync. The user can only try again or return to the login screen. */
-export function onSyncError(error: unknown): void {
+export function onSyncError(error: unknown, options?: SyncOptions): void {
   const { code } = membersOf(error);
   if (error instanceof HttpError && code !== 'invalid_grant') {
-    offerRetry();
+    offerRetry(options);
     return;
   }
   endSync();
@@ -51,14 +51,14 @@ function signInAgain(error: HttpError): void {
 }
 
 /** The sync stays active until the user answers. Otherwise another one could start and make the question pointless. */
-async function offerRetry(): Promise<void> {
+async function offerRetry(options?: SyncOptions): Promise<void> {
   const question = app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
     title: app.lang.get('ERR_GENERIC_TITLE'),
     buttonLabels: [app.lang.get('LBL_MOBILE_RELOGIN_BUTTON'), app.lang.get('LBL_YES')],
   });
   const isRetryWanted = await question.finally(endSync);
   app.alert.dismissAlerts();
-  if (isRetryWanted) syncApp();
+  if (isRetryWanted) syncApp({ language: options?.language });
   else leave();
 }
 

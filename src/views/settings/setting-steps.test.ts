@@ -44,3 +44,12 @@ test('secure mode stays off when the phone refuses it, and the user sees an erro
   expect(app.dialogs.showAlert).toHaveBeenCalledOnce();
   vi.unstubAllGlobals();
 });
+
+test('the language is not changed without a connection, and the user is told why', async () => {
+  const show = vi.fn();
+  const setLanguage = vi.fn();
+  Object.assign(app, { alert: { show }, network: { type: 'none' } });
+  Object.assign(app.lang, { setLanguage });
+  await expect(save({ values: { language: 'de_DE' }, before: { language: 'en_us' } })).rejects.toThrow();
+  expect([show, setLanguage].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
+});

@@ -4,6 +4,7 @@ import { ColorTheme, type ColorThemeNumber, getUserColorTheme, syncTheme } from 
 import { logError } from '../../app/logger';
 import { type GeneralSettings, Stores } from '../../app/stores/settings-store';
 import { TarvoLogger } from '../../app/tarvo-logger';
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { callNative } from '../../plugins/native-bridge';
@@ -110,7 +111,9 @@ function setLogLevel(level: string): void {
   app.api.debug = app.config.debugKorvelApi;
 }
 
+/** Without a connection, a failed sync would only let the user sign out or try again. */
 function changeLanguage(language: string): Promise<void> {
+  if (!checkConnection('settings')) return Promise.reject(new Error('No connection'));
   app.controller.clean();
   return new Promise((resolve, reject) => {
     app.lang.setLanguage(language, (error) => (error ? reject(error) : resolve()));
