@@ -1,9 +1,12 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { median } from './figures.ts';
 
 /** A page is done after this many milliseconds without a change. */
 const REST = 200;
 const REPEATS = 11;
+/** After this many milliseconds, a screen won't appear any more. */
+const PATIENCE = 120_000;
 
 /** The address of a screen, and how many elements it must have. */
 interface Screen {
@@ -50,7 +53,15 @@ export async function bring(page: Page, selector: string, count: number, action:
     [selector, count, REST] as const,
   );
   await action();
-  await isThere;
+  await expectSoon(page, selector, isThere);
+}
+
+/** Fails if the elements don't appear. Otherwise the whole run would wait forever. */
+export function expectSoon<Result>(page: Page, selector: string, isThere: Promise<Result>): Promise<Result> {
+  const isLate = wait(PATIENCE, undefined, { ref: false }).then((): never => {
+    throw new Error(`"${selector}" has not appeared on ${page.url()}`);
+  });
+  return Promise.race([isThere, isLate]);
 }
 
 /** Opens a screen like a link. */
@@ -108,7 +119,7 @@ export async function measureScreen(page: Page, screen: Screen): Promise<number>
  * work.
  */
 function openScreen(page: Page, screen: Screen): Promise<number> {
-  return page.evaluate(
+  const opening = page.evaluate(
     ({ address, selector, count }) =>
       new Promise<number>((resolve) => {
         const start = performance.now();
@@ -122,4 +133,5 @@ function openScreen(page: Page, screen: Screen): Promise<number> {
       }),
     screen,
   );
+  return expectSoon(page, screen.selector, opening);
 }

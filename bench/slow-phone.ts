@@ -2,7 +2,7 @@ import type { Browser, Page } from 'playwright';
 import { startApp } from '../build/start-app.ts';
 import { enter } from '../tests/sign-in.ts';
 import { type Figure, median } from './figures.ts';
-import { bring, follow, forgetScreens } from './measure.ts';
+import { bring, expectSoon, follow, forgetScreens } from './measure.ts';
 import { enlargeMetadata, FIELDS, MODULES } from './metadata.ts';
 import { startRepeatedly } from './start.ts';
 
@@ -132,7 +132,7 @@ async function measureStart(page: Page): Promise<{ shown: number; waited: number
 async function openScreen(page: Page, screen: Screen): Promise<number> {
   await forgetScreens(page);
   for (const [address, shows] of screen.way ?? []) await bring(page, shows, 1, () => follow(page, address));
-  const time = await page.evaluate(openUntilPainted, screen);
+  const time = await expectSoon(page, screen.shows, page.evaluate(openUntilPainted, screen));
   // Wait for updates from the server, so that they don't delay the next screen.
   await page.waitForTimeout(REST);
   return time;
