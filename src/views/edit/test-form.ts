@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { SyncAlertManager } from '../../app/errors/sync-alert-manager';
 import { SyncableViewsManager } from '../../app/errors/syncable-views-manager';
+import { SettingsStore } from '../../app/stores/settings-store';
 import { registerFields } from '../../fields/field-registrations';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -41,6 +42,7 @@ export function setUpForms(): void {
     dialogs: { showConfirm },
     drafts: new Drafts(),
     network: { type: 'wifi' },
+    settingsStore: new SettingsStore(),
     syncAlertManager: new SyncAlertManager(),
     syncableViewsManager: new SyncableViewsManager(),
   });
