@@ -30,3 +30,21 @@ test('the phone is told that the records are encrypted, so that it can read them
   expect(open).toHaveBeenCalledWith(expect.objectContaining({ name: 'tarvo-prod', encrypt: true }));
   vi.unstubAllGlobals();
 });
+
+test('a user who works offline has one question to answer, however often they return to the app', async () => {
+  startApp();
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
+  const name = { isExplicitlyOffline: true, reconnectPromptDate: yesterday };
+  app.settingsStore.setSetting({ store: 'settings', name });
+  const keeper = { takeOver: async () => true };
+  const session = { keeper, prepareDb() {}, enter() {}, remind() {} };
+  const showConfirm = vi.fn(() => new Promise(() => {}));
+  Object.assign(app, {
+    areas: { load: async () => ({ openOfflineSession: async () => session }) },
+    dialogs: { showConfirm },
+  });
+  const provider = new OfflineProvider(new OfflineMode());
+  await provider.start();
+  provider.onAppResume();
+  expect(showConfirm).toHaveBeenCalledOnce();
+});

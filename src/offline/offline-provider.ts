@@ -24,6 +24,8 @@ export class OfflineProvider {
   readonly #mode: OfflineMode;
   readonly #queue = new SerialQueue();
   #session?: OfflineSession;
+  /** The user is being asked whether to go back online. */
+  #isAsking = false;
 
   constructor(mode: OfflineMode) {
     this.#mode = mode;
@@ -169,7 +171,9 @@ export class OfflineProvider {
 
   /** Asks users who chose to work offline once a day whether they want to go back online. */
   async #handleReconnectPrompt(): Promise<void> {
-    if (!this.#mode.isReconnectPromptDue()) return;
+    // The question may still be open from the last time that the user returned.
+    if (this.#isAsking || !this.#mode.isReconnectPromptDue()) return;
+    this.#isAsking = true;
     let staysOffline = false;
     await app.dialogs.showConfirm(app.lang.get('LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT'), {
       buttonLabels: [app.lang.get('LBL_STAY_OFFLINE'), app.lang.get('LBL_RECONNECT')],
@@ -177,6 +181,7 @@ export class OfflineProvider {
         staysOffline = button === 1;
       },
     });
+    this.#isAsking = false;
     if (staysOffline) this.#mode.setReconnectPromptDateSetting();
     else this.#mode.explicitlyOffline = false;
   }

@@ -4,8 +4,21 @@ import { logError } from '../logger';
 import { describeFailure, showErrorAlert } from './error-alerts';
 import { returnToLogin } from './return-to-login';
 
-/** Tells the user that the app is too old for the server, and offers the download if the phone knows its address. */
+let isOpen = false;
+
+/**
+ * Tells the user that the app is too old for the server, and offers the download if the phone knows its address. Every
+ * request fails then, also those in the background, but the user is only asked once.
+ */
 export async function offerUpdate(): Promise<void> {
+  if (isOpen) return;
+  isOpen = true;
+  await tellUser().finally(() => {
+    isOpen = false;
+  });
+}
+
+async function tellUser(): Promise<void> {
   const address = await findDownloadAddress();
   if (!address) {
     showErrorAlert('incompatible_client', 'ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION', undefined, {

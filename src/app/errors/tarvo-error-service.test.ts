@@ -136,12 +136,13 @@ test.each([
   expect([key, options?.autoClose]).toEqual(['incompatible_client', false]);
 });
 
-test('offers the update if the phone knows its address, then opens the login screen', async () => {
+test('offers the update once if the phone knows its address, then opens the login screen', async () => {
   const openUrl = vi.fn();
   Object.assign(app, { deviceServices: { openUrl } });
   const exec = (success: (answer: string) => void) => success('https://store.example');
   vi.stubGlobal('window', { nativeBridge: { exec } });
   vi.mocked(app.dialogs.showConfirm).mockResolvedValue(true);
+  fail(433);
   fail(433);
   await expect.poll(() => login.mock.calls).toHaveLength(1);
   expect(openUrl.mock.calls).toEqual([['https://store.example']]);
