@@ -90,9 +90,11 @@ function onDelete(record: Bean, { relate, skipNavigation }: SyncSettings): void 
     app.syncableViewsManager.triggerViewSync(undefined, record.toJSON(), undefined, { method: 'delete' });
   }
   const parents = compact([record.link?.bean, layoutManager.getRootLayout()?.context.get('parentModel')]);
+  // An unlinked record may show its former parent.
+  const changed = relate ? [...parents, record] : parents;
   layoutManager.invalidateLayouts({
     list: { modules: [RECENTS] },
-    detail: parents.map((parent) => ({ module: parent.module, modelId: parent.id })),
+    detail: changed.map(({ module, id }) => ({ module, modelId: id })),
   });
   const shown = layoutManager.getRecordLayout()?.model;
   if (shown?.id === modelId && shown?.module === module && !skipNavigation) {

@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { takeDeletedLinks } from '../errors/deleted-links';
@@ -46,14 +47,16 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
     });
   }
   const deleted = await takeDeletedLinks(failed);
-  const isAnyLinked = failed.length < records.length;
+  const linked = difference(records, failed);
+  const isAnyLinked = linked.length > 0;
   const isDone = deleted.length === failed.length && isAnyLinked;
   app.syncAlertManager.resume('update', parent, isDone ? undefined : failure);
-  // If only some of the records were linked, the lists must show those when the user returns.
+  // If only some of the records were linked, the lists must show those when the user returns. Linked records may show
+  // their new parent.
   if (isAnyLinked) {
     app.controller.layoutManager.invalidateLayouts({
       list: { modules: [first.module] },
-      detail: [{ module: parentModule, modelId: parentModelId }],
+      detail: [parent, ...linked].map(({ module, id }) => ({ module, modelId: id })),
     });
   }
   if (isDone) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
