@@ -165,3 +165,22 @@ test('signs in without the password if the phone recognizes the user, but not fo
   expect(authenticate).toHaveBeenCalledOnce();
   expect(network.sent).toHaveLength(1);
 });
+
+test('asks for the fingerprint when the user returns, but not while the phone is asking already', async () => {
+  openWithServer();
+  let refuse = () => {};
+  const performTouchId = vi.fn(
+    () =>
+      new Promise<undefined>((resolve) => {
+        refuse = () => resolve(undefined);
+      }),
+  );
+  Object.assign(app.localSecurityManager, { isTouchIdEnabledOnLogin: () => true, performTouchId });
+  view.onAppResume();
+  view.onAppResume();
+  expect(performTouchId).toHaveBeenCalledOnce();
+  refuse();
+  await new Promise((resolve) => setTimeout(resolve));
+  view.onAppResume();
+  expect(performTouchId).toHaveBeenCalledTimes(2);
+});

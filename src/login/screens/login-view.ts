@@ -26,6 +26,8 @@ export class LoginView extends LoginSettingsView {
   override _stringType = 'login';
   override className = 'view__login';
   #isSigningIn = false;
+  /** The phone is asking for the user's fingerprint or face. */
+  #isVerifying = false;
   #isDrawn = false;
   #request?: RequestHandle;
 
@@ -114,7 +116,10 @@ export class LoginView extends LoginSettingsView {
 
   /** Signs in with the stored password once the phone has recognized the user. */
   async loginWithBiometry(): Promise<void> {
-    const password = await app.localSecurityManager.performTouchId(this.#getUserName());
+    this.#isVerifying = true;
+    const password = await app.localSecurityManager.performTouchId(this.#getUserName()).finally(() => {
+      this.#isVerifying = false;
+    });
     if (password && !this.disposed) this.#signIn(password);
   }
 
@@ -208,8 +213,9 @@ export class LoginView extends LoginSettingsView {
 
   override onAppResume(): void {
     super.onAppResume();
-    const isWanted = !this.#getInput('password') && app.localSecurityManager.isTouchIdEnabledOnLogin();
-    if (isWanted) this.loginWithBiometry();
+    // On some phones, the dialog for the fingerprint itself sends the app to the background and back.
+    const isWanted = !this.#isVerifying && !this.#getInput('password');
+    if (isWanted && app.localSecurityManager.isTouchIdEnabledOnLogin()) this.loginWithBiometry();
   }
 
   /** Opens the form for the server on its own screen. Keeps the typed user name. */
