@@ -17,7 +17,7 @@ import { enlargeForm, measureRecords } from './records.ts';
 import { measureReports } from './reports.ts';
 import { measureServer } from './server.ts';
 import { measureSlowPhone } from './slow-phone.ts';
-import { measureStart, measureStartUpScript, SCRIPTS } from './start.ts';
+import { measureStart, measureStartUpScript } from './start.ts';
 
 const phone = {
   viewport: { width: 390, height: 844 },
@@ -64,8 +64,7 @@ async function measureBesideYardsticks(browser: Browser): Promise<Figure[]> {
   figures.push(...(await measureFieldRules(browser, options)));
   figures.push(...(await measureQuotes(page)));
   figures.push(...(await measureCallers(page)));
-  const scripts = figures.find(({ what }) => what === SCRIPTS)?.value ?? Number.NaN;
-  figures.push(...(await measureOfflineMode(browser, options, scripts)));
+  figures.push(...(await measureOfflineMode(browser, options)));
   await context.close();
   await app.close();
   return figures;

@@ -7,7 +7,7 @@ import { enter } from '../tests/sign-in.ts';
 import { waitForAreas } from '../tests/wait-for-areas.ts';
 import { type Figure, median } from './figures.ts';
 import { measureScreen, repeat } from './measure.ts';
-import { measureStart, SCRIPTS } from './start.ts';
+import { measureScripts, measureStart } from './start.ts';
 
 const CONTACTS = 3000;
 const PAGE = 300;
@@ -16,11 +16,7 @@ const CHANGES = 200;
 const LIST = { address: '#Contacts', selector: 'article', count: 20 };
 
 /** Downloads contacts and uses them offline, compared with an app that asks a server on the same machine. */
-export async function measureOfflineMode(
-  browser: Browser,
-  options: object,
-  onlineScripts: number,
-): Promise<Figure[]> {
+export async function measureOfflineMode(browser: Browser, options: object): Promise<Figure[]> {
   const { records } = createSampleData({ large: true });
   const { Accounts = [], Contacts = [] } = records;
   const data = {
@@ -33,14 +29,8 @@ export async function measureOfflineMode(
   const online = await openApp(browser, options, { data, offline: false });
   const offline = await openApp(browser, options, { data, offline: true });
   const figures = await measureDownload(offline.page);
-  const start = await measureStart(offline.page, ' with offline mode');
-  const scripts = start.find(({ what }) => what.startsWith(SCRIPTS))?.value ?? Number.NaN;
-  figures.push(...start, {
-    what: 'What offline mode adds to the scripts',
-    value: scripts - onlineScripts,
-    unit: 'kB',
-    goal: 60,
-  });
+  figures.push(...(await measureStart(offline.page, ' with offline mode')));
+  figures.push(...(await measureScripts(offline.page)));
   await waitForAreas(offline.page);
   await offline.page.context().setOffline(true);
   const contact = { address: `#Contacts/${Contacts[0]?.id}`, selector: '.record-summary__fields', count: 1 };

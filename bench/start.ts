@@ -7,9 +7,6 @@ import { type Figure, median } from './figures.ts';
 const RUNS = 9;
 const SHOWN = 'The first records are visible';
 
-/** The scripts of the local build, which include the stand-in phone. */
-export const SCRIPTS = 'Its scripts, with those of the stand-in phone';
-
 /** What an observer in the page has recorded during the start. */
 interface Start {
   /** When the first records were visible. */
@@ -21,10 +18,7 @@ interface Start {
   scripts: string[];
 }
 
-/**
- * Measures the start from a stored login to the first screen: the time, the longest delay, and the scripts that it
- * needs.
- */
+/** Measures the start from a stored login to the first screen: the time, and the longest delay. */
 export async function measureStart(page: Page, mode = ''): Promise<Figure[]> {
   const metadata = await readStoredMetadata(page);
   const parsing: number[] = [];
@@ -33,8 +27,6 @@ export async function measureStart(page: Page, mode = ''): Promise<Figure[]> {
   });
 
   const yardstick = { what: 'parsing the metadata', value: median(parsing) };
-  const scripts = new Set(starts.flatMap((start) => start.scripts));
-  const sizes = await Promise.all([...scripts].map(getCompressedSize));
   return [
     {
       what: `Start with a stored login${mode}`,
@@ -48,11 +40,24 @@ export async function measureStart(page: Page, mode = ''): Promise<Figure[]> {
       unit: 'ms',
       yardstick,
     },
+  ];
+}
+
+/**
+ * Measures the scripts that the last start with offline mode needed. They are those of the local build, which include
+ * the stand-in phone. The page itself names all but those of offline mode.
+ */
+export async function measureScripts(page: Page): Promise<Figure[]> {
+  const { scripts }: Start = await page.evaluate(() => Reflect.get(window, 'start'));
+  const html = await (await fetch(new URL('/', page.url()))).text();
+  const added = scripts.filter((address) => !html.includes(new URL(address).pathname));
+  return [
     {
-      what: `${SCRIPTS}${mode}`,
-      value: sizes.reduce((sum, size) => sum + size, 0),
+      what: 'Scripts of that start, with those of the stand-in phone',
+      value: await getCompressedSize(scripts),
       unit: 'kB',
     },
+    { what: 'Those of offline mode among them', value: await getCompressedSize(added), unit: 'kB', goal: 60 },
   ];
 }
 
@@ -79,9 +84,13 @@ export async function startRepeatedly(page: Page, onStarted?: () => Promise<void
 }
 
 /** In kilobytes. */
-async function getCompressedSize(address: string): Promise<number> {
-  const answer = await fetch(address);
-  return gzipSync(await answer.arrayBuffer()).length / 1000;
+async function getCompressedSize(addresses: string[]): Promise<number> {
+  let size = 0;
+  for (const address of new Set(addresses)) {
+    const answer = await fetch(address);
+    size += gzipSync(await answer.arrayBuffer()).length / 1000;
+  }
+  return size;
 }
 
 /** Runs in the page before everything else. */
