@@ -29,7 +29,7 @@ function setupForView(view: RelatedRecordsView): void {
 
 function addContexts(view: RelatedRecordsView, collection: BeanCollection): void {
   const contexts = view._korvelLogicContexts;
-  const dependencies = getDependencies(collection.module);
+  const dependencies = getRecordRules(collection.module);
   if (!contexts || !dependencies.length) return;
   for (const record of collection.models.filter(({ cid }) => !contexts.has(cid))) {
     const context = new DorvaneExpressionContext(view, record, collection);
@@ -39,7 +39,7 @@ function addContexts(view: RelatedRecordsView, collection: BeanCollection): void
 }
 
 /** Returns the rules of the module and of its record view. */
-function getDependencies(module = ''): unknown[] {
+export function getRecordRules(module = ''): unknown[] {
   const lists = [
     app.metadata.getModule(module, 'dependencies'),
     app.metadata.getView(module, 'record')?.dependencies,

@@ -42,11 +42,21 @@ export abstract class EditTabsView extends SwitchContainerView {
   }
 
   /** The invalid value may be on a hidden tab. */
-  #showErrors(): void {
+  async #showErrors(): Promise<void> {
     const isWrong = (child?: TarvoView) => Boolean(child?.el.querySelector('.field.error'));
+    if (!this._views.some(isWrong)) await this.#openUnseenTab();
     const index = isWrong(this.currentView) ? -1 : this._views.findIndex(isWrong);
     if (index >= 0) this.switchView({ index });
     if (this.currentView) revealFirstError(this.currentView.el);
+  }
+
+  /** A tab that was never opened doesn't mark errors yet. If there are any, opens it and checks the values again. */
+  async #openUnseenTab(): Promise<void> {
+    const { parts } = this.getEditView();
+    const index = this._views.findIndex((child) => child && !child._rendered);
+    if (!parts || index < 0 || (await parts.isValid()) || this.disposed) return;
+    this.switchView({ index });
+    await parts.isValid();
   }
 
   /**

@@ -45,6 +45,8 @@ export class QliContainerView extends ContainerView {
     this.summaryFields = fields.filter((field) => field !== this.totalField).map(quotesSummaryFieldMapper);
     this.#activeModelId = options.activeModelId;
     super.initialize(options);
+    // The user may save a new quote without looking at the line items.
+    if (this.context.isCreate()) options.lineItems.applyRules();
   }
 
   override isEditView(): boolean {
@@ -105,7 +107,11 @@ export class QliContainerView extends ContainerView {
 
   override onBeforeRender(): void {
     if (this.isLoaded) {
-      this.options.lineItems.ensureDefaultGroup();
+      const { lineItems } = this.options;
+      lineItems.ensureDefaultGroup();
+      lineItems.applyRules();
+      if (!this.#isWorkedOut && !isOnline()) lineItems.recalculate();
+      this.#isWorkedOut = true;
       this.initViewDefs(this.options);
     }
     super.onBeforeRender();
@@ -113,18 +119,7 @@ export class QliContainerView extends ContainerView {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    if (!this.isLoaded) return;
-    if (!this.#isWorkedOut) this.#workOutTotals();
-    this.#showActiveItem();
-  }
-
-  /** Calculates the totals. Those of the server may not include changes made on the device. */
-  #workOutTotals(): void {
-    this.#isWorkedOut = true;
-    if (isOnline()) return;
-    for (const item of this.options.lineItems.products) {
-      item.trigger('change:discount_price', item, item.get('discount_price'), {});
-    }
+    if (this.isLoaded) this.#showActiveItem();
   }
 
   #showActiveItem(): void {
@@ -159,5 +154,10 @@ export class QliContainerView extends ContainerView {
     if (!(await app.dialogs.showConfirm(question, { action, isDestructive: true })) || this.disposed) return;
     this.options.lineItems.removeGroup(group);
     this.#redraw();
+  }
+
+  protected override _dispose(): void {
+    this.options.lineItems.endRules();
+    super._dispose();
   }
 }

@@ -1,4 +1,3 @@
-import { korvelLogic, type RelatedRecordsView } from '../../app/utils/korvel-logic';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -21,13 +20,11 @@ interface ShownItem {
 }
 
 /** One group of a quote's line items. */
-export class QliGroupEditView extends TarvoView implements RelatedRecordsView {
+export class QliGroupEditView extends TarvoView {
   declare options: GroupViewOptions;
-  declare _korvelLogicContexts?: RelatedRecordsView['_korvelLogicContexts'];
   override template = 'qli-group-edit';
   override className = 'qli-group';
   override fallbackFieldTemplate = 'edit';
-  override plugins = ['KorvelLogic'];
   items: ShownItem[] = [];
   /** Undefined for the default group, which has no title and no total. */
   titleField?: ViewField;
@@ -44,11 +41,10 @@ export class QliGroupEditView extends TarvoView implements RelatedRecordsView {
   }
 
   override initialize(options: GroupViewOptions): void {
-    // The server's rules recognize an edit view by this name.
     options.name = 'edit';
     options.meta = { ...app.metadata.getView('ProductBundles', 'record'), panels: [] };
     super.initialize(options);
-    korvelLogic.setupForView(this);
+    if (this.model) options.lineItems.getRules(this.model)?.showIn(this);
   }
 
   override isEditView(): boolean {

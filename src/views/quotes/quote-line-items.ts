@@ -11,6 +11,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
 import type { FormParts } from '../edit/form-parts';
 import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
+import { GroupRules } from './group-rules';
 
 const GROUPS = 'bundles';
 const ITEMS = 'product_bundle_items';
@@ -40,6 +41,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   readonly #progress: SaveProgress;
   readonly #removedItems = new Set<TarvoBean>();
   readonly #removedGroups = new Set<TarvoBean>();
+  readonly #rules = new Map<TarvoBean, GroupRules>();
   /** The initial content of a new quote: that of the copied quote, or a revenue line item. */
   #beginning?: LineItemsDraft;
 
@@ -140,6 +142,38 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   removeItem(group: TarvoBean, item: TarvoBean): void {
     group.getRecords(ITEMS)?.remove(item);
     this.#removedItems.add(item);
+  }
+
+  // Calculation
+
+  /**
+   * Applies the server's rules to the present groups and to all their items, until `endRules`. The rules keep the totals
+   * up to date.
+   */
+  applyRules(): void {
+    const { groups } = this;
+    for (const [group, rules] of this.#rules) {
+      if (groups.includes(group)) continue;
+      rules.dispose();
+      this.#rules.delete(group);
+    }
+    for (const group of groups) if (!this.#rules.has(group)) this.#rules.set(group, new GroupRules(group));
+  }
+
+  getRules(group: TarvoBean): GroupRules | undefined {
+    return this.#rules.get(group);
+  }
+
+  endRules(): void {
+    for (const rules of this.#rules.values()) rules.dispose();
+    this.#rules.clear();
+  }
+
+  /** Calculates the totals again. Those of the server don't include changes that were made on the device. */
+  recalculate(): void {
+    for (const item of this.products) {
+      item.trigger('change:discount_price', item, item.get('discount_price'), {});
+    }
   }
 
   // Saving them with the quote
@@ -246,6 +280,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
         if (removed.includes(item.id ?? '')) this.removeItem(group, item);
       if (removed.includes(group.id ?? '')) this.removeGroup(group);
     }
+    if (this.#rules.size) this.applyRules();
   }
 
   #enterItem(group: TarvoBean, { id, newId, values, link }: LineItemsDraft['groups'][0]['items'][0]): void {

@@ -124,6 +124,17 @@ test('errors on the other tab are shown there', async () => {
   await expect.poll(() => document.activeElement).toBe(getInput('discount_price'));
 });
 
+test('errors on a tab that was never opened are shown there', async () => {
+  const parentModel = app.data.createBean('RevenueLineItems', { id: 'i1', name: 'Ovens' });
+  app.controller.navigate('Quotes/create', { data: { convertOptions: { parentModel } } });
+  await network.answer('TaxRates', { records: [] });
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  form?.model?.set({ billing_account_name: 'Bakery', date_quote_expected_closed: '2027-01-31' });
+  expect(getInput('discount_price')).toBeUndefined();
+  await form?.save();
+  await expect.poll(() => document.activeElement?.getAttribute('name')).toBe('discount_price');
+});
+
 test('a quote for an opportunity goes to its customer, unless the user has chosen another one', async () => {
   const begin = async () => {
     app.controller.navigate('Opportunities/o1/link/quotes/create');
@@ -153,6 +164,7 @@ test('a quote that starts with a line item has its total before the user looks a
   const getForm = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
   await expect.poll(() => Number(getForm()?.model?.get('total'))).toBe(200);
   expect(getForm()?.hasUnsavedChanges()).toBe(false);
+  expect(getInput('quantity')).toBeUndefined();
 });
 
 test('a quote from a revenue line item goes to its customer, even if the user may not see line items', async () => {

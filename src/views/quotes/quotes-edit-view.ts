@@ -22,9 +22,7 @@ export class QuotesEditView extends EditTabsView {
   declare options: QuoteFormOptions;
 
   override initialize(options: QuoteFormOptions): void {
-    const { activeTab, convertOptions } = options.data ?? {};
-    // Only the tab with the line items calculates the totals. The user may save without opening it.
-    this.lazyRender = !convertOptions && !options.context?.get('duplicate');
+    const { activeTab } = options.data ?? {};
     super.initialize(options);
     if (activeTab) this.activeIndex = activeTab === 'lineitems' ? 1 : 0;
   }

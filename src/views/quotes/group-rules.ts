@@ -1,0 +1,49 @@
+import { DorvaneExpressionContext } from '../../app/field-rules/dorvane-expression-context';
+import { getRecordRules, korvelLogic, type RelatedRecordsView } from '../../app/utils/korvel-logic';
+import { FieldStates } from '../../framework/components/field-states';
+import type { View } from '../../framework/components/view';
+import { Emitter } from '../../framework/emitter';
+import type { Bean } from '../../framework/records/bean';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+
+/**
+ * Applies the server's rules to a group of line items and to its items, whether they are shown or not. The rules also
+ * calculate the totals.
+ */
+export class GroupRules extends Emitter implements RelatedRecordsView {
+  readonly name = 'edit';
+  readonly fieldStates = new FieldStates();
+  readonly model: TarvoBean;
+  disposed = false;
+  readonly #ofGroup: DorvaneExpressionContext;
+  #view?: View;
+
+  constructor(group: TarvoBean) {
+    super();
+    this.model = group;
+    korvelLogic.setupForView(this);
+    this.#ofGroup = new DorvaneExpressionContext(this, group);
+    this.#ofGroup.initialize(getRecordRules(group.module));
+  }
+
+  /** Lets a view show the states of the fields. */
+  showIn(view: View): void {
+    this.#view = view;
+    view.fieldStates = this.fieldStates;
+  }
+
+  onFieldStatesChange(record: Bean, names: string[]): void {
+    this.#view?.onFieldStatesChange(record, names);
+  }
+
+  isTyping(name: string, record: TarvoBean): boolean {
+    return this.#view?.isTyping(name, record) ?? false;
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.#ofGroup.dispose();
+    this.trigger('view:dispose');
+    this.stopListening();
+  }
+}
