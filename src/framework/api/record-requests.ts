@@ -71,7 +71,10 @@ export interface RequestOptions {
   pageHash?: string;
   /** Send the request now or fail: the device must not queue it for later. */
   neverWaits?: boolean;
-  /** Load the collection fields of a list's records to the end. For a single record, this always happens. */
+  /**
+   * Load the collection fields to the end, such as all guests of a meeting, or fail. By default, this happens for a single
+   * record but not for a list.
+   */
   needsWholeCollections?: boolean;
   [marker: string]: unknown;
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../app';
 import type { HttpError } from './http-error';
-import type { FileUpload } from './record-requests';
+import type { FileUpload, RequestHandle } from './record-requests';
 import { RestClient } from './rest-client';
 import { ServerRequests } from './server-requests';
 import { FakeNetwork } from './test-network';
@@ -244,30 +244,46 @@ test('queued requests are sent as one and each gets its own answer', async () =>
 });
 
 test.each([
-  ['all comments of a record, even if the pages overlap', 'read', [{ id: 'c1' }, { id: 'c2' }], [1, 2]],
-  ['the known comments if the others cannot be loaded', 'read', undefined, [1]],
-  ['no comments of a saved record if some cannot be loaded', 'update', undefined, undefined],
-] as const)('returns %s', async (_what, method, others, numbers) => {
-  const [success, complete] = [vi.fn(), vi.fn()];
-  api.records(method, 'Accounts', { id: '1' }, {}, { success, complete });
+  ['all comments of a record, even if the pages overlap', { status: 200 }, [1, 2]],
+  ['an error if some comments cannot be loaded', { status: 500 }, undefined],
+])('returns %s', async (_what, { status }, numbers) => {
+  const [success, error, complete] = [vi.fn(), vi.fn(), vi.fn()];
+  api.records('read', 'Accounts', { id: '1' }, {}, { success, error, complete });
   const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1, notes: -1 } };
   await network.answer('Accounts/1?', { id: '1', commentlog });
   expect([success, complete].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
-  const next = { records: others, next_offset: { comments: -1, notes: -1 } };
-  await network.answer('collection/commentlog?offset%5Bcomments%5D=1&', next, others ? 200 : 500);
+  const next = { records: [{ id: 'c1' }, { id: 'c2' }], next_offset: { comments: -1, notes: -1 } };
+  await network.answer('collection/commentlog?offset%5Bcomments%5D=1&', next, status);
   await expect.poll(() => complete.mock.calls.length).toBe(1);
   const answer = success.mock.lastCall?.[0];
-  expect(answer.commentlog?.records).toEqual(numbers?.map((number) => ({ id: `c${number}` })));
+  expect(answer?.commentlog.records).toEqual(numbers?.map((number) => ({ id: `c${number}` })));
+  expect(error.mock.lastCall?.[0].status).toBe(numbers ? undefined : status);
 });
 
-test('stops loading the comments of a record that is no longer wanted', async () => {
-  const complete = vi.fn();
-  const request = api.records('read', 'Accounts', { id: '1' }, {}, { complete });
+test.each([
+  ['a screen shows the first comments of a record without waiting', 'read', [{ id: 'c1' }]],
+  ['a saved record keeps its comments if the answer only has the first ones', 'update', undefined],
+] as const)('%s', async (_what, method, records) => {
+  const success = vi.fn();
+  api.records(method, 'Accounts', { id: '1' }, {}, { success }, { needsWholeCollections: false });
+  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1 } };
+  await network.answer('Accounts/1?', { id: '1', commentlog });
+  expect(success.mock.lastCall?.[0].commentlog?.records).toEqual(records);
+  expect(network.log).toEqual([]);
+});
+
+test.each([
+  ['that is no longer wanted', (request: RequestHandle) => Object.assign(request, { aborted: true })],
+  ['after its user has signed out', () => api.resetAuth()],
+])('stops loading the comments of a record %s', async (_when, end) => {
+  const [error, complete] = [vi.fn(), vi.fn()];
+  const request = api.records('read', 'Accounts', { id: '1' }, {}, { error, complete });
   const getComments = (id: string, comments: number) => ({ records: [{ id }], next_offset: { comments } });
   await network.answer('Accounts/1?', { id: '1', commentlog: getComments('c1', 1) });
-  Object.assign(request, { aborted: true });
+  end(request);
   await network.answer('collection/commentlog?', getComments('c2', 2));
   await expect.poll(() => complete.mock.calls.length).toBe(1);
+  expect(error.mock.lastCall?.[0].textStatus).toBe('abort');
   expect(network.log).toEqual([]);
 });
 

@@ -15,12 +15,10 @@ import type {
   RequestOptions,
 } from './record-requests';
 import type { RestClient } from './rest-client';
-import { withWholeCollections } from './whole-collections';
+import { dropOpenFields, withWholeCollections } from './whole-collections';
 
 /** Number of records to request at once of a long collection field. */
 const COLLECTION_PAGE = 100;
-/** The user waits for a record until its long collection fields are loaded, but not longer than this for a page. */
-const LONGEST_WAIT = 10_000;
 
 /** The record requests, answered by the server. */
 export class ServerRequests implements RecordRequests {
@@ -43,9 +41,8 @@ export class ServerRequests implements RecordRequests {
     if (params.recents) return this.#readRecents(omit(params, 'recents'), callbacks, options);
     const { id } = membersOf(data);
     const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
-    const heard = method === 'read' && isString(id) ? this.#keepMarks(id, callbacks) : callbacks;
-    const whole = this.#completeAnswer(method, module, heard, options);
-    return this.#client.call(method, url, data, whole, options);
+    const heard = this.#adaptAnswer(method, module, isString(id) ? id : undefined, callbacks, options);
+    return this.#client.call(method, url, data, heard, options);
   }
 
   relationships(
@@ -56,11 +53,9 @@ export class ServerRequests implements RecordRequests {
     callbacks?: RequestCallbacks,
     options?: RequestOptions,
   ): RequestHandle {
-    const { relatedId } = path;
     const url = this.#client.buildURL(module, '', path, params);
-    const heard = method === 'read' && relatedId ? this.#keepMarks(relatedId, callbacks) : callbacks;
-    const whole = this.#completeAnswer(method, module, heard);
-    return this.#client.call(method, url, related, whole, options);
+    const heard = this.#adaptAnswer(method, module, path.relatedId, callbacks, options);
+    return this.#client.call(method, url, related, heard, options);
   }
 
   collection(
@@ -111,22 +106,28 @@ export class ServerRequests implements RecordRequests {
     return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, options);
   }
 
-  #completeAnswer(
+  /** Without an id, the answer is a list. */
+  #adaptAnswer(
     method: RequestMethod,
     ownModule: string,
+    id: string | undefined,
     callbacks: RequestCallbacks = {},
-    { needsWholeCollections = false }: RequestOptions = {},
+    { needsWholeCollections = Boolean(id) }: RequestOptions = {},
   ): RequestCallbacks {
+    if (method !== 'read') return { ...callbacks, success: adjustAnswer(callbacks, dropOpenFields) };
+    const heard = id ? this.#keepMarks(id, callbacks) : callbacks;
+    if (!needsWholeCollections) return heard;
+    const { session } = this.#client;
     return withWholeCollections(
-      callbacks,
+      heard,
       (path, offset, module = ownModule) =>
         new Promise((resolve, reject) => {
+          // The next user must not ask for the rest.
+          if (this.#client.session !== session) throw new HttpError({}, 'abort', 'abort');
           const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
-          const heard = { success: resolve, error: reject, complete: reject };
-          const timeout = needsWholeCollections ? undefined : LONGEST_WAIT;
-          this.collection(module, path, params, heard, { timeout });
+          this.collection(module, path, params, { success: resolve, error: reject, complete: reject });
         }),
-      { includesLists: needsWholeCollections, isChange: method !== 'read' },
+      !id,
     );
   }
 

@@ -93,6 +93,11 @@ export class SessionClient extends RequestSender {
     return this.call('create', this.buildURL('oauth2', 'logout'), data, { ...callbacks, complete }, options);
   }
 
+  /** Changes with each sign-in and sign-out. */
+  get session(): number {
+    return this.tokens.session;
+  }
+
   isAuthenticated(): boolean {
     return !!this.getOAuthToken();
   }

@@ -13,58 +13,58 @@ interface OpenField {
 /** Requests the records of a collection field from the given offsets on. */
 type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: string) => Promise<unknown>;
 
-interface AnswerKind {
-  /**
-   * Also completes the records of a list. If the connection is lost meanwhile, the list fails, so that the caller asks
-   * for it again later.
-   */
-  includesLists: boolean;
-  /** The answer is about a record that the caller has changed. */
-  isChange: boolean;
-}
-
 /**
  * The server's answer for a record only has the first records of its collection fields, such as its comments. Loads the
- * others too before the caller gets the answer.
+ * others too before the caller gets the answer. If that isn't possible, the request fails, so that nobody takes the
+ * first guests of a meeting for all of them. In a list, only a lost connection is a reason: the caller asks again later.
  */
 export function withWholeCollections(
   callbacks: RequestCallbacks,
   readPage: ReadPage,
-  { includesLists, isChange }: AnswerKind,
+  isList: boolean,
 ): RequestCallbacks {
   let isLoading = false;
   return {
     ...callbacks,
     success(answer, request) {
-      // An answer about a link contains both records.
-      const found = [answer, membersOf(answer).related_record, ...(includesLists ? recordsOf(answer) : [])];
-      const records = found.map(membersOf);
-      const open = records.flatMap(listOpenFields);
+      const open = [answer, ...recordsOf(answer)].map(membersOf).flatMap(listOpenFields);
       if (!open.length) {
         callbacks.success?.(answer, request);
         return;
       }
       isLoading = true;
-      let lost: HttpError | undefined;
-      const readOrNote: ReadPage = async (...page) => {
+      const readWanted: ReadPage = async (...page) => {
         // The user has left the screen, so nobody needs the others.
-        if (request.aborted) return undefined;
+        if (request.aborted) throw new HttpError(request, 'abort', 'abort');
         return readPage(...page).catch((error) => {
-          if (includesLists && isConnectionLost(error)) lost = error;
+          if (!isList || isConnectionLost(error)) throw error;
         });
       };
-      Promise.all(open.map((field) => loadRest(field, readOrNote)))
-        .then(() => {
-          if (isChange) records.forEach(removeOpenFields);
-          if (lost) callbacks.error?.(lost);
-          else callbacks.success?.(answer, request);
-        })
+      Promise.all(open.map((field) => loadRest(field, readWanted)))
+        .then(
+          () => callbacks.success?.(answer, request),
+          (error) => callbacks.error?.(error),
+        )
         .finally(() => callbacks.complete?.(request));
     },
     complete(request) {
       if (!isLoading) callbacks.complete?.(request);
     },
   };
+}
+
+/**
+ * Removes the collection fields of which the answer to a change only has the first records. The caller's own values are
+ * more complete, and contain a comment just written.
+ */
+export function dropOpenFields(answer: unknown): unknown {
+  // An answer about a link contains both records.
+  for (const record of [answer, membersOf(answer).related_record].map(membersOf)) {
+    for (const name of Object.keys(record)) {
+      if (listOpenFields(pick(record, ['id', name])).length) delete record[name];
+    }
+  }
+  return answer;
 }
 
 /** Also finds the fields of the records inside, such as the line items in the groups of a quote. */
@@ -74,13 +74,6 @@ function listOpenFields(record: OpenField['record']): OpenField[] {
     const inner = recordsOf(record[name]).flatMap(listOpenFields);
     return getRest(record[name]) ? [{ record, name }, ...inner] : inner;
   });
-}
-
-/** The caller keeps its own values of these fields. They are more complete, and contain a comment just written. */
-function removeOpenFields(record: OpenField['record']): void {
-  for (const name of Object.keys(record)) {
-    if (listOpenFields(pick(record, ['id', name])).length) delete record[name];
-  }
 }
 
 /** The offsets, by link, of the records that a page leaves out. */
@@ -95,7 +88,6 @@ function isConnectionLost(error: unknown): error is HttpError {
   return error instanceof HttpError && error.status === 0 && error.textStatus !== 'timeout';
 }
 
-/** If a page can't be loaded, the answer keeps what it has. */
 async function loadRest({ record, name }: OpenField, readPage: ReadPage): Promise<void> {
   const path = { id: String(record.id), field: name };
   const module = record._module ? String(record._module) : undefined;

@@ -104,7 +104,9 @@ export class RecordReads {
     const askedAt = copies.changeCount;
     try {
       const asked = addFormFields(module, query);
-      const answer = await this.#server.askRecords<Attributes>(place, asked, options, signal);
+      // Nobody waits for an update.
+      const asking = isAnswered ? { ...options, needsWholeCollections: true } : options;
+      const answer = await this.#server.askRecords<Attributes>(place, asked, asking, signal);
       if (!isAnswered) request.serverNews = undefined;
       request.succeed(answer);
       const isChanged =

@@ -38,6 +38,19 @@ test('shows the card and the fields of the record, and loads it only once', () =
   expect(getLines()).toEqual(['read Accounts/a1', 'read Accounts/a1']);
 });
 
+test('appears with the first entries of a long list, and then loads the others', () => {
+  const screen = openRecord();
+  const answer = (ids: string[], calls: number) => {
+    const records = ids.map((id) => ({ id, _module: 'Calls', _link: 'calls' }));
+    lastRequest().answer({ name: 'Harbour Bakery', people: { records, next_offset: { calls } } });
+    return screen.model?.getRecords('people')?.pluck('id');
+  };
+  expect(answer(['c1'], 1)).toEqual(['c1']);
+  expect(requests.map(({ options }) => options?.needsWholeCollections)).toEqual([false, undefined]);
+  expect(answer(['c1', 'c2'], -1)).toEqual(['c1', 'c2']);
+  expect(requests).toHaveLength(2);
+});
+
 test('shows placeholders for the card and the fields while the record loads', async () => {
   openRecord();
   await expect.poll(() => getTexts('.record-summary__loading')).toEqual(['LBL_LOADING']);

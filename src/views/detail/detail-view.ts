@@ -2,10 +2,12 @@ import type { EventHandler } from 'backbone';
 import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { isOn } from '../../fields/is-on';
+import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import { Context } from '../../framework/records/context';
 import { getRecordName } from '../../framework/records/record-names';
+import type { SyncSettings } from '../../framework/records/sync-options';
 import { listIds } from '../../offline/sql/log-row';
 import { AreaPartView } from '../../ui/areas/area-part-view';
 import { ContainerView } from '../../ui/container/container-view';
@@ -37,6 +39,7 @@ export class DetailView extends ContainerView {
   isRelatedRecsVisible = true;
   isDashboardsTabVisible = true;
   isActivityStreamVisible = true;
+  #isOpened = false;
   readonly #appearSoon = debounce(() => this.el.classList.remove('hide'), PATIENCE);
 
   override getDataView(): string {
@@ -181,7 +184,20 @@ export class DetailView extends ContainerView {
   override async loadData({ partialLoad, ...options }: ReloadOptions = {}): Promise<unknown> {
     if (partialLoad) return this.#reloadTabs(options);
     if (options.forceFetch) this.context.resetLoadFlag();
-    return super.loadData({ backgroundSync: true, ...options, forceFetch: false }).catch(() => {});
+    // The record appears with its first comments and guests. The others follow.
+    const apiOptions = this.#isOpened ? undefined : { needsWholeCollections: false };
+    this.#isOpened = true;
+    return super
+      .loadData({ backgroundSync: true, apiOptions, ...options, forceFetch: false })
+      .catch(() => {});
+  }
+
+  #loadRest(_method: RequestMethod, { apiOptions }: SyncSettings): void {
+    const { model } = this;
+    const isFirst = apiOptions?.needsWholeCollections === false;
+    const lists = Object.keys(model?.getCollectionFields(model.attributes) ?? {});
+    const isOpen = lists.some((name) => model?.getRecords(name)?.hasMoreRecords());
+    if (isFirst && isOpen) model?.fetch({ backgroundSync: true });
   }
 
   /** Only reloads the tabs. The screen that saved the record passes on the record itself. */
@@ -206,6 +222,7 @@ export class DetailView extends ContainerView {
     if (!this.model) return;
     this.listenTo(this.model, 'sync change:is_escalated', this.#showEscalation);
     this.listenTo(this.model, 'sync data:sync:error', () => this.#appearSoon.flush());
+    this.listenTo(this.model, 'data:sync:complete', this.#loadRest);
   }
 
   #showEscalation(): void {
