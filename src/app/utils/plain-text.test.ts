@@ -16,6 +16,7 @@ test.each([
   ['<b>Done</b> yesterday evening', 14, '<b>Done</b> yesterday'],
   ['<b>Done</b> yesterday', 9, '<b>Done</b>'],
   ['see <a href="x', 8, 'see <a href="x'],
+  ['see <a href="#x">Harbour Tools</a>', 21, 'see <a href="#x">Harbour</a>'],
   ['one two three', 5, 'one two'],
   ['one two three', 7, 'one two'],
   ['eins für drei', 6, 'eins für'],

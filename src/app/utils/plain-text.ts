@@ -1,6 +1,7 @@
 const WORD_START = /^[\p{L}\p{N}_]+/u;
 const WORD_END = /[\p{L}\p{N}_]$/u;
 const ENTITY = /&#?\w+;/g;
+const OPEN_TAG = /<([a-z]+)[^<>]*>[^<]*$/i;
 const NAME_PARTS = /[\p{L}\p{N}][\p{L}\p{N}\p{M}'’]*/gu;
 
 /** Escapes text for use in a regular expression. */
@@ -35,7 +36,13 @@ export function truncateComment(text: string, limit?: number): string {
     return (text.slice(0, tagStart) + tagged).trim();
   }
   const endOfWord = WORD_END.test(kept) ? text.slice(end).match(WORD_START)?.[0] : '';
-  return (kept + (endOfWord ?? '')).trim();
+  return closeTag((kept + (endOfWord ?? '')).trim());
+}
+
+/** Closes a tag that is still open at the end. Otherwise a link would include everything that follows. */
+function closeTag(markup: string): string {
+  const [, name] = markup.match(OPEN_TAG) ?? [];
+  return name ? `${markup}</${name}>` : markup;
 }
 
 /** Returns a file name that is valid on every file system. */
