@@ -15,7 +15,7 @@ async function open(count: number): Promise<void> {
     _module: 'CommentLog',
     _link: 'commentlog_link',
     id: `c${index}`,
-    entry: `Comment ${index} on @[Accounts:42:Harbour Tools]`,
+    entry: `Comment ${index} on @[Accounts:42:Tools: Harbour [EU] & Sons]`,
     date_entered: `2026-01-${10 + index}T10:00:00Z`,
   }));
   app.controller.navigate('Opportunities/o1');
@@ -29,7 +29,11 @@ const getTexts = () =>
 test('shows the beginning of a long log, then all of it, in either order', async () => {
   await open(12);
   expect(getTexts()).toEqual(['0', '1', '2', '3', '4']);
-  expect(document.querySelector('.commentlog__text a')?.getAttribute('href')).toBe('#Accounts/42');
+  const mention = document.querySelector('.commentlog__text a');
+  expect([mention?.getAttribute('href'), mention?.textContent]).toEqual([
+    '#Accounts/42',
+    'Tools: Harbour [EU] & Sons',
+  ]);
   await page.getByText('Show the next 7 comments').click();
   await page.getByRole('button', { name: 'Sort by' }).click();
   expect([getTexts().length, getTexts()[0]]).toEqual([12, '11']);

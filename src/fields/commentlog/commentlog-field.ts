@@ -182,10 +182,10 @@ function describe(record: TarvoBean): ShownComment {
   };
 }
 
-/** Reads the records that a text mentions, each written as "@[Accounts:42:Harbour Bakery]". */
+/** A mention, such as "@[Accounts:42:Harbour Bakery]". The name can contain colons and pairs of brackets. */
+const MENTION = /@\[([^:\]]+):([^:\]]+):((?:\[[^[\]]*\]|[^\]])+)\]/g;
+
+/** Reads the records that a text mentions. */
 function readTags(text: string): ShownComment['tags'] {
-  return Array.from(text.matchAll(/@\[(.+?:.+?)\]/g), ([, mark = '']) => {
-    const [module = '', id = '', name = ''] = mark.split(':');
-    return { module, id, name };
-  });
+  return Array.from(text.matchAll(MENTION), ([, module = '', id = '', name = '']) => ({ module, id, name }));
 }

@@ -19,6 +19,7 @@ const draw = (comment: object, template = '{{comment this}}') => render(compile(
 
 test.each<[what: string, name: string, module: string, shown: string]>([
   ['a record', 'R&D "Harbour"', 'Accounts', link('Accounts/7', 'Accounts', 'R&amp;D &quot;Harbour&quot;')],
+  ['a name that was stored as markup', 'R&amp;D', 'Users', link('Users/7', 'Users', 'R&amp;D')],
   ['a name with replacement patterns', "$& $' $1", 'Users', link('Users/7', 'Users', '$&amp; $&#39; $1')],
   [
     'a name with an address in it',

@@ -1,7 +1,7 @@
 import type { HelperOptions } from 'handlebars';
 import Handlebars from 'handlebars/runtime';
 import { isPlainObject } from 'lodash-es';
-import { formatLinks, stringToHtmlEntities } from '../../app/utils/markup';
+import { formatLinks, htmlEntitiesToString, stringToHtmlEntities } from '../../app/utils/markup';
 import { getModuleColorClass } from '../../app/utils/modules';
 import { truncateComment } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
@@ -39,9 +39,10 @@ function addMentions({ value, tags = [] }: Comment): string {
   const visible = getLinkedModules();
   return tags.filter(isReference).reduce((text, tag) => {
     const { module, id, name } = tag;
-    const mention = visible.includes(module) ? link(tag, app.lang.get(name)) : escapeHtml(name);
-    // A name can contain an address, which is already a link at this point. The app itself writes names with escaped
-    // markup.
+    // The app itself writes names with escaped markup.
+    const shown = htmlEntitiesToString({ stringToTransform: name });
+    const mention = visible.includes(module) ? link(tag, app.lang.get(shown)) : escapeHtml(shown);
+    // A name can contain an address, which is already a link at this point.
     const marks = [name, escapeHtml(name)].map((each) => toMarkup(`@[${module}:${id}:${each}]`));
     return marks.reduce((result, mark) => result.replaceAll(mark, () => mention), text);
   }, toMarkup(value));
