@@ -104,3 +104,14 @@ test('two views of a record have separate related records', () => {
   expect(card.model?.get('people')).toHaveLength(1);
   expect(card.model?.hasChanged('people')).toBe(false);
 });
+
+test('a record that was deleted on another screen disappears from the fields that list it', () => {
+  const view = open();
+  const records = ['c1', 'c2'].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' }));
+  view.model?.set({ people: { records } }, { method: 'read' });
+  app.syncableViewsManager.triggerViewSync(undefined, { id: 'c1' }, undefined, { method: 'delete' });
+  const people = view.model?.getRecords('people');
+  expect(people?.pluck('id')).toEqual(['c2']);
+  // It isn't a change to save with the record.
+  expect(people?.hasDelta()).toBe(false);
+});

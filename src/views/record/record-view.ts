@@ -14,6 +14,7 @@ import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { ComingValues } from './coming-values';
@@ -136,11 +137,12 @@ export class RecordView extends SyncView {
   /** Receives another view's data of the record, which can be part of a list. */
   override receiveSyncData(
     data: Attributes | Attributes[],
-    _error?: unknown,
+    error?: unknown,
     options: SyncSettings = {},
   ): void {
     this._isModelUpdated = false;
     const { model } = this;
+    if (!error && options.method === 'delete') this.#dropPart(membersOf(data).id);
     const found = [data].flat().find(({ id }) => id && id === model?.id);
     if (!model || !found) return;
     // A search across several modules returns only some fields of each record.
@@ -149,6 +151,15 @@ export class RecordView extends SyncView {
     // With a method the related records count as loaded from the server, not as links to save.
     model.set(values, { method: 'read' });
     this._isModelUpdated = true;
+  }
+
+  /** A deleted record can be listed in a field of this one, such as an attachment. */
+  #dropPart(id: unknown): void {
+    const { model } = this;
+    for (const name of Object.keys(model?.getCollectionFields(model.attributes) ?? {})) {
+      // With a method it doesn't count as a change by the user.
+      model?.getRecords(name)?.remove(String(id), { method: 'delete' });
+    }
   }
 
   onDataSyncSuccess(_record: Model, _answer: unknown, _options?: SyncSettings): void {
