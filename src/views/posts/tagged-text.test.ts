@@ -51,3 +51,15 @@ test('an edited name becomes plain text; deleting its last letter removes it com
   expect(cut.text).toBe('Hi ');
   expect(cut.toPost().tags).toEqual([]);
 });
+
+test.each([
+  ['Ann & Co', ann],
+  ['Ann & Co Ltd', { ...ann, id: 'u2', name: 'Ann & Co Ltd' }],
+])('deleting the first of two names keeps the second, "%s", only once', (name, record) => {
+  const text = greet();
+  text.edit('Hi Ann & Co @an');
+  text.insert({ offset: 12, trigger: '@', term: 'an' }, record);
+  text.edit(`Hi ${name}`);
+  expect(text.toPost().tags).toEqual([record]);
+  expect(text.pieces.map((piece) => piece.text).join('')).toBe(`Hi ${name}`);
+});

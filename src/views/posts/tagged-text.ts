@@ -1,4 +1,4 @@
-import { uniqBy } from 'lodash-es';
+import { orderBy, uniqBy } from 'lodash-es';
 import { stripLastEmptyStrings } from '../../app/utils/plain-text';
 import { escapeHtml } from '../../framework/utils';
 import type { SearchTerm } from './search-term';
@@ -64,9 +64,16 @@ export class TaggedText {
   /** Keeps the names that are still in the text, and updates their positions. */
   #take(text: string, growth: number): void {
     this.text = text;
-    this.#tags = this.#tags.flatMap(({ offset, record }) => {
+    const present = this.#tags.flatMap(({ offset, record }) => {
       const place = [offset, offset + growth].find((each) => each >= 0 && text.startsWith(record.name, each));
       return place === undefined ? [] : [{ offset: place, record }];
+    });
+    // After the first of two similar names was deleted, both are found in the place of the second.
+    let end = 0;
+    this.#tags = orderBy(present, ['offset', 'record.name.length'], ['asc', 'desc']).filter((tag) => {
+      const isFree = tag.offset >= end;
+      if (isFree) end = tag.offset + tag.record.name.length;
+      return isFree;
     });
   }
 
