@@ -53,6 +53,20 @@ test('rejects an empty comment; shows any other at once and sends only the comme
   expect([method, others, commentlog_link.create[0].entry]).toEqual(['PUT', { id: 'o1' }, 'New <b>']);
 });
 
+test('a new comment stays when the answer to an older request arrives', async () => {
+  await open(1);
+  const record = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model;
+  const read = () => record?.set({ commentlog: { records: [] } }, { method: 'read' });
+  await page.getByText('Add a Comment').click();
+  await userEvent.fill(page.getByRole('textbox'), 'Call first');
+  await page.getByText('Done').click();
+  const { answer } = await network.next('Opportunities/o1');
+  read();
+  await expect.poll(() => record?.getRecords('commentlog')?.pluck('entry')).toEqual(['Call first']);
+  await answer({}, 500);
+  await expect.poll(() => record?.getRecords('commentlog')?.length).toBe(0);
+});
+
 test('gives back a comment that the server refuses, and sends it again with the same id', async () => {
   await open(1);
   const input = page.getByRole('textbox');

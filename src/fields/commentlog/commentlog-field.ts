@@ -157,8 +157,16 @@ function addComment(
 async function saveComment(record: TarvoBean, field: string, comment: TarvoBean): Promise<void> {
   // A comment can't conflict with other changes to the record, so the request sends no version.
   const options = { fields: [field], lastModified: undefined, handlesConflicts: true };
+  // If the record is read meanwhile, the answer doesn't contain the comment yet.
+  const keep = () => {
+    const log = record.getRecords(field);
+    if (!log?.get(comment) && !log?.get(comment.newId)) log?.add(comment, { method: 'read' });
+  };
+  record.on(`change:${field}`, keep);
+  const save = () => record.saveAsync(null, options);
+  const saving = saveOnce(comment, { relate: true, fields: ['entry'] }, save);
   try {
-    await saveOnce(comment, { relate: true, fields: ['entry'] }, () => record.saveAsync(null, options));
+    await saving.finally(() => record.off(`change:${field}`, keep));
   } catch (error) {
     record.getRecords(field)?.remove(comment);
     throw error;

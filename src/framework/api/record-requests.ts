@@ -72,8 +72,8 @@ export interface RequestOptions {
   /** Send the request now or fail: the device must not queue it for later. */
   neverWaits?: boolean;
   /**
-   * Load the collection fields to the end, such as all guests of a meeting, or fail. By default, this happens for a single
-   * record but not for a list.
+   * Load the collection fields to the end, such as all guests of a meeting. By default, this happens for a single record,
+   * also after a change of such a field, but not for a list.
    */
   needsWholeCollections?: boolean;
   [marker: string]: unknown;

@@ -273,6 +273,20 @@ test.each([
 });
 
 test.each([
+  ['with all comments', 200, ['c1', 'c2']],
+  ['without comments if some cannot be loaded', 500, undefined],
+])('after a new comment, returns the record %s', async (_what, status, ids) => {
+  const success = vi.fn();
+  api.records('update', 'Accounts', { id: '1', comments: { create: [{ id: 'c2' }] } }, {}, { success });
+  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1 } };
+  await network.answer('Accounts/1?', { id: '1', commentlog });
+  const next = { records: [{ id: 'c2' }], next_offset: { comments: -1 } };
+  await network.answer('collection/commentlog?', next, status);
+  await expect.poll(() => success.mock.calls.length).toBe(1);
+  expect(success.mock.lastCall?.[0].commentlog?.records.map(({ id }: { id: string }) => id)).toEqual(ids);
+});
+
+test.each([
   ['that is no longer wanted', (request: RequestHandle) => Object.assign(request, { aborted: true })],
   ['after its user has signed out', () => api.resetAuth()],
 ])('stops loading the comments of a record %s', async (_when, end) => {

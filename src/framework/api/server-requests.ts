@@ -1,5 +1,5 @@
 import { isEmpty, isString, omit } from 'lodash-es';
-import { membersOf } from '../utils/members';
+import { listOf, membersOf } from '../utils/members';
 import { prepareSearchAnswer, toSearchRequest } from './global-search';
 import { HttpError } from './http-error';
 import type {
@@ -19,6 +19,16 @@ import { dropOpenFields, withWholeCollections } from './whole-collections';
 
 /** Number of records to request at once of a long collection field. */
 const COLLECTION_PAGE = 100;
+/** A saved record waits for the rest of its collection fields, but not longer than this for a page. */
+const LONGEST_WAIT = 10_000;
+
+interface SentRequest {
+  method: RequestMethod;
+  module: string;
+  /** The record that is read or changed. Without it, the answer to a read is a list. */
+  id?: string;
+  data?: unknown;
+}
 
 /** The record requests, answered by the server. */
 export class ServerRequests implements RecordRequests {
@@ -41,8 +51,8 @@ export class ServerRequests implements RecordRequests {
     if (params.recents) return this.#readRecents(omit(params, 'recents'), callbacks, options);
     const { id } = membersOf(data);
     const url = this.#client.buildURL(module, method, { id: isString(id) ? id : undefined }, params);
-    const heard = this.#adaptAnswer(method, module, isString(id) ? id : undefined, callbacks, options);
-    return this.#client.call(method, url, data, heard, options);
+    const request = { method, module, id: isString(id) ? id : undefined, data };
+    return this.#client.call(method, url, data, this.#adaptAnswer(request, callbacks, options), options);
   }
 
   relationships(
@@ -54,8 +64,8 @@ export class ServerRequests implements RecordRequests {
     options?: RequestOptions,
   ): RequestHandle {
     const url = this.#client.buildURL(module, '', path, params);
-    const heard = this.#adaptAnswer(method, module, path.relatedId, callbacks, options);
-    return this.#client.call(method, url, related, heard, options);
+    const request = { method, module, id: path.relatedId, data: related };
+    return this.#client.call(method, url, related, this.#adaptAnswer(request, callbacks, options), options);
   }
 
   collection(
@@ -106,18 +116,18 @@ export class ServerRequests implements RecordRequests {
     return this.#client.call(flag ? 'create' : 'delete', url, undefined, heard, options);
   }
 
-  /** Without an id, the answer is a list. */
   #adaptAnswer(
-    method: RequestMethod,
-    ownModule: string,
-    id: string | undefined,
+    { method, module: ownModule, id, data }: SentRequest,
     callbacks: RequestCallbacks = {},
-    { needsWholeCollections = Boolean(id) }: RequestOptions = {},
+    { needsWholeCollections }: RequestOptions = {},
   ): RequestCallbacks {
-    if (method !== 'read') return { ...callbacks, success: adjustAnswer(callbacks, dropOpenFields) };
-    const heard = id ? this.#keepMarks(id, callbacks) : callbacks;
-    if (!needsWholeCollections) return heard;
+    const isRead = method === 'read';
+    const heard = isRead
+      ? this.#keepMarks(id, callbacks)
+      : { ...callbacks, success: adjustAnswer(callbacks, dropOpenFields) };
+    if (!(needsWholeCollections ?? (isRead ? Boolean(id) : changesLinks(data)))) return heard;
     const { session } = this.#client;
+    const timeout = isRead ? undefined : LONGEST_WAIT;
     return withWholeCollections(
       heard,
       (path, offset, module = ownModule) =>
@@ -125,14 +135,16 @@ export class ServerRequests implements RecordRequests {
           // The next user must not ask for the rest.
           if (this.#client.session !== session) throw new HttpError({}, 'abort', 'abort');
           const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
-          this.collection(module, path, params, { success: resolve, error: reject, complete: reject });
+          const heard = { success: resolve, error: reject, complete: reject };
+          this.collection(module, path, params, heard, { timeout });
         }),
-      !id,
+      isRead ? (id ? 'record' : 'list') : 'change',
     );
   }
 
   /** The answer to a read can be older than a mark that the user has set meanwhile, so the mark is kept. */
-  #keepMarks(id: string, callbacks: RequestCallbacks = {}): RequestCallbacks {
+  #keepMarks(id: string | undefined, callbacks: RequestCallbacks): RequestCallbacks {
+    if (!id) return callbacks;
     const read = { id, marks: {} };
     this.#reads.add(read);
     return {
@@ -194,4 +206,12 @@ function adjustAnswer<Answer>(
   adjust: (answer: Answer) => unknown,
 ): RequestCallbacks<Answer>['success'] {
   return (answer, request) => callbacks.success?.(adjust(answer), request);
+}
+
+/** Whether a record is sent with new, added or removed related records, such as a comment or a guest. */
+function changesLinks(data: unknown): boolean {
+  return Object.values(membersOf(data)).some((value) => {
+    const { create, add, delete: removed } = membersOf(value);
+    return [create, add, removed].some((list) => listOf(list).length > 0);
+  });
 }

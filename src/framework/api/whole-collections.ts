@@ -14,20 +14,27 @@ interface OpenField {
 type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: string) => Promise<unknown>;
 
 /**
+ * Which errors make the request fail if the rest can't be loaded. Nobody must take the first guests of a meeting for all
+ * of them. For a list, the caller asks again later if the connection was lost. A change was made in any case.
+ */
+const FATAL = { record: () => true, list: isConnectionLost, change: () => false };
+
+/**
  * The server's answer for a record only has the first records of its collection fields, such as its comments. Loads the
- * others too before the caller gets the answer. If that isn't possible, the request fails, so that nobody takes the
- * first guests of a meeting for all of them. In a list, only a lost connection is a reason: the caller asks again later.
+ * others too before the caller gets the answer.
  */
 export function withWholeCollections(
   callbacks: RequestCallbacks,
   readPage: ReadPage,
-  isList: boolean,
+  kind: keyof typeof FATAL,
 ): RequestCallbacks {
   let isLoading = false;
   return {
     ...callbacks,
     success(answer, request) {
-      const open = [answer, ...recordsOf(answer)].map(membersOf).flatMap(listOpenFields);
+      // An answer about a link contains both records.
+      const found = [answer, membersOf(answer).related_record, ...recordsOf(answer)];
+      const open = found.map(membersOf).flatMap(listOpenFields);
       if (!open.length) {
         callbacks.success?.(answer, request);
         return;
@@ -37,7 +44,7 @@ export function withWholeCollections(
         // The user has left the screen, so nobody needs the others.
         if (request.aborted) throw new HttpError(request, 'abort', 'abort');
         return readPage(...page).catch((error) => {
-          if (!isList || isConnectionLost(error)) throw error;
+          if (FATAL[kind](error)) throw error;
         });
       };
       Promise.all(open.map((field) => loadRest(field, readWanted)))
@@ -84,7 +91,7 @@ function getRest(page: unknown): Offset | undefined {
   return hasMoreRecords(offset) ? offset : undefined;
 }
 
-function isConnectionLost(error: unknown): error is HttpError {
+function isConnectionLost(error: unknown): boolean {
   return error instanceof HttpError && error.status === 0 && error.textStatus !== 'timeout';
 }
 
