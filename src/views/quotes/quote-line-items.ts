@@ -42,6 +42,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   readonly #removedItems = new Set<TarvoBean>();
   readonly #removedGroups = new Set<TarvoBean>();
   readonly #rules = new Map<TarvoBean, GroupRules>();
+  #areRulesApplied = false;
   /** The initial content of a new quote: that of the copied quote, or a revenue line item. */
   #beginning?: LineItemsDraft;
 
@@ -151,6 +152,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
    * up to date.
    */
   applyRules(): void {
+    this.#areRulesApplied = true;
     const { groups } = this;
     for (const [group, rules] of this.#rules) {
       if (groups.includes(group)) continue;
@@ -165,6 +167,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   endRules(): void {
+    this.#areRulesApplied = false;
     for (const rules of this.#rules.values()) rules.dispose();
     this.#rules.clear();
   }
@@ -280,7 +283,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
         if (removed.includes(item.id ?? '')) this.removeItem(group, item);
       if (removed.includes(group.id ?? '')) this.removeGroup(group);
     }
-    if (this.#rules.size) this.applyRules();
+    if (this.#areRulesApplied) this.applyRules();
   }
 
   #enterItem(group: TarvoBean, { id, newId, values, link }: LineItemsDraft['groups'][0]['items'][0]): void {

@@ -167,6 +167,15 @@ test('a quote that starts with a line item has its total before the user looks a
   expect(getInput('quantity')).toBeUndefined();
 });
 
+test('a restored draft of a quote has its total before the user looks at the line items', async () => {
+  app.controller.navigate('Quotes/create');
+  await network.answer('TaxRates', { records: [] });
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  const items = [{ link: 'products', values: { quantity: 2, discount_price: 100 } }];
+  form?.parts?.enterDraft({ groups: [{ isDefault: true, values: {}, items }], removed: [] });
+  await expect.poll(() => Number(form?.model?.get('total'))).toBe(200);
+});
+
 test('a quote from a revenue line item goes to its customer, even if the user may not see line items', async () => {
   vi.spyOn(app.acl, 'hasAccess').mockImplementation((_action, module) => module !== 'Products');
   const parentModel = app.data.createBean('RevenueLineItems', { id: 'i1', name: 'Ovens', account_id: 'a1' });
