@@ -1,3 +1,4 @@
+import { uniqueId } from 'lodash-es';
 import { app } from '../../framework/app';
 import { StepTypes } from '../navigation/step';
 import { getLabelText } from '../utils/label-text';
@@ -24,7 +25,7 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
     reason: error instanceof Error ? error.message : '',
     fieldLabel: app.lang.get(String(label ?? vname), module),
   });
-  showLastingAlert(`tx_log_fileupload_${Date.now()}`, {
+  showLastingAlert(uniqueId('tx_log_fileupload_'), {
     messages: text,
     link: id
       ? {

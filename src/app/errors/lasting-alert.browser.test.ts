@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
+import { showFileUploadAlert } from './file-upload-alert';
 import { tellOfLostRecord } from './lost-record-alert';
 import { TarvoErrorService } from './tarvo-error-service';
 
@@ -13,4 +14,13 @@ test('the message that a change is lost stays when a request fails', () => {
   new TarvoErrorService().handleHttpError(error);
   const alerts = [...document.querySelectorAll('#alerts > *')].map(({ textContent }) => textContent);
   expect(alerts).toEqual([expect.stringContaining('Internal error'), expect.stringContaining('Bakery')]);
+});
+
+test('each of several files that are lost at the same time has its own message', () => {
+  startScreens();
+  app.alert.init();
+  for (const fileName of ['plan.txt', 'oven.png']) {
+    showFileUploadAlert({ module: 'Notes', field: 'filename', fileName, error: undefined });
+  }
+  expect(document.querySelectorAll('#alerts > *')).toHaveLength(2);
 });
