@@ -52,10 +52,17 @@ export function getChangesOfSave({
     return { dashboard, list: { modules: [module] }, detail: { modelIds: [id], isObsolete: true } };
   }
   if (isCreate) return { list: { modules: [module, 'Recents', 'Search'] } };
+  if (isParentRecurrence) {
+    // A changed series has different events than before.
+    return {
+      dashboard,
+      list: { modules: ['Search', module], isObsolete: true },
+      detail: { modules: [module] },
+    };
+  }
   return {
     dashboard,
-    // A changed series has different events than before.
-    list: isParentRecurrence ? { modules: ['Search', module], isObsolete: true } : { modules: ['Search'] },
+    list: { modules: ['Search'] },
     detail: { items: [{ module, modelId: id }], loadParams: { partialLoad: true } },
   };
 }

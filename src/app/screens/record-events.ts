@@ -82,7 +82,7 @@ function invalidate(modules: (string | undefined)[]): void {
 }
 
 /** Also called when a record was only unlinked from another one. */
-function onDelete(record: Bean, { relate, skipNavigation }: SyncSettings): void {
+function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings): void {
   const { layoutManager } = app.controller;
   const { id: modelId, module } = record;
   // An unlinked record still exists and stays in other lists.
@@ -96,6 +96,8 @@ function onDelete(record: Bean, { relate, skipNavigation }: SyncSettings): void 
     list: { modules: [RECENTS] },
     detail: changed.map(({ module, id }) => ({ module, modelId: id })),
   });
+  // The other events of the series are gone, too.
+  if (params?.all_recurrences) layoutManager.invalidateLayouts({ detail: { modules: [module] } });
   const shown = layoutManager.getRecordLayout()?.model;
   if (shown?.id === modelId && shown?.module === module && !skipNavigation) {
     app.controller.navigate({ initiator: NavigationInitiator.DELETE, contextOptions: { modelId } });
