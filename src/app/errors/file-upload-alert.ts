@@ -1,4 +1,5 @@
 import { uniqueId } from 'lodash-es';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { StepTypes } from '../navigation/step';
 import { getLabelText } from '../utils/label-text';
@@ -22,7 +23,7 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
   const isLong = fileName.length > LONGEST_NAME;
   const text = getLabelText('LBL_ERROR_FILE_UPLOAD', {
     fileName: isLong ? `${fileName.slice(0, LONGEST_NAME)}...` : fileName,
-    reason: error instanceof Error ? error.message : '',
+    reason: describeReason(error),
     fieldLabel: app.lang.get(String(label ?? vname), module),
   });
   showLastingAlert(uniqueId('tx_log_fileupload_'), {
@@ -34,6 +35,12 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
         }
       : undefined,
   });
+}
+
+function describeReason(error: unknown): string {
+  // The server doesn't say this in the user's language.
+  if (error instanceof HttpError && error.isGone) return app.lang.get('LBL_RECORD_NOT_FOUND');
+  return error instanceof Error ? error.message : '';
 }
 
 /** Reports a failed background upload without interrupting a form that the user is filling in. */
