@@ -143,3 +143,14 @@ test('reads that started before a change don’t restore old data, but later cha
   lastRequest().answer(old);
   expect(shown?.get('name')).toBe('Lime');
 });
+
+test('a record that was deleted during a read is missing from the fields of the answer', () => {
+  const account = app.data.createBean('Accounts', { id: 'a1' });
+  account.fetch();
+  const read = lastRequest();
+  app.data.createBean('Contacts', { id: 'c1' }).destroy();
+  lastRequest().answer({ id: 'c1' });
+  const records = ['c1', 'c2'].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' }));
+  read.answer({ id: 'a1', people: { records } });
+  expect(account.getRecords('people')?.pluck('id')).toEqual(['c2']);
+});

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { isPlainObject, mapValues, pick } from 'lodash-es';
 import { membersOf } from '../../utils/members';
 import type { Attributes } from '../model';
 
@@ -20,11 +20,8 @@ export class RunningReads {
     const news: News = { saved: new Map(), deleted: new Set() };
     this.#reads.add(news);
     return {
-      renew: (record) => renew(record, news),
-      renewList: (records) =>
-        records
-          .filter((record) => !news.deleted.has(membersOf(record).id))
-          .map((record) => renew(record, news)),
+      renew: (record) => dropDeletedParts(renew(record, news), news),
+      renewList: (records) => withoutDeleted(records, news).map((record) => renew(record, news)),
       end: () => this.#reads.delete(news),
     };
   }
@@ -53,6 +50,19 @@ function renew(answer: unknown, { saved }: News): unknown {
   const newer = saved.get(record.id);
   if (!newer || isLater(record.date_modified, newer.date_modified)) return answer;
   return { ...record, ...pick(newer, Object.keys(record)) };
+}
+
+function withoutDeleted(records: unknown[], { deleted }: News): unknown[] {
+  return records.filter((record) => !deleted.has(membersOf(record).id));
+}
+
+/** A deleted record can also be listed in a field of the answer, such as an attachment. */
+function dropDeletedParts(answer: unknown, news: News): unknown {
+  if (!news.deleted.size || !isPlainObject(answer)) return answer;
+  return mapValues(membersOf(answer), (value) => {
+    const { records } = membersOf(value);
+    return Array.isArray(records) ? { ...membersOf(value), records: withoutDeleted(records, news) } : value;
+  });
 }
 
 /** Another user may have changed the record since then. */
