@@ -47,8 +47,12 @@ test('appears with the first entries of a long list, and then loads the others',
   };
   expect(answer(['c1'], 1)).toEqual(['c1']);
   expect(requests.map(({ options }) => options?.needsWholeCollections)).toEqual([false, undefined]);
+  // The connection is lost for a while.
+  lastRequest().fail(0);
+  app.events.trigger('network:changed');
   expect(answer(['c1', 'c2'], -1)).toEqual(['c1', 'c2']);
-  expect(requests).toHaveLength(2);
+  app.events.trigger('network:changed');
+  expect(requests).toHaveLength(3);
 });
 
 test('shows placeholders for the card and the fields while the record loads', async () => {

@@ -1,6 +1,7 @@
 import type { EventHandler } from 'backbone';
 import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { isOnline } from '../../app/utils/connection';
 import { isOn } from '../../fields/is-on';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -192,12 +193,15 @@ export class DetailView extends ContainerView {
       .catch(() => {});
   }
 
-  #loadRest(_method: RequestMethod, { apiOptions }: SyncSettings): void {
+  readonly #onLoadEnd = (_method: RequestMethod, { apiOptions }: SyncSettings): void => {
+    if (apiOptions?.needsWholeCollections === false) this.#loadRest();
+  };
+
+  #loadRest(): void {
     const { model } = this;
-    const isFirst = apiOptions?.needsWholeCollections === false;
     const lists = Object.keys(model?.getCollectionFields(model.attributes) ?? {});
     const isOpen = lists.some((name) => model?.getRecords(name)?.hasMoreRecords());
-    if (isFirst && isOpen) model?.fetch({ backgroundSync: true });
+    if (isOpen && isOnline()) model?.fetch({ backgroundSync: true });
   }
 
   /** Only reloads the tabs. The screen that saved the record passes on the record itself. */
@@ -211,6 +215,8 @@ export class DetailView extends ContainerView {
   override globalEvents(): GlobalEvents {
     return {
       ...super.globalEvents(),
+      // The connection may have been lost before everything was loaded.
+      'network:changed': () => this.#loadRest(),
       // The server can only count the related records once it has the record.
       'offline:tx:success': ({ tx }) => {
         if (listIds(tx).includes(this.model?.id ?? '')) this.loadData({ partialLoad: true });
@@ -222,7 +228,7 @@ export class DetailView extends ContainerView {
     if (!this.model) return;
     this.listenTo(this.model, 'sync change:is_escalated', this.#showEscalation);
     this.listenTo(this.model, 'sync data:sync:error', () => this.#appearSoon.flush());
-    this.listenTo(this.model, 'data:sync:complete', this.#loadRest);
+    this.listenTo(this.model, 'data:sync:complete', this.#onLoadEnd);
   }
 
   #showEscalation(): void {
