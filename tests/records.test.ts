@@ -79,23 +79,34 @@ journey('a user can go back from a record that is still loading', async ({ app, 
   await getTitle(page, 'Contacts').waitFor();
 });
 
-journey('an open contact follows when it is linked to a company, and unlinked again', async ({ page }) => {
-  await page.goto('/#Contacts/ann');
-  await enter(page, 'sally');
-  await getTitle(page, 'Ann Lee').waitFor();
-  const company = page.getByRole('link', { name: 'Bakery' });
-  await page.goto('/#Accounts/bakery/link/contacts/associate');
-  await page.getByRole('article').getByText('Ann Lee').click();
-  await page.getByRole('button', { name: 'Done' }).click();
-  await company.waitFor();
-  await page.goto('/#Accounts/bakery/link/contacts');
-  await page.getByRole('button', { name: 'More: Ann Lee' }).click();
-  await page.getByRole('button', { name: 'Unlink' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Unlink' }).click();
-  await page.getByRole('article').waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: 'Back' }).click();
-  await getTitle(page, 'Ann Lee').waitFor();
-  await company.waitFor({ state: 'detached' });
+describe('without offline mode', () => {
+  // Lists load only once, so no refresh closes the actions of a contact.
+  journey.override('server', { data: { records, links: {} }, offline: false });
+
+  journey('an open contact follows when its company is chosen, renamed and removed', async ({ page }) => {
+    await page.goto('/#Contacts/ann');
+    await enter(page, 'sally');
+    await getTitle(page, 'Ann Lee').waitFor();
+    const company = page.getByRole('link', { name: 'Bakery' });
+    await page.goto('/#Accounts/bakery/link/contacts/associate');
+    await page.getByRole('article').getByText('Ann Lee').click();
+    await page.getByRole('button', { name: 'Done' }).click();
+    await company.click();
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await page.getByLabel('Name').fill('Bakery & Sons');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await getTitle(page, 'Bakery & Sons').waitFor();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('link', { name: 'Bakery & Sons' }).waitFor();
+    await page.goto('/#Accounts/bakery/link/contacts');
+    await page.getByRole('button', { name: 'More: Ann Lee' }).click();
+    await page.getByRole('button', { name: 'Unlink' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Unlink' }).click();
+    await page.getByRole('article').waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: 'Back' }).click();
+    await getTitle(page, 'Ann Lee').waitFor();
+    await company.waitFor({ state: 'detached' });
+  });
 });
 
 describe('on a tablet', () => {

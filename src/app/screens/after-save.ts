@@ -24,7 +24,7 @@ export function goOnAfterSave(saved: SavedRecord): void {
   const { controller, navigation } = app;
   const { module, id } = model;
   controller.layoutManager.invalidateLayouts(getChangesOfSave(saved));
-  controller.layoutManager.invalidateLayouts({ detail: getParents(saved) });
+  controller.layoutManager.invalidateLayouts({ detail: { items: getParents(saved), relatedTo: model } });
   if (saved.processFlowId && saved.processActionName !== 'Claim') {
     navigation.manager.forbidStep({ modelId: saved.processFlowId });
   }

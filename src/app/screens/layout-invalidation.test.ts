@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { Model } from '../../framework/records/model';
 import { type Invalidation, joinReloads, judgeLayout, type ReloadParams } from './layout-invalidation';
 import type { ScreenLayout } from './screen-layout';
 
 const partial = { partialLoad: true, modules: ['Calls'] };
+
+const contact = new Model({ id: '9', account_id: '7' });
 
 test.each<[string, Invalidation, ReturnType<typeof judgeLayout>]>([
   ['its module has changed', { detail: { modules: ['Calls', 'Contacts'] } }, true],
@@ -21,11 +24,18 @@ test.each<[string, Invalidation, ReturnType<typeof judgeLayout>]>([
     { detail: [{ module: 'Calls', modelId: '9' }] },
     undefined,
   ],
+  ['its account has changed', { detail: { relatedTo: new Model({ id: '7' }) } }, true],
+  ['a call to it has changed', { detail: { relatedTo: new Model({ id: '5', parent_id: '9' }) } }, true],
+  [
+    'another contact of the account has changed',
+    { detail: { relatedTo: new Model({ id: '8', account_id: '7' }) } },
+    undefined,
+  ],
   ['everything of its kind has changed', { detail: { loadParams: partial } }, partial],
   ['all changes share the load options', { detail: [{ module: 'Contacts' }], loadParams: partial }, partial],
   ['it must be rebuilt', { detail: { modules: ['Contacts'], isObsolete: true } }, 'obsolete'],
 ])('the screen of a contact when %s', (_case, change, expected) => {
-  const layout = { options: { baseType: 'detail' }, module: 'Contacts', model: { id: '9' } };
+  const layout: unknown = { options: { baseType: 'detail' }, module: 'Contacts', model: contact };
   expect(judgeLayout(layout as ScreenLayout, change)).toEqual(expected);
 });
 

@@ -1,5 +1,6 @@
 import { union } from 'lodash-es';
 import type { LoadOptions } from '../../framework/components/load-context';
+import type { Model } from '../../framework/records/model';
 import type { ScreenLayout } from './screen-layout';
 
 /** How a cached layout reloads. */
@@ -24,6 +25,8 @@ export interface InvalidationRule {
   modules?: string[];
   modelIds?: string[];
   items?: ChangedItem[];
+  /** Selects the records that refer to this one, such as the contacts of an account, and those that it refers to. */
+  relatedTo?: Model;
   /** Layouts are rebuilt instead of reloading their data. */
   isObsolete?: boolean;
   loadParams?: ReloadOptions;
@@ -44,7 +47,7 @@ export function judgeLayout(
   { loadParams, ...rules }: Invalidation,
 ): undefined | 'obsolete' | ReloadParams {
   const rule = toRule(new Map(Object.entries(rules)).get(options.baseType ?? ''));
-  if (!rule || !matches(rule, module, model?.id)) return undefined;
+  if (!rule || !matches(rule, module, model)) return undefined;
   return rule.isObsolete ? 'obsolete' : (rule.loadParams ?? loadParams ?? true);
 }
 
@@ -52,12 +55,24 @@ function toRule(rule?: InvalidationRule | ChangedItem[]): InvalidationRule | und
   return Array.isArray(rule) ? { items: rule } : rule;
 }
 
-function matches({ modules, modelIds, items }: InvalidationRule, module?: string, id?: string): boolean {
-  if (!modules && !modelIds && !items) return true;
+function matches(
+  { modules, modelIds, items, relatedTo }: InvalidationRule,
+  module?: string,
+  model?: Model,
+): boolean {
+  if (!modules && !modelIds && !items && !relatedTo) return true;
+  const id = model?.id;
   const isInItem = (item: ChangedItem) => item.module === module && (!item.modelId || item.modelId === id);
   return Boolean(
-    (module && modules?.includes(module)) || (id && modelIds?.includes(id)) || items?.some(isInItem),
+    (module && modules?.includes(module)) ||
+      (id && modelIds?.includes(id)) ||
+      items?.some(isInItem) ||
+      (model && relatedTo && (refersTo(model, relatedTo) || refersTo(relatedTo, model))),
   );
+}
+
+function refersTo({ attributes }: Model, { id }: Model): boolean {
+  return Boolean(id) && Object.entries(attributes).some(([name, value]) => name !== 'id' && value === id);
 }
 
 /** Merges two pending reloads of a layout that wasn't shown in between. */

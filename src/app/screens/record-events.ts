@@ -94,7 +94,7 @@ function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings
   const changed = relate ? [...parents, record] : parents;
   layoutManager.invalidateLayouts({
     list: { modules: [RECENTS] },
-    detail: changed.map(({ module, id }) => ({ module, modelId: id })),
+    detail: { items: changed.map(({ module, id }) => ({ module, modelId: id })), relatedTo: record },
   });
   // The other events of the series are gone, too.
   if (params?.all_recurrences) layoutManager.invalidateLayouts({ detail: { modules: [module] } });
