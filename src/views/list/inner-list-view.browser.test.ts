@@ -529,6 +529,19 @@ test('taps select several records while selection mode is on', async () => {
   expect(document.querySelectorAll('.list-item--multi-selected')).toHaveLength(0);
 });
 
+test.each([
+  ['covers the record next to it', 'content', true],
+  ['stays usable where a record would be', 'content-child', false],
+])('a list in selection mode %s', async (_what, pane, isCovered) => {
+  await open(1);
+  Object.assign(app.controller.layoutManager.recordLayout, { layoutRef: {} });
+  find('.pane').id = pane;
+  const collection = app.data.createBeanCollection('Accounts', [{ id: 'a0' }]);
+  list.onToggleMultiSelectMode(true, { collection });
+  const inert = vi.mocked(app.overlayManager.show).mock.calls.filter(([, options]) => options?.isInert);
+  expect(inert).toHaveLength(Number(isCovered));
+});
+
 test('a list returns to the page with its old height, and lays out the visible items', async () => {
   await open(60);
   const area = find('.items');

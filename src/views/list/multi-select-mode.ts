@@ -55,12 +55,15 @@ export class MultiSelectMode {
     return $item.toggleClass(SELECTED).hasClass(SELECTED);
   }
 
-  /** On a tablet, blocks the record next to the list. */
+  /** On a tablet, blocks the record next to the list. A report's list takes the place of that record. */
   #coverRecord(isCovered: boolean): void {
     app.overlayManager.hide(RECORD_OVERLAY);
-    if (!isCovered || !app.controller.layoutManager.recordLayout.layoutRef) return;
+    const $pane = $('#content-child');
+    const isBesideList =
+      app.controller.layoutManager.recordLayout.layoutRef && !$pane.has(this.#list.el).length;
+    if (!isCovered || !isBesideList) return;
     app.overlayManager.show(RECORD_OVERLAY, {
-      $appendTo: $('#content-child'),
+      $appendTo: $pane,
       isInert: true,
       templateOptions: { additionalClass: 'overlay--visible' },
     });
