@@ -72,6 +72,7 @@ test('keeps the changes of another device, and asks if both devices have changed
     return [headers['X-TIMESTAMP'], JSON.parse(String(body))];
   };
   const renamed = { id: 'f1', name: 'Office' };
+  app.controller.navigate('Accounts');
   const filter = { id: 'f1', name: 'Desk', date_modified: '1', filter_definition: [{ name: 'Acme' }] };
   await open('filter-edit', filter);
   await page.getByLabelText('Filter name').fill('Office');
@@ -81,6 +82,8 @@ test('keeps the changes of another device, and asks if both devices have changed
   expect(await getRequest()).toEqual(['2', { ...renamed, module_name: 'Accounts' }]);
   await refuse('Table', 'Forge', '3');
   await press('Merge');
+  const advice = page.getByText('Your changes are merged, but not saved yet.');
+  await expect.element(advice).toBeVisible();
   await expect.element(page.getByText('Name: Forge')).toBeVisible();
   await expect.element(page.getByLabelText('Filter name')).toHaveValue('Office');
   await press('Save');
@@ -90,6 +93,7 @@ test('keeps the changes of another device, and asks if both devices have changed
   await expect
     .poll(() => getStoredFilters('Accounts'))
     .toMatchObject([{ ...renamed, date_modified: '4', filter_definition: conditions }]);
+  await expect.element(advice).not.toBeInTheDocument();
 });
 
 test('keeps the editor open until the server has answered, and when it rejects the filter', async () => {

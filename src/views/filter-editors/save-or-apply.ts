@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { dismissValueAlerts } from '../edit/field-errors';
 import { LeaveGuard } from '../edit/leave-guard';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
@@ -69,6 +70,7 @@ export class SaveOrApply {
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
     form.listenTo(record, 'error:validation', showInvalid);
     form.on('view:after:render', () => this.show());
+    form.on('view:detach', dismissValueAlerts);
   }
 
   get #isPermanent(): boolean {
