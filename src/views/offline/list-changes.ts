@@ -35,7 +35,8 @@ export function listChanges(row: LogRow, view: TarvoView): ShownChange[] {
   if (isLinkRow(row)) return [];
   const { _tx_bean_module: module, _tx_updated_fields, _tx_action: action } = row;
   const fields = _tx_updated_fields ?? {};
-  const isForm = action === CREATE || action === UPDATE;
+  // A module that the user has lost has no form either, but what they entered there must not stay hidden.
+  const isForm = (action === CREATE || action === UPDATE) && app.metadata.getModule(module) !== undefined;
   const names = isForm
     ? Object.keys(fields).filter((name) => listFormFields(module).includes(name))
     : Object.keys(fields);

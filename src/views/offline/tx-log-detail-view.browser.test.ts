@@ -73,6 +73,12 @@ test.each<[what: string, fields: FieldChanges, shown: string[]]>([
   expect(readFields()).toEqual(shown);
 });
 
+test('a change in a module that the user has lost still shows what they entered', async () => {
+  await open({ _tx_bean_module: 'Ovens', _tx_updated_fields: { heat: { before: 'low', after: 'high' } } });
+  await findButton();
+  expect(readFields()).toEqual(['heat: low high']);
+});
+
 test('undoes a change after the user confirms', async () => {
   await open({});
   const button = await findButton();
