@@ -98,13 +98,17 @@ function toText(value: unknown): unknown {
   return addresses.some(Boolean) ? addresses.join(', ') : value;
 }
 
-/** Renders a value with the field's own component, and keeps only the markup. */
+/**
+ * Renders a value with the field's own component, and keeps only the markup. Components hide the values of a lost
+ * module.
+ */
 function draw(
   field: FieldDefinition,
   values: Attributes,
   record: TarvoBean,
   view: TarvoView,
-): Handlebars.SafeString {
+): Handlebars.SafeString | string {
+  if (!app.metadata.getModule(record.module)) return String(values[field.name] ?? '');
   record.set(values, { silent: true });
   const component = app.view.createField({
     def: field,

@@ -74,6 +74,7 @@ test.each<[what: string, fields: FieldChanges, shown: string[]]>([
 });
 
 test('a change in a module that the user has lost still shows what they entered', async () => {
+  app.user.set({ acl: { Ovens: { access: 'no' } } });
   await open({ _tx_bean_module: 'Ovens', _tx_updated_fields: { heat: { before: 'low', after: 'high' } } });
   await findButton();
   expect(readFields()).toEqual(['heat: low high']);
