@@ -274,13 +274,17 @@ export function buildSqlCleanRelationships(
   });
 }
 
-/** Sets the name of a related record. If that record isn't stored, keeps the name that is shown for the same id. */
+/**
+ * Sets the name of a related record. If that record isn't stored, keeps the name that is shown for the same id, or notes
+ * that the name isn't known.
+ */
 function nameOf(model: OfflineModel, module: string, id: Condition, shown: RelateColumns): Condition {
   const column = ident(shown.name ?? '');
-  const kept = `CASE WHEN ${ident(shown.id)} = ${id.sql} THEN ${column} ELSE '' END`;
-  if (!model.table(module)?.hasColumn('name')) return { sql: `${column} = ${kept}`, params: id.params };
+  const kept = `CASE WHEN ${id.sql} IS NULL THEN '' WHEN ${ident(shown.id)} = ${id.sql} THEN ${column} END`;
+  const keptParams = [...id.params, ...id.params];
+  if (!model.table(module)?.hasColumn('name')) return { sql: `${column} = ${kept}`, params: keptParams };
   const stored = `(SELECT n."name" FROM ${ident(module)} AS n WHERE n."id" = ${id.sql})`;
-  return { sql: `${column} = COALESCE(${stored}, ${kept})`, params: [...id.params, ...id.params] };
+  return { sql: `${column} = COALESCE(${stored}, ${kept})`, params: [...id.params, ...keptParams] };
 }
 
 function set(column: string, value: SqlValue): Condition {

@@ -200,6 +200,20 @@ test('a call shows the module of its parent, even if the server does not say whi
   expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Accounts', parent_name: 'Sails' });
 });
 
+test.each([
+  ['Contacts', 'accounts'],
+  ['Opportunities', 'accounts'],
+])(
+  "in %s, the name of an account that the device doesn't have is unknown, not empty",
+  async (module, link) => {
+    await save(module, { id: '2', account_id: '', account_name: '' });
+    await device.storage.changes.link({ module, id: '2', link }, 'elsewhere');
+    expect(await read(module, '2')).toMatchObject({ account_id: 'elsewhere', account_name: null });
+    await device.storage.changes.unlink({ module, id: '2', link }, 'elsewhere');
+    expect(await read(module, '2')).toMatchObject({ account_id: '', account_name: '' });
+  },
+);
+
 test('a new name appears wherever the record is named', async () => {
   const { storage } = device;
   await save('Accounts', { id: 'a1', name: 'Sails' });
