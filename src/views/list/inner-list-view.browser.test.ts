@@ -510,6 +510,15 @@ test('stays when the user may not see one of its records', async () => {
   expect(document.querySelectorAll('article')).toHaveLength(2);
 });
 
+test('loads the following records when all records of the first page have left the list', async () => {
+  await open(2, 2);
+  for (const record of [...list.collection.models]) list.collection.removeOutdated(record);
+  await expect.poll(() => requests.length).toBe(2);
+  answerPage(makeAccounts(1, 2));
+  expect(getNames()).toEqual(['Account 2']);
+  expect(isShown('.show-more-bottom-btn')).toBe(false);
+});
+
 test('taps select several records while selection mode is on', async () => {
   await open(3, -1, { isMultiSelectAvailable: true });
   const heard = vi.fn();

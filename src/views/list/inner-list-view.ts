@@ -539,7 +539,10 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   onItemRemoved(record: TarvoBean): void {
     this.#items.remove(record);
-    if (!this.collection.length && !this.collection.inSync) this.setNoRecLabelVisible(true);
+    if (this.collection.length || this.collection.inSync) return;
+    // The list isn't empty if only its first page has left it.
+    if (this.collection.hasMoreRecords()) this.loadData({ forceFetch: true });
+    else this.setNoRecLabelVisible(true);
   }
 
   onItemChanged(record: TarvoBean): void {
