@@ -23,6 +23,7 @@ import {
   readCase,
   readFrom,
   runAction,
+  tellOfStatus,
 } from './process-case';
 
 /** A business process that waits for the user: its record, and the available decisions. */
@@ -88,13 +89,15 @@ export class CaseDetailView extends ContainerView {
     try {
       await this.model.fetchAsync({ view: 'detail', backgroundSync, endpoint });
     } catch (error) {
-      // Keep content that is already visible, and ignore the error if the user has left.
-      if (error instanceof HttpError && !this.#case && !this.disposed) app.controller.goUp();
+      // Keep visible content unless somebody else has taken over, and ignore the error if the user has left.
+      const isLost = error instanceof HttpError && (!this.#case || app.error.isAccessError(error));
+      if (isLost && !this.disposed) app.controller.goUp();
       return undefined;
     }
     const processCase = readCase(this.model.get('case'));
     if (processCase.status !== 'FORM') {
-      leave(processCase);
+      tellOfStatus(processCase.status);
+      app.controller.goUp();
       return undefined;
     }
     return this.#show(processCase, options);
@@ -238,12 +241,4 @@ function formatTime(text: string): string {
 function askToEdit({ module }: ProcessCase, { label: actionLabel }: ProcessAction): Promise<boolean> {
   const moduleName = app.lang.getModuleName(module);
   return app.dialogs.showConfirm(app.lang.get('ERR_PA_RECORD_INVALID', INBOX, { moduleName, actionLabel }));
-}
-
-/** Tells the user why there is nothing to decide, and leaves the screen. */
-function leave({ status }: ProcessCase): void {
-  const label = status === 'CLOSED' ? 'LBL_PA_PROCESS_CLOSED' : 'LBL_PA_PROCESS_UNAVAILABLE';
-  const messages = app.lang.get(label, INBOX);
-  if (status) app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
-  app.controller.goUp();
 }

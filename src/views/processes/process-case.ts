@@ -1,5 +1,6 @@
 import { omit } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { Attributes } from '../../framework/records/model';
@@ -150,14 +151,38 @@ export async function runAction(
   request.syncLabels = { finished: { create: getSuccessText(action) } };
   try {
     await request.saveAsync(null, {
+      handlesConflicts: true,
       endpoint: (_method, _record, { apiOptions }, callbacks) =>
         app.api.call('update', url, body, callbacks, { ...apiOptions, ignoresAnswer: true }),
     });
   } catch (error) {
     // The process may have continued anyway. Its screen reloads when it is next shown.
     app.controller.layoutManager.invalidateLayouts({ detail: [{ module: INBOX }] });
+    if (error instanceof HttpError && error.isConflict) await explainConflict(processCase, error);
     throw error;
   }
+}
+
+/** Somebody else has usually decided first. The process itself tells. */
+async function explainConflict({ inboxId, flowId }: ProcessCase, conflict: HttpError): Promise<void> {
+  const process = app.data.createBean(INBOX, { id: inboxId });
+  try {
+    await process.fetchAsync({ view: 'detail', endpoint: readFrom('case', inboxId, flowId) });
+  } catch (error) {
+    // This failure has already been reported: the user may no longer see the process, for example.
+    if (error instanceof HttpError) return;
+    throw error;
+  }
+  const { status } = readCase(process.get('case'));
+  if (status === 'FORM') app.error.handleHttpError(conflict);
+  else tellOfStatus(status);
+}
+
+/** Tells the user why there is nothing to decide. */
+export function tellOfStatus(status: string): void {
+  const label = status === 'CLOSED' ? 'LBL_PA_PROCESS_CLOSED' : 'LBL_PA_PROCESS_UNAVAILABLE';
+  const messages = app.lang.get(label, INBOX);
+  if (status) app.alert.show('zulo_alert', { level: 'info', messages, autoClose: true });
 }
 
 export function getSuccessText({ success }: ProcessAction): string {

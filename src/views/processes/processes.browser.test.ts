@@ -103,3 +103,18 @@ test('asks for the values that the process requires, and keeps them until the se
   await network.answer('engine_route', {});
   await expect.poll(getRoute).toBe('#Contacts');
 });
+
+test.each([
+  ['is closed', { case: { ...CASE, flow: { ...CASE.flow, cas_flow_status: 'CLOSED' } } }, 200],
+  ['may not see it', { error: 'not_authorized' }, 403],
+  ['Internal error (409)', { case: CASE }, 200],
+])('tells why a decision was refused: %s', async (text, answer, status) => {
+  await open();
+  await network.answer('caseRecord/Contacts/c1', { ...CONTACT, description: 'Bakes' });
+  press('Approve');
+  await network.answer('engine_route', { error: 'edit_conflict' }, 409);
+  await network.answer('zulo_Inbox/case/i1/f1', answer, status);
+  await expect.poll(() => find('#alerts')?.textContent).toContain(text);
+  await network.answer('zulo_Inbox/case/i1/f1', answer, status);
+  await expect.poll(getRoute).toBe(text.includes('409') ? '#zulo_Inbox/i1/f1' : '#Contacts');
+});
