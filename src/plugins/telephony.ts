@@ -120,7 +120,7 @@ export class Telephony {
 
   /** Opens the form for a new call, filled with the details of this one. */
   logCall(call: CallRecord): void {
-    app.controller.navigate(buildCallRoute(call));
+    app.controller.openAfterQuestions(buildCallRoute(call));
   }
 }
 

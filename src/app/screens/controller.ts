@@ -156,6 +156,14 @@ export class TarvoController extends ElementOwner {
     return layout !== undefined;
   }
 
+  /**
+   * Opens an address that comes from outside the screen, such as a notification's. If a question is open, waits for the
+   * answer, so that "Delete this record?" doesn't end up over another record.
+   */
+  openAfterQuestions(target: string | NavigationTarget): void {
+    app.dialogs.afterQuestions(() => this.navigate(target));
+  }
+
   goUp(params: NavigationTarget = {}): void {
     this.navigate({ ...params, initiator: UP });
   }

@@ -30,7 +30,11 @@ beforeEach(() => {
     alert: { dismissAlerts() {} },
     api: { isAuthenticated: () => true },
     config: createConfig(),
-    controller: { handleBackButton: vi.fn(), layoutManager: new LayoutManager(), navigate: vi.fn() },
+    controller: {
+      handleBackButton: vi.fn(),
+      layoutManager: new LayoutManager(),
+      openAfterQuestions: vi.fn(),
+    },
     isSynced: true,
     mapsApps: { updateAvailableMapsApps: async () => {} },
     metadata: { getModule: () => ({}) },
@@ -76,10 +80,10 @@ test('keeps a file from another app until the user can work with it', () => {
   const file = { fileUrl: 'file:///offer.pdf', filename: 'offer.pdf' };
   app.isSynced = false;
   tell('onFileImportEvent', file);
-  expect(app.controller.navigate).not.toHaveBeenCalled();
+  expect(app.controller.openAfterQuestions).not.toHaveBeenCalled();
   app.isSynced = true;
   openPendingFile();
-  expect(app.controller.navigate).toHaveBeenCalledWith(
+  expect(app.controller.openAfterQuestions).toHaveBeenCalledWith(
     expect.objectContaining({ url: 'Notes/create', data: file }),
   );
 });

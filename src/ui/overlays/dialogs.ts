@@ -74,9 +74,30 @@ export interface DialogPlatform {
 /** Asks the user a question and waits for the answer. */
 export class Dialogs {
   readonly #platform: DialogPlatform;
+  #openQuestions = 0;
+  readonly #waiting: (() => void)[] = [];
 
   constructor(platform: DialogPlatform) {
     this.#platform = platform;
+  }
+
+  /** Runs the action now, or when the user has answered the open questions. */
+  afterQuestions(action: () => void): void {
+    if (this.#openQuestions) this.#waiting.push(action);
+    else action();
+  }
+
+  async #ask<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    this.#openQuestions += 1;
+    try {
+      return await answer;
+    } finally {
+      this.#openQuestions -= 1;
+      // First, the code that has asked acts on the answer. It may also ask another question.
+      setTimeout(() => {
+        if (!this.#openQuestions) for (const action of this.#waiting.splice(0)) action();
+      });
+    }
   }
 
   async showAlert(message: string, options: AlertDialogOptions = {}): Promise<void> {
@@ -95,7 +116,9 @@ export class Dialogs {
         : getTexts('LBL_NO', 'LBL_YES'),
     } = options;
     const isDestructive = Boolean(options.isDestructive);
-    const buttonIndex = await this.#platform.showConfirm(message, title, buttonLabels, isDestructive);
+    const buttonIndex = await this.#ask(
+      this.#platform.showConfirm(message, title, buttonLabels, isDestructive),
+    );
     options.callback?.(buttonIndex);
     return buttonIndex === 2;
   }
@@ -103,7 +126,7 @@ export class Dialogs {
   /** Returns the index of the choice, or undefined when the user cancels. */
   async showActionSheet(labels: string[], options: ActionSheetChoice = {}): Promise<number | undefined> {
     const { title = '', destructiveIndex } = options;
-    const index = await this.#platform.showActionSheet(labels, title, destructiveIndex);
+    const index = await this.#ask(this.#platform.showActionSheet(labels, title, destructiveIndex));
     if (index === undefined) options.onCancelCb?.();
     else options.onSelectCb?.(index);
     return index;
@@ -116,7 +139,9 @@ export class Dialogs {
       defaultText = '',
       inputStyle = 1,
     } = options;
-    const answer = await this.#platform.showPrompt(message, title, buttonLabels, defaultText, inputStyle);
+    const answer = await this.#ask(
+      this.#platform.showPrompt(message, title, buttonLabels, defaultText, inputStyle),
+    );
     options.callback?.(answer);
   }
 }

@@ -66,6 +66,22 @@ test.each([
   expectClosed();
 });
 
+test('what waits for the answers to all open questions comes after their consequences', async () => {
+  const steps: string[] = [];
+  const ask = async (name: string) => {
+    if (await app.dialogs.showConfirm(name)) steps.push(name);
+  };
+  ask('Delete?');
+  ask('Really?');
+  app.dialogs.afterQuestions(() => steps.push('link'));
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.poll(() => steps).toEqual(['Really?']);
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.poll(() => steps).toEqual(['Really?', 'Delete?', 'link']);
+  app.dialogs.afterQuestions(() => steps.push('next link'));
+  expect(steps.at(-1)).toBe('next link');
+});
+
 test.each([
   ['secret{Enter}', { buttonIndex: 2, input1: 'secret' }],
   ['secret{Tab}{Enter}', { buttonIndex: 1 }],
