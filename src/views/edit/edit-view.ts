@@ -18,6 +18,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getTimestamp } from '../../framework/utils';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
+import { askEither } from '../../ui/overlays/ask-either';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { ComingValues, LACK_CHANGE } from '../record/coming-values';
@@ -339,10 +340,10 @@ export class EditView extends RecordView implements ActionHandlers {
     // A save detects this itself and asks the same question. The first load brings more than the device has.
     if (this.#saver?.isRunning || this.#isFirstRead) return;
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
-      const isMerged = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
+      const isMerged = await askEither(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
         buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
       });
-      if (!isMerged) this.discardChanges();
+      if (isMerged === false) this.discardChanges();
     }
     super.readStoredRecord(change);
   }

@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { askEither } from '../../ui/overlays/ask-either';
 import type { UnsavedRecord } from './unsaved-record';
 
 /** What saving a record needs from the form. */
@@ -77,15 +78,11 @@ export class RecordSaver {
 
   async #letUserDecide(server?: Attributes): Promise<void> {
     const own = this.#unsaved.getOwnValues();
-    let isClosed = false;
-    const isMerged = await app.dialogs.showConfirm(app.lang.get('ERR_MOBILE_CONFLICT'), {
+    const isMerged = await askEither(app.lang.get('ERR_MOBILE_CONFLICT'), {
       buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
-      callback: (button) => {
-        isClosed = !button;
-      },
     });
     // Closing the question keeps the changes: the next save asks again.
-    if (!server || isClosed) return;
+    if (!server || isMerged === undefined) return;
     this.#unsaved.adopt(server, isMerged ? own : {});
     if (!isMerged) return;
     app.alert.show('changes_merged', {

@@ -85,6 +85,17 @@ test.each<[what: string, modified: string, answer: boolean | undefined, name: st
   expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
 });
 
+test('keeps what was entered when the user closes the question about another version', async () => {
+  const view = openStored();
+  type('name', 'Mill');
+  showConfirm.mockImplementationOnce(async (_question, { callback }) => callback(0));
+  const change = { module: 'Accounts', id: 'a1', action: 'update', date_modified: '2026-01-02' } as const;
+  app.events.trigger('offline:data:updated', change);
+  await expect.poll(() => lastRequest().params).toMatchObject({ skipServerSync: true });
+  lastRequest().answer({ ...STORED, name: 'Forge' });
+  expect([getInput('name')?.value, view.getFieldsToSave()]).toEqual(['Mill', ['name']]);
+});
+
 test('returns the focus to the field when the user keeps editing', async () => {
   openStored();
   // The focus begins at the title of a new screen.
