@@ -27,6 +27,10 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   await addLineItem(page, 'Training', '200');
   await press(page, 'Save');
   await press(page, 'Convert');
+  // Closing the question doesn't convert the lead.
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await press(page, 'Convert');
   await press(page, 'Yes');
   await page.getByText('You successfully converted the lead').waitFor();
 

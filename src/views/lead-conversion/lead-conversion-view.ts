@@ -12,6 +12,7 @@ import { membersOf } from '../../framework/utils/members';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
+import { askEither } from '../../ui/overlays/ask-either';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { Drafts } from '../edit/drafts';
 import { LeaveGuard } from '../edit/leave-guard';
@@ -268,6 +269,7 @@ export class LeadConversionView extends SwitchContainerView {
 
   async #convert(): Promise<boolean> {
     const action = await askForActivities();
+    if (!action) return false;
     this.#leaveGuard.setBusy(true);
     app.syncAlertManager.showSyncAlert('update', this.#lead);
     try {
@@ -316,12 +318,13 @@ export class LeadConversionView extends SwitchContainerView {
   }
 }
 
-/** The user's answer only applies to this attempt. */
-async function askForActivities(): Promise<'move' | 'donothing'> {
+/** The user's answer only applies to this attempt. Undefined if the user closes the question: a conversion is final. */
+async function askForActivities(): Promise<'move' | 'donothing' | undefined> {
   const wish = app.metadata.getConfig().leadConvActivityOpt;
   if (wish === 'donothing') return 'donothing';
-  const isMoved = await app.dialogs.showConfirm(app.lang.get('LBL_MOVE_RELATED_ACTIVITIES_PROMPT'));
-  return isMoved && wish === 'move' ? 'move' : 'donothing';
+  const answer = await askEither(app.lang.get('LBL_MOVE_RELATED_ACTIVITIES_PROMPT'));
+  if (answer === undefined) return undefined;
+  return answer && wish === 'move' ? 'move' : 'donothing';
 }
 
 function describeRecord(record: TarvoBean): Attributes {
