@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
+import { createTestStorage } from '../../offline/storage/test-storage';
 import { startApp } from '../../test-app';
 import type { InnerListView } from '../list/inner-list-view';
 import { deleteSelected } from './delete-selected';
@@ -28,4 +29,24 @@ test('shows why the server refuses to delete', async () => {
   await end;
   const alert = vi.mocked(app.alert.show).mock.calls.find(([key]) => key === 'mass_delete_error');
   expect(alert?.[1]).toMatchObject({ level: 'error', messages: 'Locked' });
+});
+
+test('deletes records with waiting changes, also one that the server has refused to create', async () => {
+  const { storage } = await createTestStorage();
+  const network = startApp();
+  const dialogs = { showConfirm: async () => true };
+  Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  Object.assign(app, { offlineEnabled: true, offline: { storage } });
+  await storage.copies.saveRecords({ module: 'Accounts', records: [{ id: 'a1', name: 'Mill' }] });
+  await storage.changes.create('Accounts', { id: 'a2', name: 'Bakery' });
+  const created = await storage.log.next();
+  if (created) await storage.log.resolve(created.row, { kind: 'refused', status: 422 });
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Windmill' });
+  const list = { trigger: vi.fn() } as unknown as InnerListView;
+  const end = deleteSelected(list, app.data.createBeanCollection('Accounts', [{ id: 'a1' }, { id: 'a2' }]));
+  await network.answer('MassUpdate', { status: 'done' });
+  await end;
+  expect(await storage.records.list('Accounts', {})).toEqual([]);
+  const waiting = await storage.log.readTransactions({ limit: 10 });
+  expect(waiting.map(({ _tx_bean_id }) => _tx_bean_id)).toEqual(['a1', 'a1']);
 });

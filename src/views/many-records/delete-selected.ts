@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es';
 import { forgetRecord } from '../../app/utils/records';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -61,5 +62,9 @@ function showResult({ deleted, kept, leftOut, error }: DeletionResult): void {
 async function forgetDeleted(records: TarvoBean[], module: string): Promise<void> {
   for (const record of records) forgetRecord(record);
   const ids = records.flatMap(({ id }) => id ?? []);
-  if (app.offlineEnabled && ids.length) await app.offline?.storage?.copies.remove(module, ids);
+  const storage = app.offlineEnabled && app.offline?.storage;
+  if (!storage || !ids.length) return;
+  const removed = await storage.copies.remove(module, ids);
+  // The device keeps records with waiting changes. The deletion ends these changes.
+  for (const id of difference(ids, removed)) await storage.changes.delete(module, id);
 }
