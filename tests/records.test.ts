@@ -1,4 +1,5 @@
 import { describe, expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
 const records = {
@@ -107,6 +108,20 @@ describe('without offline mode', () => {
     await getTitle(page, 'Ann Lee').waitFor();
     await company.waitFor({ state: 'detached' });
   });
+});
+
+journey('a new deal is not lost when a colleague deletes its company meanwhile', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  await page.goto('/#Accounts/bakery/link/opportunities/create');
+  await enter(page, 'sally');
+  await page.getByLabel('Name').fill('New ovens');
+  await colleague.send('DELETE Accounts/bakery');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByText('Account "Bakery" has been deleted by somebody else').waitFor();
+  await page.getByRole('button', { name: 'Account' }).click();
+  await page.getByRole('article').first().click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await getTitle(page, 'New ovens').waitFor();
 });
 
 describe('on a tablet', () => {

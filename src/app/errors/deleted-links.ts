@@ -1,6 +1,6 @@
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Bean } from '../../framework/records/bean';
 import { tellOfLostLink } from './lost-record-alert';
 
 /** Returns whether a record can't be read because the server no longer has it. Passes on other errors. */
@@ -18,7 +18,7 @@ export async function isDeleted(reading: Promise<unknown>): Promise<boolean> {
  * The server can't find something that a request refers to, and doesn't say what. Returns those of the linked records
  * that somebody else has deleted, and tells the user about them instead of the failed request.
  */
-export async function takeDeletedLinks(records: TarvoBean[]): Promise<TarvoBean[]> {
+export async function takeDeletedLinks<Linked extends Bean>(records: Linked[]): Promise<Linked[]> {
   const checks = records.map(({ module, id }) => {
     const url = app.api.buildURL(module, 'read', { id }, { fields: 'id' });
     // Without an answer, the message about the failed request stays.
@@ -27,6 +27,9 @@ export async function takeDeletedLinks(records: TarvoBean[]): Promise<TarvoBean[
   const results = await Promise.all(checks);
   const deleted = records.filter((_record, index) => results[index]);
   if (deleted.length) app.alert.dismiss('not_found_error');
-  for (const record of deleted) tellOfLostLink(record);
+  for (const record of deleted) {
+    app.navigation.manager.forbidStep({ modelId: record.id });
+    tellOfLostLink(record);
+  }
   return deleted;
 }

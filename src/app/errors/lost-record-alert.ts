@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
+import type { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { showLastingAlert } from './lasting-alert';
 
 /** Tells the user that their change is lost because somebody else has deleted the record. */
@@ -10,11 +10,11 @@ export function tellOfLostRecord({ _module, ...values }: Attributes): void {
 }
 
 /** Tells the user that a record couldn't be linked because somebody else has deleted it. */
-export function tellOfLostLink(record: TarvoBean): void {
+export function tellOfLostLink(record: Bean): void {
   warn('WARN_MOBILE_LINK_LOST', record);
 }
 
-function warn(label: string, record: TarvoBean): void {
+function warn(label: string, record: Bean): void {
   const { id, module } = record;
   showLastingAlert(`lost_record_${id}`, {
     messages: app.lang.get(label, undefined, {

@@ -256,10 +256,27 @@ export class NavigationManager {
   #goOnAfterSave(request: NavigationTarget): void {
     const { contextOptions = {}, data, callback } = request;
     if (contextOptions.isCreate || contextOptions.isParentRecurrence) {
-      this.#open({ url: getRouteOfSaved(contextOptions), initiator: SAVE, data, callback });
+      this.#open({ url: this.#getRouteOfSaved(contextOptions), initiator: SAVE, data, callback });
     } else {
       this.#goUp(request);
     }
+  }
+
+  /** A new related record is shown below its parent, unless that was deleted meanwhile. */
+  #getRouteOfSaved({ module, modelId, ...parent }: ChangedRecord): string {
+    const { link, ...place } = app.controller.getScreenContext();
+    const { parentModule = place.parentModule ?? '', parentModelId = place.parentModelId } = parent;
+    const route =
+      link && !this.#forbiddenIds.has(parentModelId ?? '')
+        ? app.router.buildLinkRoute(
+            parentModule,
+            parentModelId,
+            link === 'archived_emails' ? 'emails' : link,
+            modelId,
+          )
+        : app.router.buildRoute(module, modelId);
+    const root = app.controller.getScreenContextRoot();
+    return root ? `${root}/${route}` : route;
   }
 
   #leaveDeleted(request: NavigationTarget): void {
@@ -284,18 +301,4 @@ function leaveScreens(request: NavigationTarget, goOn: () => void): void {
       if (!cancel) goOn();
     },
   });
-}
-
-function getRouteOfSaved({ module, modelId, parentModule, parentModelId }: ChangedRecord): string {
-  const { link, ...place } = app.controller.getScreenContext();
-  const route = link
-    ? app.router.buildLinkRoute(
-        parentModule ?? place.parentModule ?? '',
-        parentModelId ?? place.parentModelId,
-        link === 'archived_emails' ? 'emails' : link,
-        modelId,
-      )
-    : app.router.buildRoute(module, modelId);
-  const root = app.controller.getScreenContextRoot();
-  return root ? `${root}/${route}` : route;
 }

@@ -150,6 +150,8 @@ export class EditView extends RecordView implements ActionHandlers {
     this.listenTo(this.model, 'error:validation', this.onValidationError);
     this.listenTo(this.model, LACK_CHANGE, () => this.#closeComingFields());
     this.listenTo(app.events, 'offline:data:updated', this.onStoredRecordChange);
+    // Without a parent, the user can choose one.
+    this.listenTo(this.context, 'change:link', () => super.setActiveForm());
     this.trackFormChange(this.model);
     const unsaved = new UnsavedForm(this, this.model);
     this.listenTo(this.model, 'default:taken', (name: string) => unsaved.leaveOut([name]));

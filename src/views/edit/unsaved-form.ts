@@ -1,5 +1,7 @@
-import { isPlainObject, omit, pick, union } from 'lodash-es';
+import { isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
+import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import type { FileUpload } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
@@ -89,6 +91,27 @@ export class UnsavedForm extends UnsavedRecord {
   /** The record as the server has it after a response. */
   #getServerValues(): Attributes {
     return copyAttributes({ ...this.record.attributes, ...this.#withheld });
+  }
+
+  /** The parent of a new record can be deleted, too. The record is then saved without it. */
+  override async dropDeletedLinks(): Promise<boolean> {
+    const { parentModel } = this.#form.context.attributes;
+    const isDue = this.record.link?.isNew && parentModel;
+    const [parent] = isDue ? await takeDeletedLinks([parentModel]) : [];
+    if (parent) this.#leaveParent(parent);
+    return (await super.dropDeletedLinks()) || Boolean(parent);
+  }
+
+  #leaveParent({ id }: TarvoBean): void {
+    const { record } = this;
+    delete record.link;
+    const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
+    const nameFields = idFields.flatMap(
+      (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
+    );
+    record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
+    // The form now shows the fields in which the user can choose another parent.
+    this.#form.context.unset('link');
   }
 
   // What the user has entered
