@@ -161,8 +161,9 @@ export class NavigationManager {
     }
   }
 
-  #findRefusal({ url, initiator, stepDef, screenOptions }: MatchedRequest): Refusal | undefined {
-    if (initiator.name === LIST.name && url === app.navigation.history.getCurrentUrl()) {
+  #findRefusal({ url, initiator, data, stepDef, screenOptions }: MatchedRequest): Refusal | undefined {
+    // A second tap on the same row. With data it is something new, such as another file for a new note.
+    if (initiator.name === LIST.name && !data && url === app.navigation.history.getCurrentUrl()) {
       return { errorType: LoadScreenError.DUPLICATE_NAVIGATION_ACTION };
     }
     if (stepDef?.loginRequired === false || app.config.unsecureRoutes?.includes(url)) return undefined;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { navigateFileImport } from '../../app/start-up/imported-files';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -31,6 +32,20 @@ test('attaches a file shared by another app to a new note, once', async () => {
   getForm().render();
   await expect.poll(() => removeCachedDoc.mock.calls).toEqual([[[{ filename: 'plan.txt' }]]]);
   expect(getNames()).toEqual(['plan.txt']);
+});
+
+test('asks the user before another shared file replaces a new note', async () => {
+  const showConfirm = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(true);
+  const share = (filename: string) => {
+    const fileUrl = URL.createObjectURL(new Blob(['Oven']));
+    navigateFileImport({ fileUrl, fileMimeType: 'text/plain', filename });
+  };
+  share('plan.txt');
+  await expect.poll(getNames).toEqual(['plan.txt']);
+  expect(showConfirm).not.toHaveBeenCalled();
+  share('offer.txt');
+  await expect.poll(getNames).toEqual(['offer.txt']);
+  expect(showConfirm).toHaveBeenCalledOnce();
 });
 
 test('tells the user that a file shared by another app could not be read', async () => {

@@ -91,6 +91,8 @@ export class NotesEditView extends TasksEditView {
     const field = this.getField(this._multiAttachField?.name ?? FILE_FIELD);
     if (!(field instanceof MultiAttachmentsField || field instanceof FileField)) return;
     const name = String(filename ?? '');
+    // The user has chosen the file, so leaving the form must not lose it silently.
+    this.unsaved?.begin();
     field.onImportNativeDocument({
       fileUrl: String(fileUrl),
       fileMimeType: String(fileMimeType ?? ''),
