@@ -93,7 +93,7 @@ test.each([
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response('{}', { status, headers }));
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
   await downloadFile(() => `${OWN}?token=${app.api.getOAuthToken()}`);
-  expect(fetch).toHaveBeenCalledWith(`${OWN}?token=secret`);
+  expect(fetch).toHaveBeenCalledWith(`${OWN}?token=secret`, expect.anything());
   expect(click.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toEqual(saved);
   expect(document.querySelector('#alerts')?.textContent).toContain(text);
 });

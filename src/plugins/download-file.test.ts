@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { readFileName } from './download-file';
+import { expect, test, vi } from 'vitest';
+import { fetchFile, readFileName } from './download-file';
 
 test.each([
   ['attachment; filename="Oven; line.pdf"', 'Oven; line.pdf'],
@@ -9,4 +9,14 @@ test.each([
   [null, ''],
 ])('%s names the file "%s"', (disposition, name) => {
   expect(readFileName(disposition)).toBe(name);
+});
+
+test('takes a page for a file only if it has a name, because a proxy can answer instead of the server', async () => {
+  const answer = (headers = {}) =>
+    vi.fn(async () => new Response('<p>', { headers: { 'Content-Type': 'text/html', ...headers } }));
+  vi.stubGlobal('fetch', answer());
+  await expect(fetchFile('offer')).rejects.toThrow('The download has failed');
+  vi.stubGlobal('fetch', answer({ 'Content-Disposition': 'attachment; filename=offer.html' }));
+  expect((await fetchFile('offer')).name).toBe('offer.html');
+  vi.unstubAllGlobals();
 });

@@ -43,9 +43,9 @@ export async function prepareTokens(): Promise<boolean> {
  * Loads a file from the server in a browser. If the browser opened the address itself, an error response would replace
  * the app's page.
  */
-export async function fetchFile(url: string, fallbackName = 'download'): Promise<File> {
-  const answer = await fetch(url).catch(() => undefined);
-  if (!answer?.ok) {
+export async function fetchFile(url: string, fallbackName = 'download', signal?: AbortSignal): Promise<File> {
+  const answer = await fetch(url, { signal }).catch(() => undefined);
+  if (!answer?.ok || isForeignPage(answer)) {
     const { status } = answer ?? {};
     const reason = status ? { errorCode: 1, httpErrorCode: status } : { errorCode: 4 };
     throw Object.assign(new Error(`The download has failed with status ${status}`), reason);
@@ -53,6 +53,11 @@ export async function fetchFile(url: string, fallbackName = 'download'): Promise
   const content = await answer.blob();
   const name = readFileName(answer.headers.get('Content-Disposition')) || fallbackName;
   return new File([content], name, { type: content.type });
+}
+
+/** A proxy or the sign-in page of a Wi-Fi has answered. The server names its files, also those that are pages. */
+function isForeignPage({ headers }: Response): boolean {
+  return Boolean(headers.get('Content-Type')?.startsWith('text/html')) && !headers.has('Content-Disposition');
 }
 
 /** Lets the browser save a file. */

@@ -8,6 +8,8 @@ import { hasNativeBridge } from '../../plugins/native-bridge';
 
 const COVER = 'email-pdf-overlay';
 const BILLED = 'billing_account_id';
+/** How long to wait for a PDF, in milliseconds. The server needs a while to create one. */
+const LONGEST_WAIT = 60_000;
 
 /** Downloads a record as a PDF that the server creates from a template. */
 export async function downloadPdf(record: TarvoBean, templateId: string): Promise<void> {
@@ -76,7 +78,7 @@ function getAddress({ module, id }: TarvoBean, templateId: string): string {
 async function fetchPdf(getUrl: () => string): Promise<File | undefined> {
   if (!(await prepareTokens())) return undefined;
   try {
-    return await fetchFile(getUrl(), 'download.pdf');
+    return await fetchFile(getUrl(), 'download.pdf', AbortSignal.timeout(LONGEST_WAIT));
   } catch (error) {
     reportFailure(error);
     return undefined;
