@@ -1,4 +1,4 @@
-import { compact, difference, pick } from 'lodash-es';
+import { compact, difference, pick, xor } from 'lodash-es';
 import { app } from '../../framework/app';
 import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import type { Attributes } from '../../framework/records/model';
@@ -46,6 +46,15 @@ export class LayoutManager {
   getLayouts({ withCovered = false } = {}): ScreenLayout[] {
     const covered = withCovered ? this.#dynamicLayouts.map((each) => each.covered) : [];
     return compact([this.rootLayout.layoutRef, this.recordLayout.layoutRef, ...covered]);
+  }
+
+  /**
+   * Returns a function that tells whether the same screen is still on show. Ask it after waiting for an answer, before
+   * opening another screen: the user may have gone on meanwhile, or tapped twice.
+   */
+  watchShown(): () => boolean {
+    const shown = this.getLayouts();
+    return () => !xor(shown, this.getLayouts()).length;
   }
 
   getRootLayout(): ScreenLayout | null {

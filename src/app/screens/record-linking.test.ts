@@ -3,15 +3,16 @@ import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { linkRecords } from './record-linking';
 
-test.each<[what: string, ids: string[], deleted: string[], isOver: boolean]>([
+test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOnShow?: boolean]>([
   ['ends when the others are linked', ['c1', 'c2', 'c3'], ['c2'], true],
+  ['leaves a user alone who has gone on meanwhile', ['c1', 'c2'], ['c2'], false, false],
   ['stays open when no other is chosen', ['c1'], ['c1'], false],
   ['stays open when the account itself is gone', ['c1', 'c2'], [], false],
-])('after a failed link the selection %s', async (_what, ids, deleted, isOver) => {
+])('after a failed link the selection %s', async (_what, ids, deleted, isOver, isOnShow = true) => {
   const network = startApp();
   const navigate = vi.fn();
   Object.assign(app, {
-    controller: { navigate, layoutManager: { invalidateLayouts: vi.fn() } },
+    controller: { navigate, layoutManager: { invalidateLayouts: vi.fn(), watchShown: () => () => isOnShow } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ids.map((id) => app.data.createBean('Contacts', { id, last_name: id }));
@@ -33,7 +34,7 @@ test('the related list reloads if only some of the records were linked', async (
   const network = startApp();
   const [navigate, invalidateLayouts] = [vi.fn(), vi.fn()];
   Object.assign(app, {
-    controller: { navigate, layoutManager: { invalidateLayouts } },
+    controller: { navigate, layoutManager: { invalidateLayouts, watchShown: () => () => true } },
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
   });
   const contacts = ['c1', 'c2'].map((id) => app.data.createBean('Contacts', { id }));

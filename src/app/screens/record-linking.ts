@@ -36,6 +36,8 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
   const [first] = records;
   if (!first) return;
   const parent = app.data.createBean(parentModule, { id: parentModelId });
+  const { layoutManager } = app.controller;
+  const isOnShow = layoutManager.watchShown();
   const failed: TarvoBean[] = [];
   let failure: unknown;
   app.syncAlertManager.pause('update', parent);
@@ -54,10 +56,10 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
   // If only some of the records were linked, the lists must show those when the user returns. Linked records may show
   // their new parent.
   if (isAnyLinked) {
-    app.controller.layoutManager.invalidateLayouts({
+    layoutManager.invalidateLayouts({
       list: { modules: [first.module] },
       detail: [parent, ...linked].map(({ module, id }) => ({ module, modelId: id })),
     });
   }
-  if (isDone) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
+  if (isDone && isOnShow()) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
 }

@@ -39,6 +39,7 @@ const unconfirmed = new WeakMap<TarvoBean, Map<string, string>>();
 export const createRecord: ActionHandler = async (properties, { model, view }) => {
   const module = String(properties.module);
   demandAccess(app.acl.hasAccess('edit', module) && canCreateModule(module));
+  const isOnShow = app.controller.layoutManager.watchShown();
   const source = await readWhole(model);
   const created = startRecord(source, module, properties);
   if (isTrue(properties.copyFromParent)) copyCommonFields(created, source);
@@ -46,7 +47,7 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
   const entries = readEntries(created, properties.attributes);
   created.set(await resolveEntries(entries, { source, created, label: FAILURE }));
   if (isTrue(properties.autoCreate)) await saveWithKeptId(created, model, JSON.stringify(properties));
-  else await openNewForm(created, source, view.isEditView());
+  else if (isOnShow()) await openNewForm(created, source, view.isEditView());
 };
 
 /** Loads the complete record, because a screen only has the values it shows. Keeps unsaved changes of the user. */

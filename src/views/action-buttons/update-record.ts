@@ -13,10 +13,12 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const entries = readEntries(model, fieldsToBeUpdated);
   const isAllowed = entries.every(({ field }) => app.acl.hasAccessToModel('edit', model, field.name));
   demandAccess(model.hasEditAccess() && isAllowed);
+  const isOnShow = app.controller.layoutManager.watchShown();
   const values = await resolveEntries(entries, { source: model, label: FAILURE });
   if (!isTrue(autoSave)) {
     if (view.isEditView()) model.set(values);
-    else app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values } });
+    else if (isOnShow())
+      app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values } });
     return;
   }
   const fields = Object.keys(values);

@@ -1,4 +1,3 @@
-import { xor } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -18,16 +17,14 @@ export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
 export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
   return async (_view: ActionView, record: TarvoBean): Promise<void> => {
     if (!checkConnection('send_email_warning')) return;
-    const { layoutManager } = app.controller;
-    const shown = layoutManager.getLayouts();
+    const isOnShow = app.controller.layoutManager.watchShown();
     // A list has neither the text nor all participants of an e-mail.
     const source = app.data.createBean('Emails', { id: record.id });
     const isRead = await source.fetchAsync({ view: 'record', params: { skipOfflineRead: true } }).then(
       () => true,
       () => false,
     );
-    // The user may have left the screen meanwhile, or tapped twice.
-    if (!isRead || xor(shown, layoutManager.getLayouts()).length) return;
+    if (!isRead || !isOnShow()) return;
     const { parentModule, parentModelId } = app.controller.getScreenContext();
     const place = { parentModule, parentModelId };
     await openForm('Emails', { create: true, sourceModel: source, [way]: true, ...place });

@@ -32,7 +32,7 @@ const LEAD_ALERT = 'convertion_warning';
 /** Opens the screen for converting a lead. */
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
-  const screen = app.controller.getScreenContext();
+  const isOnShow = app.controller.layoutManager.watchShown();
   const whole = await readWhole(lead);
   if (!whole) return;
   if (whole.get('status') === 'Converted') {
@@ -41,9 +41,7 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
     return;
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
-  // The user may have left the screen meanwhile, or tapped twice.
-  const isLeft = screen !== app.controller.getScreenContext();
-  if (!wizard || isLeft || app.controller.layoutManager.isDynamicLayoutLoaded()) return;
+  if (!wizard || !isOnShow()) return;
   const onConverted = () => {
     lead.set('status', 'Converted');
     if (view instanceof RecordCardView) lead.fetch();
@@ -79,10 +77,9 @@ export function canBeQuoted(_view: ActionView, item: TarvoBean): boolean {
 
 /** Opens a new quote that contains a revenue line item. */
 export async function convertToQuote(_view: ActionView, item: TarvoBean): Promise<void> {
-  const screen = app.controller.getScreenContext();
+  const isOnShow = app.controller.layoutManager.watchShown();
   const whole = await readWhole(item);
-  // The user may have left the screen meanwhile, or tapped twice.
-  if (!whole || screen !== app.controller.getScreenContext()) return;
+  if (!whole || !isOnShow()) return;
   const { category_id, product_template_id, quote_id } = whole.attributes;
   const refusal =
     category_id && !product_template_id
@@ -110,6 +107,7 @@ export async function convertToOpportunity(_view: ActionView, quote: TarvoBean):
   const action = app.lang.get('LBL_CONVERT');
   if (!(await app.dialogs.showConfirm(app.lang.get('LBL_QUOTES_GENERATE_OPPORTUNITY'), { action }))) return;
   const { module, id } = quote;
+  const isOnShow = app.controller.layoutManager.watchShown();
   const answer = await app.data
     .syncAsync({
       loader: { method: 'create', url: app.api.buildURL(module, 'opportunity', { id }) },
@@ -121,7 +119,7 @@ export async function convertToOpportunity(_view: ActionView, quote: TarvoBean):
   const { id: opportunity_id, name: opportunity_name } = membersOf(membersOf(answer).record);
   if (!opportunity_id) return;
   quote.set({ opportunity_id, opportunity_name });
-  app.controller.navigate(`Opportunities/${opportunity_id}`);
+  if (isOnShow()) app.controller.navigate(`Opportunities/${opportunity_id}`);
 }
 
 function describeFailure(error: unknown): string {

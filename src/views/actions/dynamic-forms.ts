@@ -49,8 +49,8 @@ export function closeAfterSave(form: EditView, take: (record: TarvoBean) => void
 /** Opens a form with a copy of the server's current version of the record. */
 export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const { module } = record;
-  const screen = app.controller.getScreenContext();
-  const { link, parentModule } = screen;
+  const isOnShow = app.controller.layoutManager.watchShown();
+  const { link, parentModule } = app.controller.getScreenContext();
   const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
   // Load into a separate record: a reload of the screen's own record would cancel this request.
   const collections = Object.keys(record.getCollectionFields(record.attributes));
@@ -60,9 +60,7 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
     view: 'edit',
     params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
     success() {
-      // The user may have left the screen meanwhile.
-      if (screen !== app.controller.getScreenContext()) return;
-      openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
+      if (isOnShow()) openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
     },
   });
 }

@@ -26,9 +26,10 @@ export async function mergeDocument(subject: Subject): Promise<void> {
   if (!way) return;
   app.analyticsPendo.trackEvent('docMerge_docMerge');
   const template = await chooseTemplate(subject);
+  const isOnShow = app.controller.layoutManager.watchShown();
   if (!template || !(await performDocMerge(subject, way, template))) return;
   app.controller.layoutManager.invalidateLayouts({ list: { modules: [MERGES], isObsolete: true } });
-  app.controller.navigate(MERGES);
+  if (isOnShow()) app.controller.navigate(MERGES);
   const messages = app.lang.get('LBL_MERGE_REFRESH', MERGES);
   app.alert.show('merge_sync', { level: 'info', messages, autoClose: true, autoCloseDelay: 5000 });
 }

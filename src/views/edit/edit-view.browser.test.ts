@@ -128,7 +128,6 @@ test('checks the values but sends nothing when another part of the app sends the
 
 test("starts a copy with the server's values, unless the user has already changed them", async () => {
   const copy = () => {
-    app.controller.navigate('Accounts/a1');
     const record = app.data.createBean('Accounts', { id: 'a1', name: 'Old' });
     duplicateRecord({}, record);
     const request = lastRequest();
@@ -136,6 +135,7 @@ test("starts a copy with the server's values, unless the user has already change
     record.fetch();
     return request;
   };
+  app.controller.navigate('Accounts/a1');
   const late = copy();
   app.controller.navigate('Accounts');
   late.answer(STORED);
@@ -143,8 +143,14 @@ test("starts a copy with the server's values, unless the user has already change
   await new Promise((resolve) => setTimeout(resolve));
   expect(read()).toContain('list');
 
-  copy().answer(STORED);
+  // The user taps twice while the server is slow.
+  app.controller.navigate('Accounts/a1');
+  const [first, second] = [copy(), copy()];
+  first.answer(STORED);
   await expect.poll(() => getInput('name')?.value).toBe('Bakery');
+  second.answer(STORED);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(app.controller.layoutManager.getLayouts({ withCovered: true })).toHaveLength(2);
   const { newId } = getForm();
   await answerAll(getForm().save(), [accept]);
   expect(requests[0]).toMatchObject({ line: `create Accounts/${newId}`, body: { employees: 5 } });

@@ -29,7 +29,7 @@ beforeEach(() => {
   callback.mockReset();
   Object.assign(app, {
     alert: { show: vi.fn(), get: vi.fn() },
-    controller: { goBack: vi.fn() },
+    controller: { goBack: vi.fn(), layoutManager: { watchShown: () => () => true } },
     dialogs: { showConfirm: vi.fn(async () => true) },
     tarvo: { stores: { filters: createBucket() } },
     trigger: vi.fn(),

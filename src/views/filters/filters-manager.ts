@@ -96,9 +96,10 @@ export class FiltersManager {
   async deleteCurrentFilter(): Promise<void> {
     const question = app.lang.get('LBL_DELETE_FILTER_CONFIRMATION');
     const action = app.lang.get('LBL_DELETE_BUTTON');
+    const isOnShow = app.controller.layoutManager.watchShown();
     const isConfirmed = await app.dialogs.showConfirm(question, { action, isDestructive: true });
     if (!isConfirmed || !(await this.#delete())) return;
-    app.controller.goBack();
+    if (isOnShow()) app.controller.goBack();
     app.trigger('app:filters:changed');
   }
 
