@@ -7,6 +7,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { LatestLoad } from '../../framework/utils/latest-load';
 import type { Coordinates } from '../../plugins/address-request';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
@@ -34,6 +35,7 @@ export class GeocodingView extends StaticView {
   override className = 'geocoding';
   #map?: MapCanvas;
   #suggestions: Place[] = [];
+  readonly #search = new LatestLoad();
   #suggest?: DebouncedFunc<(text: string) => Promise<void>>;
   /** Stores the position. It is kept between attempts to save. */
   #geocode!: TarvoBean;
@@ -80,6 +82,8 @@ export class GeocodingView extends StaticView {
   // The pin
 
   #place(position: Coordinates, isCentered = true): void {
+    // A search that is still running must not move the pin away again.
+    this.#search.drop();
     if (!this.#map || !this.#pin) return;
     this.#map.removeAllPins();
     this.#map.addPinOnMap(position, { title: getRecordTitle(this.#pin.record), isDraggable: true });
@@ -87,7 +91,10 @@ export class GeocodingView extends StaticView {
   }
 
   #placeWhenFound(search: Promise<Coordinates | undefined>): void {
-    search.then((position) => position && this.#place(position)).catch(logError);
+    this.#search
+      .run(() => search)
+      .then((position) => position && this.#place(position))
+      .catch(logError);
   }
 
   onAddressClick({ currentTarget }: JQuery.TriggeredEvent): void {
