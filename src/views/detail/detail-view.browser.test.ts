@@ -56,6 +56,7 @@ test('appears with the first entries of a long list, and then loads the others',
 });
 
 test('shows placeholders for the card and the fields while the record loads', async () => {
+  app.customizationApi.registerRecordAction({ name: 'call', types: ['toolbar'] });
   openRecord();
   await expect.poll(() => getTexts('.record-summary__loading')).toEqual(['LBL_LOADING']);
   expect(getTexts('.bizcard__head')).toEqual(['']);

@@ -109,6 +109,12 @@ export class RecordCardView extends RecordView implements ActionView {
     super.onAfterRender();
     this.#buttons = '';
     if (this.head) this._renderActionButtons();
+    else this.#reserveActionButtons();
+  }
+
+  /** Leaves room for the buttons, so that the screen below them doesn't move when the record has loaded. */
+  #reserveActionButtons(): void {
+    this.$('.box__record-actions').toggleClass('coming', this._getAvailableActions().length > 0);
   }
 
   /** The picture may not have been available before. */
