@@ -18,7 +18,10 @@ export async function isDeleted(reading: Promise<unknown>): Promise<boolean> {
  * The server can't find something that a request refers to, and doesn't say what. Returns those of the linked records
  * that somebody else has deleted, and tells the user about them instead of the failed request.
  */
-export async function takeDeletedLinks<Linked extends Bean>(records: Linked[]): Promise<Linked[]> {
+export async function takeDeletedLinks<Linked extends Bean>(
+  records: Linked[],
+  tell: (record: Bean) => void = tellOfLostLink,
+): Promise<Linked[]> {
   const checks = records.map(({ module, id }) => {
     const url = app.api.buildURL(module, 'read', { id }, { fields: 'id' });
     // Without an answer, the message about the failed request stays.
@@ -29,7 +32,7 @@ export async function takeDeletedLinks<Linked extends Bean>(records: Linked[]): 
   if (deleted.length) app.alert.dismiss('not_found_error');
   for (const record of deleted) {
     app.navigation.manager.forbidStep({ modelId: record.id });
-    tellOfLostLink(record);
+    tell(record);
   }
   return deleted;
 }

@@ -1,5 +1,7 @@
 import { omit, union } from 'lodash-es';
-import type { HttpError } from '../../framework/api/http-error';
+import { takeDeletedLinks } from '../../app/errors/deleted-links';
+import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { BeanLink } from '../../framework/records/bean';
@@ -53,6 +55,22 @@ export class SaveProgress {
     const part = this.#parts.get(record) ?? new PartSaver(record, this.#form);
     this.#parts.set(record, part);
     await part.save();
+  }
+
+  /** Does the same, but returns false if somebody else has deleted the record. The user is told what is lost. */
+  async saveUnlessDeleted(record: TarvoBean): Promise<boolean> {
+    const isKnown = !record.isNew();
+    try {
+      await this.save(record);
+      return true;
+    } catch (error) {
+      const isGone = isKnown && error instanceof HttpError && error.isGone;
+      const tell = () => tellOfLostRecord({ ...record.attributes, _module: record.module });
+      if (!isGone || !(await takeDeletedLinks([record], tell)).length) throw error;
+      // The rejected request has closed the alert.
+      this.#form.syncAlert({ pause: true });
+      return false;
+    }
   }
 
   /** Deletes a record that the server has, or may have because it was sent. */

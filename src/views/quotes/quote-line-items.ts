@@ -245,7 +245,11 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     }
     for (const group of this.groups) {
       await this.#progress.save(group);
-      for (const item of this.getItems(group)) await this.#progress.save(item);
+      for (const item of this.getItems(group)) {
+        if (await this.#progress.saveUnlessDeleted(item)) continue;
+        // With a method it doesn't count as a change by the user.
+        group.getRecords(ITEMS)?.remove(item, { method: 'delete' });
+      }
     }
     // The server has already moved their items to other groups.
     for (const group of this.#removedGroups) {

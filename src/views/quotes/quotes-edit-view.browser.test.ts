@@ -92,6 +92,26 @@ test('entered line items are only discarded by the user, and are restored after 
   expect(again.hasChanges()).toBe(true);
 });
 
+test('a quote can be saved after a colleague has deleted a line item that the user has changed', async () => {
+  const lineItems = await open();
+  const [first, second] = lineItems.products;
+  enter('quantity', '3');
+  second?.set('quantity', 4);
+  const show = vi.spyOn(app.alert, 'show');
+  const saving = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.save();
+  const gone = { error: 'not_found' };
+  await network.answer(`Products/${first?.id}`, gone, 404);
+  await network.answer(`Products/${first?.id}`, gone, 404);
+  await network.answer(`Products/${second?.id}`, { id: second?.id, quantity: 4 });
+  // Updates the totals.
+  await network.answer('bulk', []);
+  expect((await saving)?.result).toBe('saved');
+  expect(lineItems.products).not.toContain(first);
+  expect(show).toHaveBeenCalledWith(`lost_record_${first?.id}`, expect.anything());
+  // The form closes.
+  await expect.poll(getTotal).toBeUndefined();
+});
+
 test("a copy includes the line items, but not the link to the original's revenue line item", async () => {
   app.controller.navigate('Quotes');
   const sourceModel = app.data.createBean('Quotes', deepCopy(quote));
