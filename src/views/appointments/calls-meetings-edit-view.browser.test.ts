@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { buildCallRoute } from '../../plugins/call-route';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { duplicateRecord } from '../actions/dynamic-forms';
@@ -38,6 +39,28 @@ test('moves the end when the user changes the start, but not when the meeting is
   expect(model?.get('date_end')).toBe(stored.date_end);
   model?.set('date_start', '2026-07-02T09:00:00Z');
   expect(model?.get('date_end')).toBe('2026-07-02T09:30:00.000Z');
+});
+
+test('a restored draft of a logged call keeps what the user had entered', async () => {
+  const start = '2026-07-01T09:00:00.000Z';
+  const startedOn = Date.parse(start);
+  const call = { phone: '1', direction: 'Outbound', startedOn, endedOn: startedOn + 300_000 };
+  app.controller.navigate(buildCallRoute(call));
+  await expect.poll(getForm).toBeDefined();
+  const { model, unsaved } = getForm();
+  expect(model?.attributes).toMatchObject({ date_start: start, date_end: '2026-07-01T09:05:00.000Z' });
+  unsaved?.begin();
+  model?.set({ name: 'About the ovens', date_end: '2026-07-01T09:20:00.000Z' });
+  // The session expires.
+  app.controller.clean({ disposeAll: true });
+  app.navigation.manager.refresh();
+  expect(getForm().model?.attributes).toMatchObject({
+    name: 'About the ovens',
+    date_start: start,
+    date_end: '2026-07-01T09:20:00.000Z',
+    status: 'Held',
+  });
+  expect(getForm().unsaved?.enteredFields.toSorted()).toEqual(['date_end', 'name']);
 });
 
 test('invites the guests of a meeting to its copy', async () => {

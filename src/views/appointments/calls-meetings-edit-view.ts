@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
 import { app } from '../../framework/app';
@@ -92,12 +93,15 @@ export class CallsMeetingsEditView extends TasksEditView {
     if (date_end) record.set({ date_end });
   }
 
-  /** Fills in the values of a call that was made from the app. */
+  /** Fills in the values of a call that was made from the app. Keeps what a restored draft has. */
   setCallData({ date_start, duration_hours, duration_minutes, ...values }: CallValues): void {
     const start = new Date(date_start ?? Date.now()).toISOString();
     const duration = { hours: Number(duration_hours), minutes: Number(duration_minutes) };
-    this.model?.set({ ...values, date_start: start });
-    this.model?.set({ date_end: getEnd(start, duration), ...toFields(duration) });
+    const date_end = getEnd(start, duration);
+    const all = { ...values, date_start: start, date_end, ...toFields(duration) };
+    const missing = omit(all, this.unsaved?.enteredFields ?? []);
+    this.model?.set(missing, { isDraft: true });
+    this.unsaved?.leaveOut(Object.keys(missing));
   }
 
   readonly _validateRange: ValidationTask = (fields, errors, next) => {
