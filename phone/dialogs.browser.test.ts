@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { callNative } from '../src/plugins/native-bridge.ts';
-import { dialogs } from './dialogs.ts';
+import { closeOnBack, dialogs } from './dialogs.ts';
 import { standInPhone } from './stand-in-phone.ts';
 
 test.each([
@@ -15,4 +15,18 @@ test.each([
   await page.getByRole('button', { name: 'OK' }).click();
   expect(await answer).toEqual({ buttonIndex: 2, input1: text });
   expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('the Back button closes a question, and the app stays where it is', async () => {
+  const onBack = vi.fn();
+  closeOnBack();
+  document.addEventListener('backbutton', onBack);
+  window.nativeBridge = standInPhone(dialogs);
+  const answer = callNative('Dialogs', 'confirm', 'Delete?', '', ['Cancel', 'Delete']);
+  await expect.poll(() => document.querySelector('dialog')).not.toBeNull();
+  document.dispatchEvent(new Event('backbutton'));
+  expect(await answer).toBe(0);
+  expect(onBack).not.toHaveBeenCalled();
+  document.dispatchEvent(new Event('backbutton'));
+  expect(onBack).toHaveBeenCalledOnce();
 });

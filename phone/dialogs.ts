@@ -87,12 +87,27 @@ export function ask({
   dialog.append(form);
   document.body.append(dialog);
   dialog.showModal();
+  dialog.dataset.address = location.href;
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();
       resolve({ button: Number(dialog.returnValue), text: field.value });
     });
   });
+}
+
+/** Lets the Back button close the open dialog. As on a phone, the app doesn't hear of it, so this must start first. */
+export function closeOnBack(): void {
+  const onBack = (event: Event) => {
+    const dialog = [...document.querySelectorAll<HTMLDialogElement>('dialog[data-address]')].at(-1);
+    // A typed address has no state. The app handles it.
+    if (!dialog || (event instanceof PopStateEvent && !event.state)) return;
+    event.stopImmediatePropagation();
+    if (event instanceof PopStateEvent) history.pushState(event.state, '', dialog.dataset.address);
+    dialog.close();
+  };
+  window.addEventListener('popstate', onBack);
+  document.addEventListener('backbutton', onBack);
 }
 
 function create<Name extends keyof HTMLElementTagNameMap>(

@@ -2,7 +2,7 @@ import { biometry } from './biometry.ts';
 import { callers } from './callers.ts';
 import { database } from './database.ts';
 import { device, type PhonePlatform, USER_AGENTS } from './device.ts';
-import { dialogs } from './dialogs.ts';
+import { closeOnBack, dialogs } from './dialogs.ts';
 import { fileSystem } from './file-system.ts';
 import { fileViewer } from './file-viewer.ts';
 import { inAppBrowser } from './in-app-browser.ts';
@@ -28,6 +28,7 @@ function startPhone(platform: PhonePlatform): void {
   imitateWebView(USER_AGENTS[platform]);
   cutRequests();
   imitatePosition();
+  closeOnBack();
   const databases = database();
   window.nativeBridge = standInPhone(
     {
