@@ -65,7 +65,9 @@ export class SaveProgress {
       return true;
     } catch (error) {
       const isGone = isKnown && error instanceof HttpError && error.isGone;
-      const tell = () => tellOfLostRecord({ ...record.attributes, _module: record.module });
+      // Comments on a quote have no name.
+      const { description: name, ...values } = record.attributes;
+      const tell = () => tellOfLostRecord({ name, ...values, _module: record.module });
       if (!isGone || !(await takeDeletedLinks([record], tell)).length) throw error;
       // The rejected request has closed the alert.
       this.#form.syncAlert({ pause: true });
