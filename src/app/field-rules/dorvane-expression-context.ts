@@ -27,8 +27,8 @@ const parser = new ExpressionParser();
 export type RuledView = Pick<View, 'name' | 'disposed' | 'fieldStates' | 'onFieldStatesChange' | 'isTyping'> &
   Partial<Pick<View, 'getField'>>;
 
-/** Why a rule runs: the record was loaded, or somebody changed it. */
-type Cause = 'load' | 'change';
+/** Why a rule runs: the record was loaded, a draft was restored in it, or somebody changed it. */
+type Cause = 'load' | 'draft' | 'change';
 
 /**
  * Applies the server's rules to the fields of a view, for one record or for all records of a list. The state of fields
@@ -138,9 +138,10 @@ export class DorvaneExpressionContext {
   /** Ignores single changes while a record is loading. `#onLoad` handles the whole record afterwards. */
   #onChange(dependency: Dependency, record: TarvoBean, options: unknown): void {
     if (record.inSync) return;
-    const cause = membersOf(options).method ? 'load' : 'change';
-    if (cause === 'change') ServerAnswers.of(record).forgetIncomplete();
-    if (cause === 'change' || dependency.isOnLoad) this.#fire(dependency, record, cause);
+    const { method, isDraft } = membersOf(options);
+    const cause = method ? 'load' : isDraft ? 'draft' : 'change';
+    if (cause !== 'load') ServerAnswers.of(record).forgetIncomplete();
+    if (cause !== 'load' || dependency.isOnLoad) this.#fire(dependency, record, cause);
   }
 
   #onLoad(record: TarvoBean): void {
@@ -254,10 +255,11 @@ export class DorvaneExpressionContext {
     return new RecordFormulas(record, target, { questions: this.#questions, canAsk: Boolean(this.#record) });
   }
 
-  /** Viewing a record must not change it. */
+  /** Viewing a record must not change it. A restored draft already has the values that rules and the user gave it. */
   #canSetValue(record: TarvoBean, target: string, cause: Cause): boolean {
     const isNew = record.isNew();
-    const isDue = this.#isEditing && (cause === 'change' || (isNew && !isGiven(record, target)));
+    if (cause === 'draft' && !record.getFieldDefinition(target)?.enforced) return false;
+    const isDue = this.#isEditing && (cause !== 'load' || (isNew && !isGiven(record, target)));
     return isDue && app.acl.hasAccessToModel(isNew ? 'create' : 'edit', record, target);
   }
 

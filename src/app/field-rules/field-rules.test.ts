@@ -96,6 +96,20 @@ test.each([
   expect(network.sent).toEqual([]);
 });
 
+test('rules control the fields of a restored draft, but do not replace what the user had entered', () => {
+  const item = createItem();
+  const actions = [
+    setValue('probability', '90'),
+    action('ReadOnly', 'next_step', 'equal($sales_stage, "Proposal")'),
+  ];
+  const view = follow(item, [{ ...always, triggerFields: ['sales_stage'], actions }]);
+  item.set({ sales_stage: 'Proposal', probability: 7 }, { isDraft: true });
+  expect(item.get('probability')).toBe(7);
+  expect(view.fieldStates?.get(item, 'next_step')).toMatchObject({ isLocked: true });
+  item.set('sales_stage', 'Negotiation');
+  expect(item.get('probability')).toBe('90');
+});
+
 test('keeps the states of a field separate by kind and by record', () => {
   const [item, other] = [createItem({ id: '1', service: 0 }), createItem({ id: '2' })];
   const keys = 'ifElse($service, enum("Ovens"), enum())';

@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { difference } from 'lodash-es';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
 import { app } from '../../framework/app';
@@ -97,11 +97,12 @@ export class CallsMeetingsEditView extends TasksEditView {
   setCallData({ date_start, duration_hours, duration_minutes, ...values }: CallValues): void {
     const start = new Date(date_start ?? Date.now()).toISOString();
     const duration = { hours: Number(duration_hours), minutes: Number(duration_minutes) };
-    const date_end = getEnd(start, duration);
-    const all = { ...values, date_start: start, date_end, ...toFields(duration) };
-    const missing = omit(all, this.unsaved?.enteredFields ?? []);
-    this.model?.set(missing, { isDraft: true });
-    this.unsaved?.leaveOut(Object.keys(missing));
+    const { model, unsaved } = this;
+    const entered = unsaved?.enteredValues ?? {};
+    model?.set({ ...values, date_start: start });
+    model?.set({ date_end: getEnd(start, duration), ...toFields(duration) });
+    model?.set(entered, { isDraft: true });
+    unsaved?.leaveOut(difference(unsaved.enteredFields, Object.keys(entered)));
   }
 
   readonly _validateRange: ValidationTask = (fields, errors, next) => {
