@@ -246,6 +246,7 @@ test('queued requests are sent as one and each gets its own answer', async () =>
 test.each([
   ['all comments of a record, even if the pages overlap', { status: 200 }, [1, 2]],
   ['an error if some comments cannot be loaded', { status: 500 }, undefined],
+  ['the first comments if the server refuses the others', { status: 403 }, [1]],
 ])('returns %s', async (_what, { status }, numbers) => {
   const [success, error, complete] = [vi.fn(), vi.fn(), vi.fn()];
   api.records('read', 'Accounts', { id: '1' }, {}, { success, error, complete });
@@ -253,7 +254,8 @@ test.each([
   await network.answer('Accounts/1?', { id: '1', commentlog });
   expect([success, complete].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
   const next = { records: [{ id: 'c1' }, { id: 'c2' }], next_offset: { comments: -1, notes: -1 } };
-  await network.answer('collection/commentlog?offset%5Bcomments%5D=1&', next, status);
+  const body = status === 200 ? next : { error: 'failed' };
+  await network.answer('collection/commentlog?offset%5Bcomments%5D=1&', body, status);
   await expect.poll(() => complete.mock.calls.length).toBe(1);
   const answer = success.mock.lastCall?.[0];
   expect(answer?.commentlog.records).toEqual(numbers?.map((number) => ({ id: `c${number}` })));
@@ -270,6 +272,15 @@ test.each([
   await network.answer('Accounts/1?', { id: '1', commentlog });
   expect(success.mock.lastCall?.[0].commentlog?.records).toEqual(records);
   expect(network.log).toEqual([]);
+});
+
+test('after a link, both records keep their comments if the answer only has the first ones', async () => {
+  const success = vi.fn();
+  api.relationships('create', 'Accounts', { id: '1', link: 'contacts', relatedId: '2' }, {}, { success });
+  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1 } };
+  const [record, related_record] = ['1', '2'].map((id) => ({ id, commentlog }));
+  await network.answer('link/contacts/2', { record, related_record });
+  expect(success.mock.lastCall?.[0]).toEqual({ record: { id: '1' }, related_record: { id: '2' } });
 });
 
 test.each([

@@ -17,7 +17,7 @@ type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: s
  * Which errors make the request fail if the rest can't be loaded. Nobody must take the first guests of a meeting for all
  * of them. For a list, the caller asks again later if the connection was lost. A change was made in any case.
  */
-const FATAL = { record: () => true, list: isConnectionLost, change: () => false };
+const FATAL = { record: (error: unknown) => !isRefused(error), list: isConnectionLost, change: () => false };
 
 /**
  * The server's answer for a record only has the first records of its collection fields, such as its comments. Loads the
@@ -65,8 +65,9 @@ export function withWholeCollections(
  * more complete, and contain a comment just written.
  */
 export function dropOpenFields(answer: unknown): unknown {
+  const { record: owner, related_record } = membersOf(answer);
   // An answer about a link contains both records.
-  for (const record of [answer, membersOf(answer).related_record].map(membersOf)) {
+  for (const record of [answer, owner, related_record].map(membersOf)) {
     for (const name of Object.keys(record)) {
       if (listOpenFields(pick(record, ['id', name])).length) delete record[name];
     }
@@ -89,6 +90,11 @@ function getRest(page: unknown): Offset | undefined {
   if (!Array.isArray(records) || !isPlainObject(next_offset)) return undefined;
   const offset = mapValues(membersOf(next_offset), Number);
   return hasMoreRecords(offset) ? offset : undefined;
+}
+
+/** The rest is gone or forbidden. The caller must not take this for an answer about the record itself. */
+function isRefused(error: unknown): boolean {
+  return error instanceof HttpError && (error.isGone || error.isForbidden);
 }
 
 function isConnectionLost(error: unknown): boolean {
