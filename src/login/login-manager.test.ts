@@ -70,11 +70,14 @@ describe('a sign-in', () => {
     app.cache.set('user', { full_name: 'by sally' });
     app.user.set({ full_name: 'by sally' });
     app.localSecurityManager.storeCredentials('sally', 'by sally');
+    const alerts = new Map([['lost_record_a1', 'by sally']]);
+    Object.assign(app.alert, { getAll: () => alerts, dismiss: (key: string) => alerts.delete(key) });
 
     signIn('sally');
     expect(app.cache.get('lang')).toBe('by sally');
     signIn('jdoe');
-    expect(JSON.stringify([app.cache.store.getAll(), app.user, [...secrets]])).not.toContain('by sally');
+    const left = [app.cache.store.getAll(), app.user, [...secrets], [...alerts]];
+    expect(JSON.stringify(left)).not.toContain('by sally');
     expect(app.localSecurityManager.isTouchIdForLoginSetup()).toBe(false);
   });
 

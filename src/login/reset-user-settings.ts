@@ -25,6 +25,8 @@ const USER_STORES = [
 /** Deletes everything that the previous user has left on the device. `keepsUser` means that the new one is known. */
 export async function resetUserSettings({ keepsUser = false } = {}): Promise<void> {
   const { settingsStore } = app;
+  // Some name the previous user's records, and stay until they are closed.
+  for (const key of app.alert.getAll().keys()) app.alert.dismiss(key);
   app.setupBuddyManager.resetPref();
   for (const store of USER_STORES) settingsStore.cleanStore({ store });
   app.bulkLoader?.reset();

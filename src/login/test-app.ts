@@ -64,7 +64,7 @@ function createSurroundings() {
     pushNotifications: { readTokenFromCache: () => undefined, uninitialize: async () => {} },
     activeComponents: { closeAll: vi.fn() },
     areas: { load: loadExternalLogin, loadForUser: loadExternalLogin },
-    alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn() },
+    alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn(), getAll: () => new Map() },
     connectorsManager: { cleanCache: vi.fn() },
     controller: { navigate: vi.fn(), layoutManager: { getRootLayout: () => null } },
     dialogs: { showActionSheet: vi.fn(), showConfirm: vi.fn(), showPrompt: vi.fn(), showAlert: vi.fn() },
