@@ -40,11 +40,11 @@ export async function tellOfInterruptedUploads(): Promise<void> {
     const { module, id, field } = upload;
     const url = app.api.buildURL(module, 'read', { id }, { fields: field });
     const answer = await app.api.callAsync('read', url).catch((error) => error);
-    const isGone = answer instanceof HttpError && answer.isGone;
+    const isLost = answer instanceof HttpError && app.error.isAccessError(answer);
     // Without an answer, the next start asks again.
-    if (answer instanceof Error && !isGone) return;
+    if (answer instanceof Error && !isLost) return;
     forgetUploads(id);
-    if (isGone) showFileUploadAlert({ ...upload, id: undefined, error: answer });
+    if (isLost) showFileUploadAlert({ ...upload, id: undefined, error: answer });
     else if (!membersOf(answer)[field]) showFileUploadAlert({ ...upload, error: undefined });
   }
 }

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { startApp } from '../../test-app';
+import { noteUpload, tellOfInterruptedUploads } from './interrupted-uploads';
+
+test.each([
+  ['has the file', 200, { id: 'd1', filename: 'plan.txt' }, 0, 0],
+  ['never got the record', 404, { error: 'not_found' }, 1, 0],
+  ['no longer lets the user see the record', 403, { error: 'not_authorized' }, 1, 0],
+  ['fails, so the next start asks again', 500, { error: 'fatal_error' }, 0, 1],
+])('after an interrupted save, the server %s', async (_what, status, answer, alerts, requests) => {
+  const network = startApp();
+  noteUpload({ module: 'Documents', id: 'd1', field: 'filename', fileName: 'plan.txt' });
+  const telling = tellOfInterruptedUploads();
+  await network.answer('Documents/d1?', answer, status);
+  await telling;
+  expect(app.alert.show).toHaveBeenCalledTimes(alerts);
+  tellOfInterruptedUploads();
+  expect(network.sent).toHaveLength(requests);
+});
