@@ -41,12 +41,18 @@ test('deletes records with waiting changes, also one that the server has refused
   await storage.changes.create('Accounts', { id: 'a2', name: 'Bakery' });
   const created = await storage.log.next();
   if (created) await storage.log.resolve(created.row, { kind: 'refused', status: 422 });
-  await storage.changes.update('Accounts', { id: 'a1', name: 'Windmill' });
+  await storage.changes.update('Accounts', { id: 'a1', name: 'Windmill', tasks: { add: ['t1'] } });
   const list = { trigger: vi.fn() } as unknown as InnerListView;
-  const end = deleteSelected(list, app.data.createBeanCollection('Accounts', [{ id: 'a1' }, { id: 'a2' }]));
-  await network.answer('MassUpdate', { status: 'done' });
-  await end;
+  const remove = async (module: string, ids: string[]) => {
+    const records = ids.map((id) => ({ id }));
+    const end = deleteSelected(list, app.data.createBeanCollection(module, records));
+    await network.answer('MassUpdate', { status: 'done' });
+    await end;
+  };
+  // The device doesn't keep tasks, only the waiting link to this one.
+  await remove('Tasks', ['t1']);
+  await remove('Accounts', ['a1', 'a2']);
   expect(await storage.records.list('Accounts', {})).toEqual([]);
   const waiting = await storage.log.readTransactions({ limit: 10 });
-  expect(waiting.map(({ _tx_bean_id }) => _tx_bean_id)).toEqual(['a1', 'a1']);
+  expect(waiting.map(({ _tx_bean_id }) => _tx_bean_id)).toEqual(['a1', 't1', 'a1']);
 });

@@ -65,6 +65,7 @@ async function forgetDeleted(records: TarvoBean[], module: string): Promise<void
   const storage = app.offlineEnabled && app.offline?.storage;
   if (!storage || !ids.length) return;
   const removed = await storage.copies.remove(module, ids);
+  if (!storage.records.isKept(module)) return;
   // The device keeps records with waiting changes. The deletion ends these changes.
   for (const id of difference(ids, removed)) await storage.changes.delete(module, id);
 }
