@@ -68,6 +68,22 @@ test('runs no step of a button if only the web client supports one of them', asy
     .toEqual([expect.stringContaining('/?mobile=0#Cases/c1')]);
 });
 
+test.each([
+  ['opens an e-mail that the server has prepared', false],
+  ['opens no e-mail over the screen to which the user has gone meanwhile', true],
+])('a button %s', async (_what, isGone) => {
+  const sendEmail = vi.fn();
+  Object.assign(app.deviceServices, { sendEmail });
+  const actions = { a: { actionType: 'compose-email', properties: { id: 'm1' } } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  await page.getByRole('button', { name: 'Go' }).click();
+  const request = await network.next('evaluateEmailTemplate');
+  if (isGone) app.controller.navigate('Accounts');
+  await request.answer({ subject: 'Oven' });
+  expect(sendEmail).toHaveBeenCalledTimes(isGone ? 0 : 1);
+});
+
 test('a task created through a link is about the record with the button', async () => {
   const target = { module: 'Tasks', mustLinkRecord: true, link: 'tasks', autoCreate: true };
   const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];

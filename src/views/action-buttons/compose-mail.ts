@@ -15,6 +15,7 @@ import { askForButtons, isTrue } from './formulas';
 export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model }) => {
   demandAccess(app.acl.hasAccess('edit', 'Emails') && canCreateModule('Emails'));
   if (!checkConnection('action_button_compose')) return;
+  const isOnShow = app.controller.layoutManager.watchShown();
   const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {
     emailToData: { formulaElement: emailToFormula, validFormula: true, validationMessage: '' },
     emailToField: true,
@@ -25,6 +26,7 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
     logError(error);
     throw new ActionFailure(app.lang.get('LBL_ACTION_COMPOSE_FAILED_DATA_FETCH'));
   });
+  if (!isOnShow()) return;
   const recipients = listOf(answer.emailTo);
   const [subject, body, description] = [answer.subject, answer.body, answer.description].map(toText);
   if (!shouldUseKorvelEmailClient()) {
