@@ -1,5 +1,5 @@
 import Handlebars from 'handlebars/runtime';
-import { pick } from 'lodash-es';
+import { isPlainObject, pick } from 'lodash-es';
 import { supportsFollowing } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
@@ -98,6 +98,12 @@ function toText(value: unknown): unknown {
   return addresses.some(Boolean) ? addresses.join(', ') : value;
 }
 
+/** Names the records of a list, such as tags or attachments. */
+function writePlain(value: unknown): string {
+  const entries = [membersOf(value).records ?? value ?? []].flat();
+  return entries.map((entry) => (isPlainObject(entry) ? membersOf(entry).name : entry)).join(', ');
+}
+
 /**
  * Renders a value with the field's own component, and keeps only the markup. Components hide the values of a lost
  * module.
@@ -108,7 +114,7 @@ function draw(
   record: TarvoBean,
   view: TarvoView,
 ): Handlebars.SafeString | string {
-  if (!app.metadata.getModule(record.module)) return String(values[field.name] ?? '');
+  if (!app.metadata.getModule(record.module)) return writePlain(values[field.name]);
   record.set(values, { silent: true });
   const component = app.view.createField({
     def: field,

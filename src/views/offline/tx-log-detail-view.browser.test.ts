@@ -75,9 +75,13 @@ test.each<[what: string, fields: FieldChanges, shown: string[]]>([
 
 test('a change in a module that the user has lost still shows what they entered', async () => {
   app.user.set({ acl: { Ovens: { access: 'no' } } });
-  await open({ _tx_bean_module: 'Ovens', _tx_updated_fields: { heat: { before: 'low', after: 'high' } } });
+  const _tx_updated_fields = {
+    heat: { before: 'low', after: 'high' },
+    tag: { before: null, after: [{ id: 't1', name: 'Steel' }, { name: 'Gas' }] },
+  };
+  await open({ _tx_bean_module: 'Ovens', _tx_updated_fields });
   await findButton();
-  expect(readFields()).toEqual(['heat: low high']);
+  expect(readFields()).toEqual(['heat: low high', 'tag: Steel, Gas']);
 });
 
 test('undoes a change after the user confirms', async () => {
