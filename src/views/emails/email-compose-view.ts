@@ -13,6 +13,7 @@ import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isValidEmailAddress } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { HeaderView } from '../../ui/header/header-view';
+import { askEither } from '../../ui/overlays/ask-either';
 import { pick } from '../../ui/pick';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
@@ -368,22 +369,18 @@ export class EmailComposeView extends NotesEditView {
   /** Replaces the standard question: asks whether to save the text as a draft. */
   async askToDiscard(): Promise<boolean | undefined> {
     if (this.#isForArchive) return undefined;
-    let isClosed = false;
-    const isKept = await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
+    const isKept = await askEither(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
       title: '',
       buttonLabels: [
         app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL'),
         app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM'),
       ],
-      callback: (button) => {
-        isClosed = !button;
-      },
     });
     if (isKept && !this.disposed) {
       this.model?.set('state', 'Draft');
       this.save();
     }
-    return !isKept && !isClosed;
+    return isKept === false;
   }
 
   override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
