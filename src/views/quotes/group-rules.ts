@@ -11,6 +11,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
  * calculate the totals.
  */
 export class GroupRules extends Emitter implements RelatedRecordsView {
+  /** The server's rules recognize an edit view by this name. */
   readonly name = 'edit';
   readonly fieldStates = new FieldStates();
   readonly model: TarvoBean;
