@@ -1,8 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { callNative } from '../src/plugins/native-bridge.ts';
 import { closeOnBack, dialogs } from './dialogs.ts';
 import { standInPhone } from './stand-in-phone.ts';
+
+beforeAll(closeOnBack);
 
 test.each([
   { name: 'a text starts from its default', style: 1, typed: '', text: 'Draft' },
@@ -19,7 +21,6 @@ test.each([
 
 test('the Back button closes a question, and the app stays where it is', async () => {
   const onBack = vi.fn();
-  closeOnBack();
   document.addEventListener('backbutton', onBack);
   window.nativeBridge = standInPhone(dialogs);
   const answer = callNative('Dialogs', 'confirm', 'Delete?', '', ['Cancel', 'Delete']);
@@ -29,4 +30,18 @@ test('the Back button closes a question, and the app stays where it is', async (
   expect(onBack).not.toHaveBeenCalled();
   document.dispatchEvent(new Event('backbutton'));
   expect(onBack).toHaveBeenCalledOnce();
+});
+
+test("the browser's Back button closes a question, and leaves the address and the way back", async () => {
+  const onBack = vi.fn();
+  window.addEventListener('popstate', onBack);
+  history.replaceState({ trail: [] }, '', '#Accounts');
+  history.pushState({ trail: ['#Accounts'] }, '', '#Accounts/1');
+  window.nativeBridge = standInPhone(dialogs);
+  const answer = callNative('Dialogs', 'confirm', 'Delete?', '', ['Cancel', 'Delete']);
+  await expect.poll(() => document.querySelector('dialog')).not.toBeNull();
+  history.back();
+  expect(await answer).toBe(0);
+  expect([location.hash, history.state]).toEqual(['#Accounts/1', { trail: ['#Accounts'] }]);
+  expect(onBack).not.toHaveBeenCalled();
 });

@@ -87,7 +87,6 @@ export function ask({
   dialog.append(form);
   document.body.append(dialog);
   dialog.showModal();
-  dialog.dataset.address = location.href;
   return new Promise((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();
@@ -98,16 +97,24 @@ export function ask({
 
 /** Lets the Back button close the open dialog. As on a phone, the app doesn't hear of it, so this must start first. */
 export function closeOnBack(): void {
-  const onBack = (event: Event) => {
-    const dialog = [...document.querySelectorAll<HTMLDialogElement>('dialog[data-address]')].at(-1);
-    // A typed address has no state. The app handles it.
-    if (!dialog || (event instanceof PopStateEvent && !event.state)) return;
+  const findDialog = () => [...document.querySelectorAll<HTMLDialogElement>('dialog.popup')].at(-1);
+  document.addEventListener('backbutton', (event) => {
+    const dialog = findDialog();
+    if (!dialog) return;
     event.stopImmediatePropagation();
-    if (event instanceof PopStateEvent) history.pushState(event.state, '', dialog.dataset.address);
     dialog.close();
-  };
-  window.addEventListener('popstate', onBack);
-  document.addEventListener('backbutton', onBack);
+  });
+  // The browser's own Back button has already left the entry of the screen, so return to it first.
+  let isReturning = false;
+  window.addEventListener('popstate', (event) => {
+    const dialog = findDialog();
+    // A typed address has no state. The app handles it.
+    if (!isReturning && !(dialog && event.state)) return;
+    event.stopImmediatePropagation();
+    if (isReturning) dialog?.close();
+    else history.forward();
+    isReturning = !isReturning;
+  });
 }
 
 function create<Name extends keyof HTMLElementTagNameMap>(
