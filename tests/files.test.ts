@@ -1,9 +1,28 @@
+import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
+import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
 const PHOTO = new URL('files/photo.heic', import.meta.url).pathname;
 const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Counter: 260 cm') };
+
+/** Creates a document, and closes the app while it uploads the file. */
+async function closeDuringUpload(
+  app: { fail(fault: Fault): unknown; recover(): unknown },
+  page: Page,
+): Promise<void> {
+  await page.goto('/#Documents/create');
+  await enter(page, 'sally');
+  await page.getByLabel('Name').fill('Plan of the shop');
+  await page.locator('.field--file input').setInputFiles(plan);
+  await app.fail({ method: 'POST', path: 'Documents/*/file/filename', silent: true });
+  const upload = page.waitForRequest(/file\/filename/);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await upload;
+  await app.recover();
+  await page.reload();
+}
 
 describe('without offline mode, which would store the file', () => {
   journey.override({ server: { offline: false } });
@@ -30,16 +49,7 @@ describe('without offline mode, which would store the file', () => {
   });
 
   journey('the user learns that a file was lost because the app was closed', async ({ app, page }) => {
-    await page.goto('/#Documents/create');
-    await enter(page, 'sally');
-    await page.getByLabel('Name').fill('Plan of the shop');
-    await page.locator('.field--file input').setInputFiles(plan);
-    await app.fail({ method: 'POST', path: 'Documents/*/file/filename', silent: true });
-    const upload = page.waitForRequest(/file\/filename/);
-    await page.getByRole('button', { name: 'Save' }).click();
-    await upload;
-    await app.recover();
-    await page.reload();
+    await closeDuringUpload(app, page);
     await page.getByText(/The file "plan.* was not saved/).waitFor();
     await page.getByRole('link', { name: 'Choose the file again' }).click();
     await expect.poll(() => page.getByLabel('Name').inputValue()).toBe('Plan of the shop');
@@ -49,16 +59,7 @@ describe('without offline mode, which would store the file', () => {
 journey(
   'the file of a new document is uploaded although the app was closed during the save',
   async ({ app, page }) => {
-    await page.goto('/#Documents/create');
-    await enter(page, 'sally');
-    await page.getByLabel('Name').fill('Plan of the shop');
-    await page.locator('.field--file input').setInputFiles(plan);
-    await app.fail({ method: 'POST', path: 'Documents/*/file/filename', silent: true });
-    const upload = page.waitForRequest(/file\/filename/);
-    await page.getByRole('button', { name: 'Save' }).click();
-    await upload;
-    await app.recover();
-    await page.reload();
+    await closeDuringUpload(app, page);
 
     const colleague = await signInAt(app.address, 'max');
     const query = { 'filter[0][name]': 'Plan of the shop' };

@@ -200,16 +200,14 @@ test('a call shows the module of its parent, even if the server does not say whi
   expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Accounts', parent_name: 'Sails' });
 });
 
-test.each([
-  ['Contacts', 'accounts'],
-  ['Opportunities', 'accounts'],
-])(
+test.each(['Contacts', 'Opportunities'])(
   "in %s, the name of an account that the device doesn't have is unknown, not empty",
-  async (module, link) => {
+  async (module) => {
+    const place = { module, id: '2', link: 'accounts' };
     await save(module, { id: '2', account_id: '', account_name: '' });
-    await device.storage.changes.link({ module, id: '2', link }, 'elsewhere');
+    await device.storage.changes.link(place, 'elsewhere');
     expect(await read(module, '2')).toMatchObject({ account_id: 'elsewhere', account_name: null });
-    await device.storage.changes.unlink({ module, id: '2', link }, 'elsewhere');
+    await device.storage.changes.unlink(place, 'elsewhere');
     expect(await read(module, '2')).toMatchObject({ account_id: '', account_name: '' });
   },
 );
