@@ -47,7 +47,7 @@ export async function measureReports(page: Page, openingList: number): Promise<F
   ];
 }
 
-/** Taps in the page itself: a tap from outside first looks for what covers the button, which takes longer with each row. */
+/** Taps in the page itself. Playwright's own taps take longer with each row. */
 function tapMore(): void {
   document.querySelector<HTMLElement>('.report-table__more')?.click();
 }
