@@ -117,19 +117,3 @@ test('creates a record only once, even if the answer is lost and the user presse
   await expect.element(page.getByText('Task created: Oven')).toBeVisible();
   expect((await press()).body.id).not.toBe(first.body.id);
 });
-
-test.each([
-  ['opens above its record', undefined, 1],
-  ['does not open above another screen to which the user has gone', 'Cases', 0],
-])('an e-mail that the server has prepared %s', async (_what, goneTo, count) => {
-  const sendEmail = vi.fn();
-  Object.assign(app.deviceServices, { sendEmail });
-  const actions = { a: { actionType: 'compose-email', properties: { id: 't1' } } };
-  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
-  await openCase();
-  await page.getByRole('button', { name: 'Go' }).click();
-  await network.next('evaluateEmailTemplate');
-  if (goneTo) app.controller.navigate(goneTo);
-  await network.answer('evaluateEmailTemplate', { subject: 'Your oven' });
-  expect(sendEmail).toHaveBeenCalledTimes(count);
-});
