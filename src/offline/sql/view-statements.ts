@@ -31,14 +31,15 @@ export function deleteLastViewed(ids: string[]): SqlStatement[] {
   }));
 }
 
-/** The last viewed records of a module. */
-export function readRecents(table: ModuleTable, limit: number): SqlStatement {
-  const columns = table.columns.map((column) => `d.${ident(column)}`).join(', ');
+/** Finds the records of several modules that the user viewed last, newest first. */
+export function findRecents(tables: ModuleTable[], limit: number): SqlStatement {
+  const selects = tables.map(
+    ({ name }) =>
+      'SELECT v.bean_module, v.bean_id, v.date_last_viewed FROM _view_dates AS v' +
+      ` JOIN ${ident(name)} AS d ON d."id" = v.bean_id WHERE v.bean_module = ? AND d."_deleted" = 0`,
+  );
   return {
-    sql:
-      `SELECT ${columns}, v.date_last_viewed AS _last_viewed_date FROM _view_dates AS v` +
-      ` JOIN ${ident(table.name)} AS d ON d."id" = v.bean_id` +
-      ' WHERE v.bean_module = ? AND d."_deleted" = 0 ORDER BY v.date_last_viewed DESC LIMIT ?',
-    params: [table.name, limit],
+    sql: `${selects.join(' UNION ALL ')} ORDER BY date_last_viewed DESC LIMIT ?`,
+    params: [...tables.map(({ name }) => name), limit],
   };
 }

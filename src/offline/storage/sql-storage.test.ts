@@ -35,3 +35,21 @@ test('a contact created from an account keeps its id, shows the account and wait
   expect(await listWaiting()).toEqual(['CREATE Accounts/a1', 'CREATE Contacts/c1']);
   expect(told).toHaveLength(2);
 });
+
+test('the records that the user viewed last come from several modules, without deleted ones', async () => {
+  const { records, changes, copies } = device.storage;
+  const viewed = [
+    { module: 'Accounts', id: 'a1', time: '2026-05-04T08:00:00+00:00' },
+    { module: 'Contacts', id: 'c1', time: '2026-05-03T08:00:00+00:00' },
+    { module: 'Accounts', id: 'a2', time: '2026-05-02T08:00:00+00:00' },
+    { module: 'Contacts', id: 'c2', time: '2026-05-01T08:00:00+00:00' },
+  ];
+  for (const { module, id } of viewed) await copies.saveRecords({ module, records: [{ id }] });
+  await records.updateLastViewed(viewed);
+  await changes.delete('Accounts', 'a1');
+  const recents = await records.readRecents(['Accounts', 'Contacts'], 2);
+  expect(recents.map(({ id, _last_viewed_date }) => [id, _last_viewed_date])).toEqual([
+    ['c1', '2026-05-03T08:00:00+00:00'],
+    ['a2', '2026-05-02T08:00:00+00:00'],
+  ]);
+});

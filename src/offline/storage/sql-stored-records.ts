@@ -1,11 +1,11 @@
-import { orderBy } from 'lodash-es';
+import { flatten, groupBy, keyBy, map } from 'lodash-es';
 import { app } from '../../framework/app';
 import { getTimestamp } from '../../framework/utils';
 import type { SqlRow } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { convertReadRecordsFilter, isFilterSupported } from '../sql/filter';
 import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../sql/list-statements';
-import { readLastViewed, readRecents, updateLastViewed } from '../sql/view-statements';
+import { findRecents, readLastViewed, updateLastViewed } from '../sql/view-statements';
 import { hideDeletedFiles } from './attachments';
 import { type CollectionField, getCollectionFields } from './collection-fields';
 import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from './offline-storage';
@@ -127,15 +127,21 @@ export class SqlStoredRecords implements StoredRecords {
     return { isSupported: isFilterSupported(subject, parameters), fields: [...filtered, ...ordered] };
   }
 
+  /** First finds out which records these are, because reading the last ones of each module takes longer. */
   readRecents(modules: string[], limit: number): Promise<StoredRecord[]> {
     return this.#session.run(async () => {
       const tables = modules.flatMap((module) => this.#session.model.table(module) ?? []);
-      const answers = await this.#session.read(tables.map((table) => readRecents(table, limit)));
-      const records = await this.#toRecords(
-        tables.map(({ name }) => name),
-        answers,
-      );
-      return orderBy(records, '_last_viewed_date', 'desc').slice(0, limit);
+      if (!tables.length) return [];
+      const [views = []] = await this.#session.read([findRecents(tables, limit)]);
+      const idOf = (view: SqlRow) => readText(view, 'bean_id');
+      const byModule = groupBy(views, 'bean_module');
+      const selects = map(byModule, (own, module) => this.#session.table(module).select(own.map(idOf)));
+      const answers = await this.#session.readGroups(...selects);
+      const records = keyBy(await this.#toRecords(Object.keys(byModule), answers.map(flatten)), 'id');
+      return views.flatMap((view) => {
+        const record = records[idOf(view)];
+        return record ? { ...record, _last_viewed_date: readText(view, 'date_last_viewed') } : [];
+      });
     });
   }
 
