@@ -57,22 +57,31 @@ export class SaveProgress {
     await part.save();
   }
 
-  /** Does the same, but returns false if somebody else has deleted the record. The user is told what is lost. */
+  /** Does the same, but returns false if somebody else has deleted the record. */
   async saveUnlessDeleted(record: TarvoBean): Promise<boolean> {
     const isKnown = !record.isNew();
     try {
       await this.save(record);
       return true;
     } catch (error) {
-      const isGone = isKnown && error instanceof HttpError && error.isGone;
-      // Comments on a quote have no name.
-      const { description: name, ...values } = record.attributes;
-      const tell = () => tellOfLostRecord({ name, ...values, _module: record.module });
-      if (!isGone || !(await takeDeletedLinks([record], tell)).length) throw error;
-      // The rejected request has closed the alert.
-      this.#form.syncAlert({ pause: true });
+      if (!isKnown) throw error;
+      await this.expectDeleted(record, error);
       return false;
     }
+  }
+
+  /**
+   * Passes on the error of a request unless it failed because somebody else has deleted the record. The user is told
+   * what is lost.
+   */
+  async expectDeleted(record: TarvoBean, error: unknown): Promise<void> {
+    // Comments on a quote have no name.
+    const { description: name, ...values } = record.attributes;
+    const tell = () => tellOfLostRecord({ name, ...values, _module: record.module });
+    const isGone = error instanceof HttpError && error.isGone;
+    if (!isGone || !(await takeDeletedLinks([record], tell)).length) throw error;
+    // The rejected request has closed the alert.
+    this.#form.syncAlert({ pause: true });
   }
 
   /** Deletes a record that the server has, or may have because it was sent. */

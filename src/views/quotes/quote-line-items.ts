@@ -243,18 +243,29 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       await this.#progress.delete(item);
       this.#removedItems.delete(item);
     }
-    for (const group of this.groups) {
+    for (const group of this.groups) await this.#saveGroup(group);
+    // The server has already moved their items to other groups.
+    for (const group of this.#removedGroups) {
+      await this.#progress.delete(group);
+      this.#removedGroups.delete(group);
+    }
+  }
+
+  async #saveGroup(group: TarvoBean): Promise<void> {
+    const isKnown = !group.isNew();
+    try {
       await this.#progress.save(group);
       for (const item of this.getItems(group)) {
         if (await this.#progress.saveUnlessDeleted(item)) continue;
         // With a method it doesn't count as a change by the user.
         group.getRecords(ITEMS)?.remove(item, { method: 'delete' });
       }
-    }
-    // The server has already moved their items to other groups.
-    for (const group of this.#removedGroups) {
-      await this.#progress.delete(group);
+    } catch (error) {
+      if (!isKnown || group.get('default_group')) throw error;
+      await this.#progress.expectDeleted(group, error);
+      this.removeGroup(group);
       this.#removedGroups.delete(group);
+      await this.#saveGroup(this.ensureDefaultGroup());
     }
   }
 

@@ -112,6 +112,24 @@ test('a quote can be saved after a colleague has deleted a line item that the us
   await expect.poll(getTotal).toBeUndefined();
 });
 
+test('the items of a group that a colleague has deleted are saved in the default group', async () => {
+  const lineItems = await open();
+  const [home, extras] = lineItems.groups;
+  if (!home || !extras) throw new Error('The groups are missing.');
+  const [table] = lineItems.getItems(extras);
+  extras.set('name', 'Terrace');
+  const saving = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.save();
+  const gone = { error: 'not_found' };
+  await network.answer(`ProductBundles/${extras.id}`, gone, 404);
+  await network.answer(`ProductBundles/${extras.id}`, gone, 404);
+  await network.answer(`ProductBundles/${home.id}/link/products/${table?.id}`, { related_record: {} });
+  await network.answer(`Products/${table?.id}`, { id: table?.id });
+  await network.answer('bulk', []);
+  expect((await saving)?.result).toBe('saved');
+  expect(lineItems.groups).toEqual([home]);
+  await expect.poll(getTotal).toBeUndefined();
+});
+
 test("a copy includes the line items, but not the link to the original's revenue line item", async () => {
   app.controller.navigate('Quotes');
   const sourceModel = app.data.createBean('Quotes', deepCopy(quote));
