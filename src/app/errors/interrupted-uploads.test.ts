@@ -3,6 +3,8 @@ import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
 import { noteUpload, tellOfInterruptedUploads } from './interrupted-uploads';
 
+const upload = { module: 'Documents', id: 'd1', field: 'filename', fileName: 'plan.txt' };
+
 test.each([
   ['has the file', 200, { id: 'd1', filename: 'plan.txt' }, 0, 0],
   ['never got the record', 404, { error: 'not_found' }, 1, 0],
@@ -10,11 +12,18 @@ test.each([
   ['fails, so the next start asks again', 500, { error: 'fatal_error' }, 0, 1],
 ])('after an interrupted save, the server %s', async (_what, status, answer, alerts, requests) => {
   const network = startApp();
-  noteUpload({ module: 'Documents', id: 'd1', field: 'filename', fileName: 'plan.txt' });
+  app.settingsStore.setSetting({ store: 'settings', name: 'uploads', value: [upload] });
   const telling = tellOfInterruptedUploads();
   await network.answer('Documents/d1?', answer, status);
   await telling;
   expect(app.alert.show).toHaveBeenCalledTimes(alerts);
   tellOfInterruptedUploads();
   expect(network.sent).toHaveLength(requests);
+});
+
+test('a file that is still being saved counts as interrupted only after the app was closed', () => {
+  const network = startApp();
+  noteUpload(upload);
+  tellOfInterruptedUploads();
+  expect(network.sent).toHaveLength(0);
 });

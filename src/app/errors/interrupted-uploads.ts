@@ -20,14 +20,19 @@ interface Upload {
 
 const UPLOADS = { store: Stores.SETTINGS, name: 'uploads' } as const;
 
+/** Records that the app is still saving. Nothing has interrupted their uploads. */
+const running = new Set<string>();
+
 /** Notes a file that the device doesn't keep, so that its loss doesn't go unnoticed if the app is closed meanwhile. */
 export function noteUpload(upload: Upload): void {
+  running.add(upload.id);
   const others = app.settingsStore.getSetting(UPLOADS) ?? [];
   app.settingsStore.setSetting({ ...UPLOADS, value: [...others, upload] });
 }
 
 /** The user knows what has become of the record's files. */
 export function forgetUploads(id: string): void {
+  running.delete(id);
   const uploads = app.settingsStore.getSetting(UPLOADS);
   const others = uploads?.filter((upload) => upload.id !== id);
   if (others?.length) app.settingsStore.setSetting({ ...UPLOADS, value: others });
@@ -38,6 +43,7 @@ export function forgetUploads(id: string): void {
 export async function tellOfInterruptedUploads(): Promise<void> {
   for (const upload of app.settingsStore.getSetting(UPLOADS) ?? []) {
     const { module, id, field } = upload;
+    if (running.has(id)) continue;
     const url = app.api.buildURL(module, 'read', { id }, { fields: field });
     const answer = await app.api.callAsync('read', url).catch((error) => error);
     const isLost = answer instanceof HttpError && app.error.isAccessError(answer);
