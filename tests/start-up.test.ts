@@ -23,7 +23,8 @@ onEachDevice(() => {
     const requests = noteRequests(page);
     await restart(page);
     await getFirstEntry(page).waitFor();
-    expect(leaveOutBackground(requests)).toEqual(['GET recent']);
+    // The entries on the device are shown before the server is asked.
+    await expect.poll(() => leaveOutBackground(requests)).toEqual(['GET recent']);
     expect(await readOffers(page)).toEqual(offers);
   });
 });
