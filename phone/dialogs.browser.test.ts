@@ -32,6 +32,17 @@ test('the Back button closes a question, and the app stays where it is', async (
   expect(onBack).toHaveBeenCalledOnce();
 });
 
+test('the app hears of the Back button while one of its own menus is open', () => {
+  const onBack = vi.fn();
+  document.addEventListener('backbutton', onBack);
+  const host = document.createElement('div');
+  host.innerHTML = '<dialog class="popup" open></dialog>';
+  document.body.append(host);
+  document.dispatchEvent(new Event('backbutton'));
+  host.remove();
+  expect(onBack).toHaveBeenCalledOnce();
+});
+
 test("the browser's Back button closes a question, and leaves the address and the way back", async () => {
   const onBack = vi.fn();
   window.addEventListener('popstate', onBack);

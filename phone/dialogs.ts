@@ -97,7 +97,8 @@ export function ask({
 
 /** Lets the Back button close the open dialog. As on a phone, the app doesn't hear of it, so this must start first. */
 export function closeOnBack(): void {
-  const findDialog = () => [...document.querySelectorAll<HTMLDialogElement>('dialog.popup')].at(-1);
+  // The app closes its own popups, which look the same but lie within its page.
+  const findDialog = () => [...document.querySelectorAll<HTMLDialogElement>('body > dialog.popup')].at(-1);
   document.addEventListener('backbutton', (event) => {
     const dialog = findDialog();
     if (!dialog) return;
