@@ -93,11 +93,17 @@ export class Dialogs {
       return await answer;
     } finally {
       this.#openQuestions -= 1;
-      // First, the code that has asked acts on the answer. It may also ask another question.
-      setTimeout(() => {
-        if (!this.#openQuestions) for (const action of this.#waiting.splice(0)) action();
-      });
+      this.#runNext();
     }
+  }
+
+  /** First, the code that has asked acts on the answer. It may also ask another question, and so may each action. */
+  #runNext(): void {
+    setTimeout(() => {
+      if (this.#openQuestions || !this.#waiting.length) return;
+      this.#runNext();
+      this.#waiting.shift()?.();
+    });
   }
 
   async showAlert(message: string, options: AlertDialogOptions = {}): Promise<void> {

@@ -73,11 +73,15 @@ test('what waits for the answers to all open questions comes after their consequ
   };
   ask('Delete?');
   ask('Really?');
+  app.dialogs.afterQuestions(() => ask('Leave?'));
   app.dialogs.afterQuestions(() => steps.push('link'));
   await userEvent.keyboard('{Tab}{Enter}');
   await expect.poll(() => steps).toEqual(['Really?']);
   await userEvent.keyboard('{Tab}{Enter}');
-  await expect.poll(() => steps).toEqual(['Really?', 'Delete?', 'link']);
+  await expect.poll(() => document.querySelector('dialog')?.textContent).toContain('Leave?');
+  expect(steps).toEqual(['Really?', 'Delete?']);
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.poll(() => steps).toEqual(['Really?', 'Delete?', 'Leave?', 'link']);
   app.dialogs.afterQuestions(() => steps.push('next link'));
   expect(steps.at(-1)).toBe('next link');
 });
