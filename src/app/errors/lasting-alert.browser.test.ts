@@ -24,3 +24,11 @@ test('each of several files that are lost at the same time has its own message',
   }
   expect(document.querySelectorAll('#alerts > *')).toHaveLength(2);
 });
+
+test('the latest of many messages is on the screen', () => {
+  startScreens();
+  app.alert.init();
+  for (let index = 0; index < 30; index += 1) tellOfLostRecord({ _module: 'Accounts', id: `a${index}` });
+  const latest = document.querySelector('#alerts > *');
+  expect(latest?.getBoundingClientRect().top).toBeGreaterThan(0);
+});
