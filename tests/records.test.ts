@@ -115,6 +115,10 @@ journey('a new deal is not lost when a colleague deletes its company meanwhile',
   await page.goto('/#Accounts/bakery/link/opportunities/create');
   await enter(page, 'sally');
   await page.getByLabel('Name').fill('New ovens');
+  await page.getByRole('tab', { name: 'Line items' }).click();
+  await page.getByRole('button', { name: 'New Line item' }).click();
+  await page.getByLabel('What is sold').fill('Deck oven');
+  await page.getByLabel('Total').fill('1000');
   await colleague.send('DELETE Accounts/bakery');
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByText('Account "Bakery" has been deleted by somebody else').waitFor();
@@ -122,6 +126,8 @@ journey('a new deal is not lost when a colleague deletes its company meanwhile',
   await page.getByRole('article').first().click();
   await page.getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'New ovens').waitFor();
+  const { body } = await colleague.send('GET RevenueLineItems');
+  expect(body.records).toMatchObject([{ name: 'Deck oven', account_id: '' }]);
 });
 
 describe('on a tablet', () => {

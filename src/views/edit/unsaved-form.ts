@@ -103,13 +103,15 @@ export class UnsavedForm extends UnsavedRecord {
   }
 
   #leaveParent({ id }: TarvoBean): void {
-    const { record } = this;
-    delete record.link;
-    const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
-    const nameFields = idFields.flatMap(
-      (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
-    );
-    record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
+    delete this.record.link;
+    // New line items have taken over the parent from the record.
+    for (const record of [this.record, ...(this.#form.parts?.records ?? [])]) {
+      const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
+      const nameFields = idFields.flatMap(
+        (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
+      );
+      record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
+    }
     // The form now shows the fields in which the user can choose another parent.
     this.#form.context.unset('link');
   }
