@@ -122,6 +122,8 @@ journey('a new deal is not lost when a colleague deletes its company meanwhile',
   await colleague.send('DELETE Accounts/bakery');
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByText('Account "Bakery" has been deleted by somebody else').waitFor();
+  // Until the tab with the missing value opens, the line item's own account is on the screen.
+  await page.getByText('This field is required.').waitFor();
   await page.getByRole('button', { name: 'Account' }).click();
   await page.getByRole('article').first().click();
   await page.getByRole('button', { name: 'Save' }).click();
