@@ -125,11 +125,11 @@ journey('a new deal is not lost when a colleague deletes its company meanwhile',
   // Until the tab with the missing value opens, the line item's own account is on the screen.
   await page.getByText('This field is required.').waitFor();
   await page.getByRole('button', { name: 'Account' }).click();
-  await page.getByRole('article').first().click();
+  await page.getByRole('article').filter({ hasText: '1984' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'New ovens').waitFor();
   const { body } = await colleague.send('GET RevenueLineItems');
-  expect(body.records).toMatchObject([{ name: 'Deck oven', account_id: '' }]);
+  expect(body.records).toMatchObject([{ name: 'Deck oven', account_id: 'arabic' }]);
 });
 
 describe('on a tablet', () => {

@@ -102,16 +102,15 @@ export class UnsavedForm extends UnsavedRecord {
     return (await super.dropDeletedLinks()) || Boolean(parent);
   }
 
-  #leaveParent({ id }: TarvoBean): void {
-    delete this.record.link;
-    // New line items have taken over the parent from the record.
-    for (const record of [this.record, ...(this.#form.parts?.records ?? [])]) {
-      const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
-      const nameFields = idFields.flatMap(
-        (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
-      );
-      record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
-    }
+  #leaveParent({ id = '' }: TarvoBean): void {
+    const { record } = this;
+    delete record.link;
+    this.#form.parts?.replaceParent?.(id);
+    const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
+    const nameFields = idFields.flatMap(
+      (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
+    );
+    record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
     // The form now shows the fields in which the user can choose another parent.
     this.#form.context.unset('link');
   }

@@ -15,13 +15,13 @@ function start(user?: UserAttributes): FakeNetwork {
   return network;
 }
 
-async function open() {
-  app.controller.navigate('Opportunities/create');
+async function open(address = 'Opportunities/create') {
+  app.controller.navigate(address);
   const find = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
   await expect.poll(find).toBeDefined();
   const form = find();
   if (!form?.model) throw new Error('There is no form.');
-  return { deal: form.model, items: getItems(form.parts) };
+  return { form, deal: form.model, items: getItems(form.parts) };
 }
 
 function getItems(parts: unknown): RliCollectionEditView {
@@ -48,6 +48,26 @@ test('line items take the customer, add up to the amount, and are restored after
     { account_name: 'Bakery', sales_stage: 'Proposal', probability: '60', date_closed: '2027-01-31' },
   ]);
   expect(document.querySelectorAll('.line-item')).toHaveLength(2);
+});
+
+test('line items whose account was deleted go to the one that replaces it', async () => {
+  const network = start();
+  const { form, deal, items } = await open('Accounts/a1/link/opportunities/create');
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Bakery' });
+  await expect.poll(() => deal.get('account_id')).toBe('a1');
+  deal.set({ name: 'Two ovens', date_closed: '2027-01-31' });
+  for (const account_id of ['a1', 'a2']) {
+    items.addNewRLItem();
+    items.collection.last()?.set({ name: 'Oven', likely_case: 70, account_id });
+  }
+  form.save();
+  await network.answer('Accounts/a1/link/opportunities', { error: 'not_found' }, 404);
+  await network.answer('Accounts/a1', { error: 'not_found' }, 404);
+  const { body } = await network.next('/Opportunities');
+  const create = [{ account_id: '' }, { account_id: 'a2' }];
+  expect(JSON.parse(String(body))).toMatchObject({ account_id: '', revenuelineitems: { create } });
+  deal.set({ account_id: 'a3', account_name: 'Mill' });
+  expect(items.collection.map((item) => item.get('account_id'))).toEqual(['a3', 'a2']);
 });
 
 test('without line items the typed amount stays, also in a copy of the opportunity', async () => {

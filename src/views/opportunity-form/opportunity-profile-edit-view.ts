@@ -33,8 +33,7 @@ export class OpportunityProfileEditView extends EditView {
       await super._saveRecord(fields);
       return;
     }
-    // The line items haven't changed. Don't trigger any rules, so that a typed amount stays.
-    model.set(LINE_ITEMS, { create: parts.describeItems() }, { silent: true });
+    parts.sendAlong();
     await super._saveRecord(union(fields, [LINE_ITEMS]));
     // If the server already had the opportunity, it's unknown which line items it has.
     if (this.serverSync && !this._modelBackup) parts.noteStored();

@@ -150,12 +150,28 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     return !isMissing && !outcomes.includes('invalid');
   }
 
-  /** The line items in the format in which they are sent with the opportunity. */
-  describeItems(): Attributes[] {
-    return this.collection.map((item) => ({
+  /** Puts the line items into the new opportunity, which is sent with them. */
+  sendAlong(): void {
+    const create = this.collection.map((item) => ({
       ...app.data.getEditableFields(item, Object.keys(item.attributes)),
       id: assignId(item),
     }));
+    // The line items haven't changed. Don't trigger any rules, so that a typed amount stays.
+    this.context.get('parentModel')?.set(LINE_ITEMS, { create }, { silent: true });
+  }
+
+  /** Line items keep the account that they took over, unless it's deleted. */
+  replaceParent(id: string): void {
+    const { parentModel } = this.context.attributes;
+    const items = this.collection.where({ account_id: id });
+    if (!parentModel || !items.length) return;
+    this.listenTo(parentModel, 'change:account_id', () => {
+      const former = parentModel.previous('account_id');
+      const account = pick(parentModel.attributes, ['account_id', 'account_name']);
+      for (const item of items) if (item.get('account_id') === former) item.set(account);
+      // The running save sends the opportunity again.
+      this.sendAlong();
+    });
   }
 
   /** Called when the server has stored all line items. */
