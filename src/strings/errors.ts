@@ -16,6 +16,8 @@ export const errors = {
   ERR_MOBILE_NOT_FOUND_LOGIN: 'No {{{brandName}}} instance found at the provided URL (error {{{code}}}).',
   ERR_MOBILE_TIMEOUT: 'Server is not responding.',
   ERR_MOBILE_INTERNAL: 'Internal error ({{{code}}}). Please try again later.',
+  ERR_MOBILE_SERVER_BUSY: 'The server is busy. Please try again later.',
+  ERR_MOBILE_FILE_TOO_LARGE: 'The file is too large for the server.',
   ERR_MOBILE_CONNECTION_FAILED: "Can't reach the server.",
   ERR_MOBILE_INTERNET_UNAVAILABLE: 'Internet connection unavailable.',
   WARN_MOBILE_INTERNET_UNAVAILABLE: 'Network is unavailable. You can still use the app while offline',

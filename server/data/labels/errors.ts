@@ -17,6 +17,8 @@ export const errors = {
   ),
   ERR_MOBILE_SESSION_EXPIRED: 'Bitte melden Sie sich wieder an.',
   ERR_MOBILE_TIMEOUT: 'Der Server antwortet nicht.',
+  ERR_MOBILE_SERVER_BUSY: 'Der Server ist überlastet. Bitte später noch einmal versuchen.',
+  ERR_MOBILE_FILE_TOO_LARGE: 'Die Datei ist zu groß für den Server.',
   ERR_MOBILE_CONNECTION_FAILED: 'Der Server ist nicht erreichbar.',
   ERR_MOBILE_INTERNET_UNAVAILABLE: 'Keine Verbindung zum Internet.',
   WARN_MOBILE_INTERNET_UNAVAILABLE: 'Keine Verbindung. Sie können die App trotzdem weiter nutzen.',

@@ -31,9 +31,18 @@ export function describeFailure(label: string, error?: HttpError): string {
   });
 }
 
-/** Reports a failure of the server, or of a gateway in front of it, that the user can't fix. */
+/** Labels that say what is wrong. A proxy in front of the server also sends these statuses, without a message. */
+const KNOWN_FAILURES: Record<number, string | undefined> = {
+  413: 'ERR_MOBILE_FILE_TOO_LARGE',
+  429: 'ERR_MOBILE_SERVER_BUSY',
+  502: 'ERR_MOBILE_CONNECTION_FAILED',
+  503: 'ERR_MOBILE_SERVER_BUSY',
+  504: 'ERR_MOBILE_TIMEOUT',
+};
+
+/** Reports a failure of the server, or of a proxy in front of it. */
 export function showSystemError(error: HttpError, options: AlertOptions = {}): void {
-  const label = 'ERR_MOBILE_INTERNAL';
+  const label = KNOWN_FAILURES[error.status] ?? 'ERR_MOBILE_INTERNAL';
   showErrorAlert('system_error', label, error, {
     uid: isRead(error) ? `${label}_${error.status}` : undefined,
     pageHash: getPageHash(error),

@@ -38,8 +38,9 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
 }
 
 function describeReason(error: unknown): string {
-  // The server doesn't say this in the user's language.
+  // The server doesn't say these in the user's language.
   if (error instanceof HttpError && error.isGone) return app.lang.get('LBL_RECORD_NOT_FOUND');
+  if (error instanceof HttpError && error.status === 413) return app.lang.get('ERR_MOBILE_FILE_TOO_LARGE');
   return error instanceof Error ? error.message : '';
 }
 

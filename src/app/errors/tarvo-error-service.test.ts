@@ -95,7 +95,11 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [409, {}, 'system_error', SYSTEM(409), false],
   [422, {}, 'system_error', SYSTEM(422), false],
   [451, {}, 'system_error', SYSTEM(451), false],
-  [503, {}, 'system_error', SYSTEM(503), false],
+  [413, {}, 'system_error', 'The file is too large for the server.', false],
+  [429, {}, 'system_error', 'The server is busy. Please try again later.', false],
+  [502, {}, 'system_error', "Can't reach the server.", false],
+  [503, {}, 'system_error', 'The server is busy. Please try again later.', false],
+  [504, {}, 'system_error', 'Server is not responding.', false],
 ])('status %i with %j: %s "%s"; opens the login screen: %s', (status, details, key, text, leadsToLogin) => {
   fail(status, details);
   expect(getAlerts()).toEqual([[key, text, 'error']]);

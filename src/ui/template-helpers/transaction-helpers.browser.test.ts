@@ -53,6 +53,7 @@ test.each<[error: string, count: number, status: string, description: string, me
   ['404', 1, 'error', 'The record that this belongs to has been deleted.'],
   ['409', 1, 'warning', 'Synchronization conflict'],
   ['412', 2, 'warning', 'Server configuration has changed.'],
+  ['413', 1, 'error', 'The file is too large for the server.', 'Request too large'],
   ['422', 1, 'error', '422'],
   ['422', 1, 'error', 'The end is before the start', 'The end is before the start'],
   ['422', 1, 'error', 'Invalid email address: a@b', 'a@b is an invalid email address'],
