@@ -73,6 +73,8 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [0, { textStatus: 'timeout' }, 'system_error', 'Server is not responding.', false],
   [0, {}, 'network_error', "Can't reach the server.", false],
   [200, { textStatus: 'parsererror' }, 'system_error', SYSTEM(200), false],
+  [200, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
+  [0, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
   [400, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],
   [401, { code: 'need_login', url: SIGN_IN }, 'auth_error', 'Invalid username or password.', true],
   [400, { code: 'need_login' }, 'auth_error', 'Your session expired.', true],

@@ -66,7 +66,9 @@ export class TarvoErrorService extends ErrorService {
       return;
     }
     app.alert.dismissAll();
-    const answer = ANSWERS[error.status] ?? showServerFailure;
+    // The server refuses some files in a response with the status of a success, or without a status.
+    const isRefusedFile = error.status < 300 && error.message !== '';
+    const answer = isRefusedFile ? showRefusal : (ANSWERS[error.status] ?? showServerFailure);
     answer(...failure);
     if (UNLOGGED.includes(error.status)) return;
     super.handleStatusCodesFallback(...failure);

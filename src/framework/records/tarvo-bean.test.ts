@@ -95,7 +95,8 @@ test('an uploaded file changes its field and the date of the record, and a refus
   upload();
   lastRequest().answer({ xhr: { message: 'Not a picture' } });
   expect(success).toHaveBeenCalledOnce();
-  expect(error).toHaveBeenLastCalledWith(expect.objectContaining({ responseText: 'Not a picture' }));
+  const refusal = { message: 'Not a picture', responseText: 'Not a picture', isFileUploadError: true };
+  expect(error).toHaveBeenLastCalledWith(expect.objectContaining(refusal));
   upload();
   lastRequest().fail(500);
   expect(error).toHaveBeenLastCalledWith(expect.objectContaining({ isFileUploadError: true }));

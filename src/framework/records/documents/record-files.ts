@@ -25,6 +25,7 @@ export function uploadFile(
   options: UploadOptions = {},
 ): RequestHandle {
   const path = { module: record.module, id: options.temp ? 'temp' : (record.id ?? ''), field };
+  const error = withFileMark(callbacks);
   const success: RequestCallbacks['success'] = (answer, request) => {
     const { xhr, ...values } = membersOf(answer);
     if (values[field]) {
@@ -32,10 +33,11 @@ export function uploadFile(
       callbacks.success?.(answer, request);
     } else {
       // The request succeeded, but the server refused the file.
-      callbacks.error?.(new HttpError({ xhr: { responseText: String(membersOf(xhr).message ?? '') } }));
+      const message = String(membersOf(xhr).message ?? '');
+      error(Object.assign(new HttpError({ xhr: { responseText: message } }), { message }));
     }
   };
-  const ends = { ...callbacks, success, error: withFileMark(callbacks) };
+  const ends = { ...callbacks, success, error };
   return app.api.file('create', path, files, ends, { ...options, iframe: false });
 }
 
@@ -75,7 +77,7 @@ function applyFileAnswer(
   record.set(field, value, { silent: isSilent });
 }
 
-function withFileMark(callbacks: RequestCallbacks): RequestCallbacks['error'] {
+function withFileMark(callbacks: RequestCallbacks): (error: HttpError) => void {
   return (error) => {
     error.isFileUploadError = true;
     callbacks.error?.(error);
