@@ -1,5 +1,6 @@
 import { isEmpty, isNumber } from 'lodash-es';
 import { app } from '../../framework/app';
+import type { Attributes, SetOptions } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import type { TarvoField } from './tarvo-field';
 
@@ -16,9 +17,14 @@ export function startCascadingEdit(field: TarvoField): void {
   field.cascadeCheckBoxEnabled = hasOpenItems(field);
   field.checkboxLabel = app.lang.get('LBL_CASCADE_RLI_EDIT', 'Opportunities');
   field.action = 'disabled';
-  field.listenTo(field.model, `change:${field.name}`, (_model, value) => {
-    if (value === '') restore(field);
-    else field.model.set(`${field.name}_cascade`, value);
+  const copy = `${field.name}_cascade`;
+  // Unchecking the box empties the copy, which isn't a change then.
+  if (!field.model.has(copy)) field.model.set(copy, '', { silent: true });
+  field.listenTo(field.model, `change:${field.name}`, (_model, value, { method }: SetOptions = {}) => {
+    // A colleague's change is theirs alone, and doesn't go to the line items.
+    if (method) field.model.set(copy, getStored(field)[copy] ?? '');
+    else if (value === '') restore(field);
+    else field.model.set(copy, value);
   });
   field.listenTo(field.model, 'change:total_revenue_line_items', () => {
     field.cascadeCheckBoxEnabled = hasOpenItems(field);
@@ -50,9 +56,15 @@ function hasOpenItems({ name, model }: TarvoField): boolean {
   return hasValue && Number(total) - Number(closed ?? 0) > 0;
 }
 
+/** The record as the server has it, once it's loaded. */
+function getStored({ context }: TarvoField): Attributes {
+  return membersOf(context.get('_modelBackup'));
+}
+
 /** Restores the value that the record had when the screen opened. */
-function restore({ name, model, context }: TarvoField): void {
-  model.set(name, membersOf(context.get('_modelBackup'))[name]);
+function restore(field: TarvoField): void {
+  const { name, model } = field;
+  model.set(name, getStored(field)[name]);
   model.set(`${name}_cascade`, '');
 }
 

@@ -127,7 +127,8 @@ test('copies a value to the open line items while the box is checked, and restor
   setRights({});
   const field = open();
   field.context.set('_modelBackup', { name: 'Bakery' });
-  expect(field.isDisabled()).toBe(true);
+  field.model.set({ name: "A colleague's" }, { method: 'read' });
+  expect([field.model.get('name_cascade'), field.isDisabled()]).toEqual(['', true]);
   field.$('input[type="checkbox"]').trigger('click');
   field.$('input[name="name"]').val('Mill').trigger('change');
   expect(field.model.get('name_cascade')).toBe('Mill');
