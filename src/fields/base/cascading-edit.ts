@@ -1,4 +1,4 @@
-import { isEmpty, isNumber } from 'lodash-es';
+import { isEmpty, isEqual, isNumber } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -16,16 +16,23 @@ export function startCascadingEdit(field: TarvoField): void {
   if (!field.isCascade) return;
   field.cascadeCheckBoxEnabled = hasOpenItems(field);
   field.checkboxLabel = app.lang.get('LBL_CASCADE_RLI_EDIT', 'Opportunities');
-  field.action = 'disabled';
+  // The form can be rendered again after the user has changed the value.
+  field.cascadeChecked = hasEnteredValue(field);
+  if (!field.cascadeChecked) field.action = 'disabled';
   const copy = `${field.name}_cascade`;
   // Unchecking the box empties the copy, which isn't a change then.
   if (!field.model.has(copy)) field.model.set(copy, '', { silent: true });
-  field.listenTo(field.model, `change:${field.name}`, (_model, value, { method }: SetOptions = {}) => {
-    // A colleague's change is theirs alone, and doesn't go to the line items.
-    if (method) field.model.set(copy, getStored(field)[copy] ?? '');
-    else if (value === '') restore(field);
-    else field.model.set(copy, value);
-  });
+  field.listenTo(
+    field.model,
+    `change:${field.name}`,
+    (_model, value, { method, isDraft }: SetOptions = {}) => {
+      // A colleague's change is theirs alone, and doesn't go to the line items.
+      if (method) field.model.set(copy, getStored(field)[copy] ?? '');
+      else if (value === '') restore(field);
+      else field.model.set(copy, value);
+      if (isDraft) setChecked(field, true);
+    },
+  );
   field.listenTo(field.model, 'change:total_revenue_line_items', () => {
     field.cascadeCheckBoxEnabled = hasOpenItems(field);
     field.render();
@@ -61,6 +68,12 @@ function getStored({ context }: TarvoField): Attributes {
   return membersOf(context.get('_modelBackup'));
 }
 
+function hasEnteredValue(field: TarvoField): boolean {
+  const { name, model } = field;
+  const stored = getStored(field);
+  return name in stored && !isEqual(stored[name], model.get(name));
+}
+
 /** Restores the value that the record had when the screen opened. */
 function restore(field: TarvoField): void {
   const { name, model } = field;
@@ -68,11 +81,15 @@ function restore(field: TarvoField): void {
   model.set(`${name}_cascade`, '');
 }
 
+function setChecked(field: TarvoField, isChecked: boolean): void {
+  field.cascadeChecked = isChecked;
+  field.setDisabled(!isChecked, { trigger: isChecked });
+}
+
 function onBoxClick(field: TarvoField, event: JQuery.ClickEvent): void {
   event.preventDefault();
   event.stopPropagation();
   if (!field.cascadeCheckBoxEnabled) return;
-  field.cascadeChecked = event.currentTarget.checked;
-  field.setDisabled(!field.cascadeChecked, { trigger: field.cascadeChecked });
+  setChecked(field, event.currentTarget.checked);
   if (!field.cascadeChecked) restore(field);
 }

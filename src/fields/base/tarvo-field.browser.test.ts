@@ -139,3 +139,15 @@ test('copies a value to the open line items while the box is checked, and restor
     true,
   ]);
 });
+
+test('shows that a value restored from a draft also goes to the open line items', () => {
+  app.supportedFeatures.cascadeFieldEnabled = true;
+  const field = openField('edit', { cascadable: true }, { total_revenue_line_items: 2 });
+  const isChecked = ({ $el }: typeof field) => $el.find('input[type="checkbox"]').prop('checked');
+  field.context.set('_modelBackup', { name: 'Bakery' });
+  field.model.set({ name: 'Mill' }, { isDraft: true });
+  expect([isChecked(field), field.isDisabled()]).toEqual([true, false]);
+  // The form renders its fields again when it changes.
+  const { view, def, viewDefs } = field;
+  expect(app.view.createField({ view, def, viewDefs })).toMatchObject({ cascadeChecked: true });
+});
