@@ -20,6 +20,7 @@ import { Routing } from './app/navigation/routing';
 import { StepRegistry } from './app/navigation/step-registry';
 import { ActiveComponents } from './app/screens/active-components';
 import { TarvoController } from './app/screens/controller';
+import { Interruptions } from './app/screens/interruptions';
 import { listenToHub } from './app/start-up/hub-handlers';
 import { migrations } from './app/start-up/migrations';
 import { MigrationManager } from './app/start-up/migrations/migration-manager';
@@ -227,6 +228,7 @@ app.augment('multiSelectActions', multiSelectActions);
 app.augment('recordActionManager', recordActionManager);
 
 // Overlays, alerts and menus
+app.augment('interruptions', new Interruptions());
 app.augment('activeComponents', new ActiveComponents());
 app.augment('overlayManager', new OverlayManager());
 app.augment('dialogs', new Dialogs(hasNativeBridge() ? nativeDialogs : webDialogs));

@@ -34,7 +34,7 @@ beforeEach(() => {
       get: (key: string) => cache.get(key),
       set: (key: string, value: unknown) => cache.set(key, value),
     },
-    controller: { layoutManager: { onAppResume() {} }, openAfterQuestions: vi.fn() },
+    controller: { layoutManager: { onAppResume() {} }, openFromOutside: vi.fn() },
     deviceServices: { _callPhone: vi.fn() },
     dialogs: { showConfirm },
     isNative: true,
@@ -63,10 +63,10 @@ test('after a call, the app offers once to log it, and logs it if the user agree
   report('IDLE');
   resume();
   expect(showConfirm).toHaveBeenCalledOnce();
-  expect(app.controller.openAfterQuestions).not.toHaveBeenCalled();
+  expect(app.controller.openFromOutside).not.toHaveBeenCalled();
   answer(true);
-  await expect.poll(() => app.controller.openAfterQuestions).toHaveBeenCalledOnce();
-  expect(app.controller.openAfterQuestions).toHaveBeenCalledWith(
+  await expect.poll(() => app.controller.openFromOutside).toHaveBeenCalledOnce();
+  expect(app.controller.openFromOutside).toHaveBeenCalledWith(
     expect.stringMatching(
       /^createCall\?direction\/Outbound\/.*\/parent_name\/[^/]+\/parent_type\/Contacts\/link\/calls$/,
     ),

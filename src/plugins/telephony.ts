@@ -120,7 +120,7 @@ export class Telephony {
 
   /** Opens the form for a new call, filled with the details of this one. */
   logCall(call: CallRecord): void {
-    app.controller.openAfterQuestions(buildCallRoute(call));
+    app.controller.openFromOutside(buildCallRoute(call));
   }
 }
 

@@ -117,7 +117,7 @@ export class NavigationHistory {
     const step = this.#current;
     // Entries of the app have a state. Others come from a typed address, or from a link that the app didn't handle.
     if (state) app.controller.handleBackButton();
-    else app.controller.openAfterQuestions(location.hash);
+    else app.controller.openFromOutside(location.hash);
     // The app stayed on its screen, so restore the address in the browser.
     if (this.#current === step) this.#mirror();
   };

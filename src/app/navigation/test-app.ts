@@ -66,7 +66,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
       layoutManager: { getLayouts: () => world.layouts, getRootLayout: () => null },
       navigate: (target: string | NavigationTarget) =>
         navigate(typeof target === 'string' ? { url: target } : target),
-      openAfterQuestions: (url: string) => navigate({ url }),
+      openFromOutside: (url: string) => navigate({ url }),
       handleBackButton: () => navigate({ initiator: NavigationInitiator.BACK }),
       navigateToDefaultView: () => navigate({ initiator: NavigationInitiator.HOME }),
       clean() {},

@@ -11,7 +11,7 @@ export function openNotification(data: unknown): void {
     return;
   const url = app.router.buildRoute(module, encodeURIComponent(String(record_id)));
   const isMention = notification_type === 'user_mentioned';
-  app.controller.openAfterQuestions({ url, ...(isMention && { data: { onAfterShow: missCommentLog } }) });
+  app.controller.openFromOutside({ url, ...(isMention && { data: { onAfterShow: missCommentLog } }) });
 }
 
 interface ShownView {

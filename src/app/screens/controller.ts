@@ -156,12 +156,9 @@ export class TarvoController extends ElementOwner {
     return layout !== undefined;
   }
 
-  /**
-   * Opens an address that comes from outside the screen, such as a notification's. If a question is open, waits for the
-   * answer, so that "Delete this record?" doesn't end up over another record.
-   */
-  openAfterQuestions(target: string | NavigationTarget): void {
-    app.dialogs.afterQuestions(() => this.navigate(target));
+  /** Opens an address that comes from outside the screen, such as a notification's, once the screen can be left. */
+  openFromOutside(target: string | NavigationTarget): void {
+    app.interruptions.admit(() => this.navigate(target));
   }
 
   goUp(params: NavigationTarget = {}): void {

@@ -15,7 +15,7 @@ beforeEach(() => {
   Object.assign(app, {
     alert: { show: vi.fn() },
     api: { isAuthenticated: () => false },
-    controller: { openAfterQuestions: vi.fn() },
+    controller: { openFromOutside: vi.fn() },
     dialogs: { showAlert: vi.fn(), showConfirm: vi.fn() },
     lang: { get: (key: string) => key },
     offlineCleanUp: { cleanUp: vi.fn() },
@@ -39,7 +39,7 @@ test.each<[NativeMessage, string[]]>([
   [{ target: 'darkModeState', value: 2 }, []],
 ])("handles the phone's message %o with %j", (message, addresses) => {
   app.trigger('nativeMessage', message);
-  expect(vi.mocked(app.controller.openAfterQuestions).mock.calls.flat()).toEqual(addresses);
+  expect(vi.mocked(app.controller.openFromOutside).mock.calls.flat()).toEqual(addresses);
 });
 
 test('ignores changed dashboards while no user is signed in', () => {

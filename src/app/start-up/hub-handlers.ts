@@ -111,7 +111,7 @@ function onLogout(): void {
  */
 function onNativeMessage(message: NativeMessage): void {
   logProd(`Received native message: ${JSON.stringify(message)}`);
-  if (message.target === 'redirect' && message.path) app.controller.openAfterQuestions(message.path);
+  if (message.target === 'redirect' && message.path) app.controller.openFromOutside(message.path);
   else if (message.target === 'telephony') app.telephony.callStateChanged(message.calls);
 }
 

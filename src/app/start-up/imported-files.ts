@@ -30,7 +30,7 @@ export function navigateFileImport(file: ImportedFileInfo): void {
     const url = app.router.buildRoute('Notes', 'create');
     // The object may be an event, which has other members too.
     const data = pick(file, 'fileUrl', 'fileMimeType', 'filename');
-    app.controller.openAfterQuestions({ url, data, initiator: NavigationInitiator.LIST });
+    app.controller.openFromOutside({ url, data, initiator: NavigationInitiator.LIST });
     return;
   }
   const module = app.lang.getModuleName('Notes', { plural: true });

@@ -33,7 +33,7 @@ beforeEach(() => {
     controller: {
       handleBackButton: vi.fn(),
       layoutManager: new LayoutManager(),
-      openAfterQuestions: vi.fn(),
+      openFromOutside: vi.fn(),
     },
     isSynced: true,
     mapsApps: { updateAvailableMapsApps: async () => {} },
@@ -80,10 +80,10 @@ test('keeps a file from another app until the user can work with it', () => {
   const file = { fileUrl: 'file:///offer.pdf', filename: 'offer.pdf' };
   app.isSynced = false;
   tell('onFileImportEvent', file);
-  expect(app.controller.openAfterQuestions).not.toHaveBeenCalled();
+  expect(app.controller.openFromOutside).not.toHaveBeenCalled();
   app.isSynced = true;
   openPendingFile();
-  expect(app.controller.openAfterQuestions).toHaveBeenCalledWith(
+  expect(app.controller.openFromOutside).toHaveBeenCalledWith(
     expect.objectContaining({ url: 'Notes/create', data: file }),
   );
 });

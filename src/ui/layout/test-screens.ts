@@ -6,6 +6,7 @@ import { StepRegistry } from '../../app/navigation/step-registry';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { TarvoController } from '../../app/screens/controller';
 import type { HeaderButton, HeaderConfig } from '../../app/screens/header-config';
+import { Interruptions } from '../../app/screens/interruptions';
 import { app } from '../../framework/app';
 import { AlertManager } from '../../framework/components/alert-manager';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -104,6 +105,7 @@ export function setUpScreens({ isTablet = false } = {}): void {
     },
     controller: new TarvoController(),
     error: { ...app.error, isAccessError: () => false },
+    interruptions: new Interruptions(),
     lang: { ...lang, getModuleName: (module: string) => module },
     metadata: { ...metadata, getDropdownViews: () => null },
     navigation: { manager: new NavigationManager(), history: new NavigationHistory() },

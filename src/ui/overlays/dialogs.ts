@@ -74,36 +74,9 @@ export interface DialogPlatform {
 /** Asks the user a question and waits for the answer. */
 export class Dialogs {
   readonly #platform: DialogPlatform;
-  #openQuestions = 0;
-  readonly #waiting: (() => void)[] = [];
 
   constructor(platform: DialogPlatform) {
     this.#platform = platform;
-  }
-
-  /** Runs the action now, or when the user has answered the open questions. */
-  afterQuestions(action: () => void): void {
-    if (this.#openQuestions) this.#waiting.push(action);
-    else action();
-  }
-
-  async #ask<Answer>(answer: Promise<Answer>): Promise<Answer> {
-    this.#openQuestions += 1;
-    try {
-      return await answer;
-    } finally {
-      this.#openQuestions -= 1;
-      this.#runNext();
-    }
-  }
-
-  /** First, the code that has asked acts on the answer. It may also ask another question, and so may each action. */
-  #runNext(): void {
-    setTimeout(() => {
-      if (this.#openQuestions || !this.#waiting.length) return;
-      this.#runNext();
-      this.#waiting.shift()?.();
-    });
   }
 
   async showAlert(message: string, options: AlertDialogOptions = {}): Promise<void> {
@@ -122,9 +95,7 @@ export class Dialogs {
         : getTexts('LBL_NO', 'LBL_YES'),
     } = options;
     const isDestructive = Boolean(options.isDestructive);
-    const buttonIndex = await this.#ask(
-      this.#platform.showConfirm(message, title, buttonLabels, isDestructive),
-    );
+    const buttonIndex = await ask(this.#platform.showConfirm(message, title, buttonLabels, isDestructive));
     options.callback?.(buttonIndex);
     return buttonIndex === 2;
   }
@@ -132,7 +103,7 @@ export class Dialogs {
   /** Returns the index of the choice, or undefined when the user cancels. */
   async showActionSheet(labels: string[], options: ActionSheetChoice = {}): Promise<number | undefined> {
     const { title = '', destructiveIndex } = options;
-    const index = await this.#ask(this.#platform.showActionSheet(labels, title, destructiveIndex));
+    const index = await ask(this.#platform.showActionSheet(labels, title, destructiveIndex));
     if (index === undefined) options.onCancelCb?.();
     else options.onSelectCb?.(index);
     return index;
@@ -145,11 +116,16 @@ export class Dialogs {
       defaultText = '',
       inputStyle = 1,
     } = options;
-    const answer = await this.#ask(
+    const answer = await ask(
       this.#platform.showPrompt(message, title, buttonLabels, defaultText, inputStyle),
     );
     options.callback?.(answer);
   }
+}
+
+/** "Delete this record?" must not end up over another record. */
+function ask<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  return answer.finally(app.interruptions.hold());
 }
 
 function getTexts(...labels: string[]): string[] {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { Interruptions } from '../../app/screens/interruptions';
 import { app } from '../../framework/app';
 import { Dialogs } from './dialogs';
 import { nativeDialogs } from './native-dialogs';
@@ -7,7 +8,7 @@ const exec = vi.fn();
 
 beforeEach(() => {
   vi.stubGlobal('window', { nativeBridge: { exec } });
-  Object.assign(app, { lang: { get: (key: string) => key } });
+  Object.assign(app, { interruptions: new Interruptions(), lang: { get: (key: string) => key } });
 });
 
 test.each<[answer: unknown, chosen: number | undefined]>([

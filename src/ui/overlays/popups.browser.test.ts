@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ActiveComponents } from '../../app/screens/active-components';
+import { Interruptions } from '../../app/screens/interruptions';
 import { app } from '../../framework/app';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
@@ -13,7 +14,11 @@ const FRAME = '<button id="below">Below</button><div id="actionsheet-overlay" cl
 beforeEach(() => {
   setUpApp();
   registerTemplates(app.template);
-  Object.assign(app, { activeComponents: new ActiveComponents(), dialogs: new Dialogs(webDialogs) });
+  Object.assign(app, {
+    activeComponents: new ActiveComponents(),
+    dialogs: new Dialogs(webDialogs),
+    interruptions: new Interruptions(),
+  });
   Object.assign(app.config, { nps: { minRatingForStore: 5, autoCloseTimeout: 50 } });
   document.body.innerHTML = FRAME;
   document.querySelector<HTMLElement>('#below')?.focus();
@@ -66,15 +71,15 @@ test.each([
   expectClosed();
 });
 
-test('what waits for the answers to all open questions comes after their consequences', async () => {
+test('a link waits for the answers to all open questions, and comes after their consequences', async () => {
   const steps: string[] = [];
   const ask = async (name: string) => {
     if (await app.dialogs.showConfirm(name)) steps.push(name);
   };
   ask('Delete?');
   ask('Really?');
-  app.dialogs.afterQuestions(() => ask('Leave?'));
-  app.dialogs.afterQuestions(() => steps.push('link'));
+  app.interruptions.admit(() => ask('Leave?'));
+  app.interruptions.admit(() => steps.push('link'));
   await userEvent.keyboard('{Tab}{Enter}');
   await expect.poll(() => steps).toEqual(['Really?']);
   await userEvent.keyboard('{Tab}{Enter}');
@@ -82,7 +87,7 @@ test('what waits for the answers to all open questions comes after their consequ
   expect(steps).toEqual(['Really?', 'Delete?']);
   await userEvent.keyboard('{Tab}{Enter}');
   await expect.poll(() => steps).toEqual(['Really?', 'Delete?', 'Leave?', 'link']);
-  app.dialogs.afterQuestions(() => steps.push('next link'));
+  app.interruptions.admit(() => steps.push('next link'));
   expect(steps.at(-1)).toBe('next link');
 });
 

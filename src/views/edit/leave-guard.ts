@@ -16,7 +16,8 @@ export interface GuardedScreen {
 /** Makes sure that entered data is only discarded when the user says so. */
 export class LeaveGuard {
   readonly #screen: GuardedScreen;
-  #isBusy = false;
+  /** Set while the record is being saved or deleted. */
+  #endBusy?: () => void;
   #isAsking = false;
 
   constructor(screen: GuardedScreen) {
@@ -38,15 +39,16 @@ export class LeaveGuard {
 
   /**
    * Blocks the screen and the keyboard while the record is being saved or deleted. Anything typed meanwhile would be
-   * lost.
+   * lost. Links from outside wait.
    */
   setBusy(isBusy: boolean): void {
-    this.#isBusy = isBusy;
+    this.#endBusy?.();
+    this.#endBusy = isBusy ? app.interruptions.hold() : undefined;
     (this.#screen.overlayTarget ?? this.#screen.el).inert = isBusy;
   }
 
   answer({ callback }: LeaveQuestion): void {
-    if (this.#isBusy) callback({ cancel: true });
+    if (this.#endBusy) callback({ cancel: true });
     else if (!this.#screen.hasUnsavedChanges()) callback({});
     else if (this.#isAsking) callback({ cancel: true });
     else this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));

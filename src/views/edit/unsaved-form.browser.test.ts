@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { EnumOptionsManager } from '../../framework/records/enum-options';
-import { lastRequest, requests } from '../../framework/records/test-app';
+import { lastRequest, requests, type SentRequest } from '../../framework/records/test-app';
 import { read } from '../../ui/layout/test-screens';
 import type { EditView } from './edit-view';
 import {
@@ -174,6 +174,26 @@ test.each<[what: string, line: string, begin: (view: EditView) => unknown]>([
   lastRequest().answer(STORED);
   await expect.poll(() => read()).toContain('list');
   expect(showConfirm).not.toHaveBeenCalled();
+});
+
+test.each<[how: string, end: (request: SentRequest) => unknown, questions: number]>([
+  ['', (request) => request.answer(STORED), 0],
+  ['failed ', (request) => request.fail(500), 1],
+])('a link that arrives during a %ssave opens after it', async (_how, end, questions) => {
+  app.controller.navigate('Accounts');
+  const view = openStored();
+  type('name', 'Mill');
+  showConfirm.mockResolvedValue(true);
+  view.save();
+  await expect.poll(() => lastRequest().line).toBe('update Accounts/a1');
+  app.controller.openFromOutside('Contacts');
+  await nextTurn();
+  expect(getForm()).toBe(view);
+  end(lastRequest());
+  await expect.poll(() => read()).toContain('list Contacts');
+  expect(showConfirm).toHaveBeenCalledTimes(questions);
+  app.controller.goBack();
+  expect(read()).toContain('Accounts');
 });
 
 test('does not ask to save a record that turns out to be deleted', () => {

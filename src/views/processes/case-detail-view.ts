@@ -153,7 +153,9 @@ export class CaseDetailView extends ContainerView {
     const processCase = this.#case;
     if (!processCase || this.#isRunning) return;
     this.#isRunning = true;
+    const release = app.interruptions.hold();
     const goOn = await this.#run(processCase, action).finally(() => {
+      release();
       this.#isRunning = false;
     });
     goOn?.();

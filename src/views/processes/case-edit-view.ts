@@ -88,7 +88,9 @@ export class CaseEditView extends ContainerView {
   async runAction(action: ProcessAction): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;
+    const release = app.interruptions.hold();
     await this.#run(action).finally(() => {
+      release();
       this.#isRunning = false;
     });
   }

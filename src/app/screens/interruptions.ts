@@ -1,0 +1,40 @@
+declare module '../../framework/app' {
+  interface Services {
+    interruptions: Interruptions;
+  }
+}
+
+/**
+ * What would take the user away from the screen without being asked for there: links from other apps, notifications,
+ * shared files. They wait while a question is open, or while the screen saves.
+ */
+export class Interruptions {
+  #holds = 0;
+  readonly #waiting: (() => void)[] = [];
+
+  /** Lets all interruptions wait until the returned function is called. */
+  hold(): () => void {
+    this.#holds += 1;
+    // What follows from the answer or the save comes first, even if it only happens in the next turn.
+    return () =>
+      setTimeout(() => {
+        this.#holds -= 1;
+        this.#admitNext();
+      });
+  }
+
+  /** Runs the action now, or when nothing holds it any more. */
+  admit(action: () => void): void {
+    if (this.#holds || this.#waiting.length) this.#waiting.push(action);
+    else action();
+  }
+
+  /** Each action may ask a question, which the next one waits for. */
+  #admitNext(): void {
+    setTimeout(() => {
+      if (this.#holds || !this.#waiting.length) return;
+      this.#admitNext();
+      this.#waiting.shift()?.();
+    });
+  }
+}
