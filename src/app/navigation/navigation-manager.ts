@@ -1,4 +1,4 @@
-import { findLast } from 'lodash-es';
+import { findLast, isMatch } from 'lodash-es';
 import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import { logError } from '../logger';
@@ -162,8 +162,9 @@ export class NavigationManager {
   }
 
   #findRefusal({ url, initiator, data, stepDef, screenOptions }: MatchedRequest): Refusal | undefined {
-    // A second tap on the same row. With data it is something new, such as another file for a new note.
-    if (initiator.name === LIST.name && !data && url === app.navigation.history.getCurrentUrl()) {
+    const current = app.navigation.history.getCurrentStep();
+    // A second tap on the same row, or a phone that reports a shared file again. Other data is a new request.
+    if (initiator.name === LIST.name && url === current?.url && isMatch({ ...current.data }, { ...data })) {
       return { errorType: LoadScreenError.DUPLICATE_NAVIGATION_ACTION };
     }
     if (stepDef?.loginRequired === false || app.config.unsecureRoutes?.includes(url)) return undefined;

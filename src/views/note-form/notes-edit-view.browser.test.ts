@@ -34,15 +34,15 @@ test('attaches a file shared by another app to a new note, once', async () => {
   expect(getNames()).toEqual(['plan.txt']);
 });
 
-test('asks the user before another shared file replaces a new note', async () => {
+test('asks the user before another shared file replaces a new note, but not if it is the same file', async () => {
   const showConfirm = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(true);
-  const share = (filename: string) => {
-    const fileUrl = URL.createObjectURL(new Blob(['Oven']));
+  const share = (filename: string, fileUrl = URL.createObjectURL(new Blob(['Oven']))) => {
     navigateFileImport({ fileUrl, fileMimeType: 'text/plain', filename });
+    return fileUrl;
   };
-  share('plan.txt');
+  const fileUrl = share('plan.txt');
   await expect.poll(getNames).toEqual(['plan.txt']);
-  expect(showConfirm).not.toHaveBeenCalled();
+  share('plan.txt', fileUrl);
   share('offer.txt');
   await expect.poll(getNames).toEqual(['offer.txt']);
   expect(showConfirm).toHaveBeenCalledOnce();

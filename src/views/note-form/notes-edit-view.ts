@@ -85,9 +85,9 @@ export class NotesEditView extends TasksEditView {
   /** Attaches the file that another app has shared with this one. */
   _handleFileImport(): void {
     const { data } = this.options;
-    const { fileUrl, fileMimeType, filename } = data ?? {};
-    if (!data || !fileUrl || !this.isCreate) return;
-    data.fileUrl = undefined;
+    const { fileUrl, fileMimeType, filename, isImported } = data ?? {};
+    if (!data || !fileUrl || isImported || !this.isCreate) return;
+    data.isImported = true;
     const field = this.getField(this._multiAttachField?.name ?? FILE_FIELD);
     if (!(field instanceof MultiAttachmentsField || field instanceof FileField)) return;
     const name = String(filename ?? '');
