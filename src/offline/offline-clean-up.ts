@@ -3,6 +3,7 @@ import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
 import { addCrashReportBreadcrumb } from '../framework/breadcrumbs';
 import { getTimestamp } from '../framework/utils';
+import { exclusive } from '../framework/utils/exclusive';
 import { OfflineError } from './storage/offline-error';
 import type { StorageSpace, StorageStats } from './storage/offline-storage';
 import { getModuleLimit } from './storage/sql-storage-space';
@@ -36,17 +37,14 @@ const CONFIRMED = { store: Stores.LAST_STATE, name: 'offline:cleanup:confirmed' 
 /** Limits the number of records on the device, and shows the user when it removes some. */
 export class OfflineCleanUp {
   readonly #space: StorageSpace;
-  #isWorking = false;
 
   constructor(space: StorageSpace) {
     this.#space = space;
   }
 
   /** Cleans up if necessary, unless a clean-up is running. Failures are shown or logged here. */
-  async cleanUp(stats?: Pick<StorageStats, 'count'>): Promise<void> {
+  readonly cleanUp = exclusive(async (stats?: Pick<StorageStats, 'count'>) => {
     addCrashReportBreadcrumb('offline.cleanup');
-    if (this.#isWorking) return;
-    this.#isWorking = true;
     try {
       const modules = getCrowdedModules(stats ?? (await this.#space.getStats()));
       if (!modules.length) return;
@@ -54,10 +52,8 @@ export class OfflineCleanUp {
       await this.#cleanUpStorage(modules);
     } catch (error) {
       logError('Failed to count the records on the device. ', error);
-    } finally {
-      this.#isWorking = false;
     }
-  }
+  });
 
   async #tellUser(): Promise<void> {
     await app.dialogs.showAlert(app.lang.get('ERR_OFFLINE_CLEAN_UP_CONFIRMATION'));

@@ -2,6 +2,7 @@ import { logError, logProd } from '../app/logger';
 import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
 import { addCrashReportBreadcrumb } from '../framework/breadcrumbs';
+import { exclusive } from '../framework/utils/exclusive';
 import { SerialQueue } from '../framework/utils/serial-queue';
 import type { OfflineMode, OfflineStatus } from './offline-mode';
 import { isConnectivityError } from './requests/failures';
@@ -24,8 +25,6 @@ export class OfflineProvider {
   readonly #mode: OfflineMode;
   readonly #queue = new SerialQueue();
   #session?: OfflineSession;
-  /** The user is being asked whether to go back online. */
-  #isAsking = false;
 
   constructor(mode: OfflineMode) {
     this.#mode = mode;
@@ -106,7 +105,7 @@ export class OfflineProvider {
     app.events.trigger('offline:toggled', true);
     logProd('Offline started');
     addCrashReportBreadcrumb('offline.onstarted');
-    this.#handleReconnectPrompt();
+    this.#offerReconnect();
   }
 
   /** When offline mode is disabled, it stays on until the last changes are sent. */
@@ -166,14 +165,12 @@ export class OfflineProvider {
   onAppResume(): void {
     if (!app.api.isAuthenticated() || !this.#session) return;
     this.#session.remind();
-    this.#handleReconnectPrompt();
+    this.#offerReconnect();
   }
 
   /** Asks users who chose to work offline once a day whether they want to go back online. */
-  async #handleReconnectPrompt(): Promise<void> {
-    // The question may still be open from the last time that the user returned.
-    if (this.#isAsking || !this.#mode.isReconnectPromptDue()) return;
-    this.#isAsking = true;
+  readonly #offerReconnect = exclusive(async () => {
+    if (!this.#mode.isReconnectPromptDue()) return;
     let staysOffline = false;
     await app.dialogs.showConfirm(app.lang.get('LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT'), {
       buttonLabels: [app.lang.get('LBL_STAY_OFFLINE'), app.lang.get('LBL_RECONNECT')],
@@ -181,8 +178,7 @@ export class OfflineProvider {
         staysOffline = button === 1;
       },
     });
-    this.#isAsking = false;
     if (staysOffline) this.#mode.setReconnectPromptDateSetting();
     else this.#mode.explicitlyOffline = false;
-  }
+  });
 }

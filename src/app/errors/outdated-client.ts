@@ -1,24 +1,15 @@
 import { app } from '../../framework/app';
+import { exclusive } from '../../framework/utils/exclusive';
 import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
 import { logError } from '../logger';
 import { describeFailure, showErrorAlert } from './error-alerts';
 import { returnToLogin } from './return-to-login';
 
-let isOpen = false;
-
 /**
  * Tells the user that the app is too old for the server, and offers the download if the phone knows its address. Every
  * request fails then, also those in the background, but the user is only asked once.
  */
-export async function offerUpdate(): Promise<void> {
-  if (isOpen) return;
-  isOpen = true;
-  await tellUser().finally(() => {
-    isOpen = false;
-  });
-}
-
-async function tellUser(): Promise<void> {
+export const offerUpdate = exclusive(async () => {
   const address = await findDownloadAddress();
   if (!address) {
     showErrorAlert('incompatible_client', 'ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION', undefined, {
@@ -32,7 +23,7 @@ async function tellUser(): Promise<void> {
   app.alert.dismissAlerts();
   if (isWanted) app.deviceServices.openUrl(address);
   returnToLogin();
-}
+});
 
 async function findDownloadAddress(): Promise<string> {
   if (!hasNativeBridge()) return '';

@@ -3,6 +3,7 @@ import { logError } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { exclusive } from '../../framework/utils/exclusive';
 import { membersOf } from '../../framework/utils/members';
 import type { PageOptions } from '../../plugins/platform-calls';
 import { enterWith } from './enter';
@@ -20,13 +21,11 @@ interface PageAnswer {
   error?: unknown;
 }
 
-let isPageOpen = false;
-
-/** Lets the user sign in on a page of the server. There is no response if the user closes the page. */
-export async function signInOnPage(url: string): Promise<void> {
-  // Several requests can fail at the same time. Each response names the page, but it must only open once.
-  if (isPageOpen) return;
-  isPageOpen = true;
+/**
+ * Lets the user sign in on a page of the server. Several requests can fail at the same time, and each response names the
+ * page, but it must only open once. There is no response if the user closes the page.
+ */
+export const signInOnPage = exclusive(async (url: string) => {
   const { siteUrl } = app.config;
   try {
     const answer = await askPage(url);
@@ -37,10 +36,8 @@ export async function signInOnPage(url: string): Promise<void> {
   } catch (error) {
     logError(`The page for signing in can't be shown: ${error}`);
     showFailure();
-  } finally {
-    isPageOpen = false;
   }
-}
+});
 
 /** Only accepts one response, and only while the page is open. */
 function askPage(url: string): Promise<PageAnswer | undefined> {

@@ -1,6 +1,7 @@
 import { returnFocus } from '../../app/device/close-keyboard';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
+import { exclusive } from '../../framework/utils/exclusive';
 
 /** A screen where the user can enter data. */
 export interface GuardedScreen {
@@ -18,7 +19,6 @@ export class LeaveGuard {
   readonly #screen: GuardedScreen;
   /** Set while the record is being saved or deleted. */
   #endBusy?: () => void;
-  #isAsking = false;
 
   constructor(screen: GuardedScreen) {
     this.#screen = screen;
@@ -50,18 +50,15 @@ export class LeaveGuard {
   answer({ callback }: LeaveQuestion): void {
     if (this.#endBusy) callback({ cancel: true });
     else if (!this.#screen.hasUnsavedChanges()) callback({});
-    else if (this.#isAsking) callback({ cancel: true });
     else this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
   }
 
-  async #askToDiscard(): Promise<boolean> {
-    this.#isAsking = true;
+  readonly #askToDiscard = exclusive(async () => {
     const isDiscarded = (await this.#screen.askToDiscard?.()) ?? (await askToDiscard());
-    this.#isAsking = false;
     if (isDiscarded) this.#screen.discardChanges();
     else returnFocus();
     return isDiscarded;
-  }
+  });
 }
 
 function askToDiscard(): Promise<boolean> {
