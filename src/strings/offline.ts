@@ -69,6 +69,8 @@ export const offline = {
   LBL_ACTION_UNFOLLOW_EXPLANATION: 'Unfollowed {{module}} "{{name}}"',
   LBL_RECORD_DELETED: '(Record deleted)',
   LBL_RECORD_NOT_STORED: '(not on this device)',
+  /** In a sentence, in place of a name. */
+  LBL_RECORD_UNNAMED: '(no name)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Synchronization conflict',
   ERR_OFFLINE_SYNC_GONE: 'The record that this belongs to has been deleted.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'The server does not answer this change. It will be sent again.',

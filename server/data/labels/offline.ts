@@ -66,6 +66,7 @@ export const offlineLabels = {
   LBL_ACTION_UNFOLLOW_EXPLANATION: 'Sie folgen {{module}} „{{name}}“ nicht mehr',
   LBL_RECORD_DELETED: '(gelöscht)',
   LBL_RECORD_NOT_STORED: '(nicht auf diesem Gerät)',
+  LBL_RECORD_UNNAMED: '(ohne Namen)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
   ERR_OFFLINE_SYNC_GONE: 'Der Datensatz, zu dem dies gehört, wurde gelöscht.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'Der Server antwortet auf diese Änderung nicht. Sie wird erneut gesendet.',

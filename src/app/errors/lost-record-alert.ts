@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
-import { getRecordName } from '../../framework/records/record-names';
+import { nameInSentence } from '../utils/names-in-sentences';
 import { showLastingAlert } from './lasting-alert';
 
 /** Tells the user that their change is lost because somebody else has deleted the record. */
@@ -19,7 +19,7 @@ function warn(label: string, record: Bean): void {
   showLastingAlert(`lost_record_${id}`, {
     messages: app.lang.get(label, undefined, {
       module: app.lang.getModuleName(module),
-      name: getRecordName(record),
+      name: nameInSentence(record),
     }),
   });
 }

@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { type Mention, readMentions } from '../../app/utils/mentions';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -20,7 +21,7 @@ const PREVIEW_LENGTH = 5;
 /** A comment as the list shows it. */
 interface ShownComment {
   value: string;
-  tags: { module: string; id: string; name: string }[];
+  tags: Mention[];
   authorName: string;
   authorId: string;
   enteredDate: string;
@@ -183,17 +184,9 @@ function describe(record: TarvoBean): ShownComment {
   const value = String(entry ?? '');
   return {
     value,
-    tags: readTags(value),
+    tags: readMentions(value),
     authorName: String(created_by_name ?? ''),
     authorId: String((isVisible && author.id) || created_by || ''),
     enteredDate: String(date_entered ?? ''),
   };
-}
-
-/** A mention, such as "@[Accounts:42:Harbour Bakery]". The name can contain colons and pairs of brackets. */
-const MENTION = /@\[([^:\]]+):([^:\]]+):((?:\[[^[\]]*\]|[^\]])+)\]/g;
-
-/** Reads the records that a text mentions. */
-function readTags(text: string): ShownComment['tags'] {
-  return Array.from(text.matchAll(MENTION), ([, module = '', id = '', name = '']) => ({ module, id, name }));
 }

@@ -32,8 +32,22 @@ test.each<[sentence: string, transaction: object]>([
   ['Created Lead "Ada" related to Account "Harbour {{name}}"', { _tx_action: 1, bean, related }],
   ['Updated Lead "Ada Byron"', { _tx_action: 2, bean: { first_name: 'Ada', last_name: 'Byron' } }],
   [
-    'Updated CommentLog "Call again"',
-    { _tx_action: 2, _tx_bean_module: 'CommentLog', bean: { entry: 'Call again' } },
+    'Created CommentLog "Call M & S" related to Account "Harbour {{name}}"',
+    {
+      _tx_action: 1,
+      _tx_bean_module: 'CommentLog',
+      bean: { entry: 'Call @[Accounts:1:M &amp; S]' },
+      related,
+    },
+  ],
+  [
+    'Created ProductBundleNotes "Made of oak" related to Account "(no name)"',
+    {
+      _tx_action: 1,
+      _tx_bean_module: 'ProductBundleNotes',
+      bean: { name: '', description: 'Made of oak' },
+      related: { name: '' },
+    },
   ],
   ['Deleted Lead "(Record deleted)"', { _tx_action: 3 }],
   ['Linked Lead "Ada" to Account "(not on this device)"', { _tx_action: 4, bean }],

@@ -1,8 +1,8 @@
 import { findKey, isString } from 'lodash-es';
 import { describeRefusal } from '../../app/errors/refused-values';
+import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
-import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { PASSING_ERRORS, UNANSWERED } from '../../offline/sql/log-row';
 
@@ -91,8 +91,7 @@ function getExactAction({ _tx_action, _tx_updated_fields, related }: Transaction
 /** Not every record is stored on the device, so a missing one isn't necessarily deleted. */
 function getStoredName(module: string, record?: Attributes): string {
   if (!record) return app.lang.get('LBL_RECORD_NOT_STORED');
-  const name = module === 'CommentLog' ? record.entry : record.name;
-  return isString(name) ? name : getRecordName(app.data.createBean(module, record));
+  return nameInSentence(app.data.createBean(module, record));
 }
 
 function getTxLogItemStatusClass(this: TransactionData): string {

@@ -75,9 +75,7 @@ export class SaveProgress {
    * what is lost.
    */
   async expectDeleted(record: TarvoBean, error: unknown): Promise<void> {
-    // Comments on a quote have no name.
-    const { description: name, ...values } = record.attributes;
-    const tell = () => tellOfLostRecord({ name, ...values, _module: record.module });
+    const tell = () => tellOfLostRecord({ ...record.attributes, _module: record.module });
     const isGone = error instanceof HttpError && error.isGone;
     if (!isGone || !(await takeDeletedLinks([record], tell)).length) throw error;
     // The rejected request has closed the alert.

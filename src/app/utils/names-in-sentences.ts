@@ -1,0 +1,17 @@
+import { app } from '../../framework/app';
+import type { Bean } from '../../framework/records/bean';
+import { getRecordName } from '../../framework/records/record-names';
+import { writeMentionsPlain } from './mentions';
+
+/** Comments have no name, but a text in this field. */
+const TEXT_FIELDS: Partial<Record<string, string>> = {
+  CommentLog: 'entry',
+  ProductBundleNotes: 'description',
+};
+
+/** What a sentence calls a record: its name, or the text of a comment. */
+export function nameInSentence(record: Bean): string {
+  const field = TEXT_FIELDS[record.module];
+  const name = field ? writeMentionsPlain(String(record.get(field) ?? '')) : getRecordName(record);
+  return name || app.lang.get('LBL_RECORD_UNNAMED');
+}
