@@ -10,8 +10,6 @@ async function startWith(page: Page, files: string, answer: (route: Route) => un
   await page.route(files, answer);
   await page.reload();
   await enter(page);
-  // The app has finished opening its first screen when that has loaded its content.
-  await page.getByRole('article').first().waitFor();
 }
 
 journey('"About" opens before the sign-in', async ({ page }) => {

@@ -166,6 +166,16 @@ test('signs in without the password if the phone recognizes the user, but not fo
   expect(network.sent).toHaveLength(1);
 });
 
+test('removes the overlays of the previous screen, but not those of the next one', async () => {
+  openWithServer();
+  const { hideAll } = app.overlayManager;
+  await expect.poll(() => hideAll).toHaveBeenCalledOnce();
+  view.onAfterShow();
+  view.$el.detach();
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect(hideAll).toHaveBeenCalledOnce();
+});
+
 test('asks for the fingerprint when the user returns, but not while the phone is asking already', async () => {
   openWithServer();
   let refuse = () => {};

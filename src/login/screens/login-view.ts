@@ -200,7 +200,8 @@ export class LoginView extends LoginSettingsView {
   override onAfterShow(): void {
     super.onAfterShow();
     setTimeout(() => {
-      if (this.disposed) return;
+      // The user may have gone on already. The overlays then belong to the next screen.
+      if (!this.el.isConnected) return;
       app.overlayManager.hideAll();
       app.localSecurityManager.toggleTouchIdOnLogin();
     }, APPEARANCE_TIME);
