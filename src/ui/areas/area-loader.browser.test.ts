@@ -4,6 +4,7 @@ import { TarvoView } from '../tarvo-view';
 import { setUpApp } from '../test-app';
 import type { Area } from './area';
 import { AreaLoader } from './area-loader';
+import { coverWhile } from './load-patiently';
 
 class Maps extends TarvoView {}
 class QuoteList extends TarvoView {}
@@ -83,3 +84,12 @@ test.each([['works'], ['fails']])(
     expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
   },
 );
+
+test('still covers the app when only one of two screens has loaded', async () => {
+  const covers = new Set<string>();
+  app.overlayManager.show = (key) => void covers.add(key);
+  app.overlayManager.hide = (key) => void covers.delete(key);
+  coverWhile(new Promise(() => {}));
+  await coverWhile(Promise.resolve());
+  expect(covers.size).toBe(1);
+});

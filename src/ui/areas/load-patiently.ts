@@ -1,13 +1,14 @@
+import { uniqueId } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
-
-const OVERLAY = 'area-loading';
 
 /** Covers the app while the user waits for something to load. */
 export async function coverWhile<Result>(loading: Promise<Result>): Promise<Result> {
   const templateOptions = { spinner: true, additionalClass: 'overlay--late' };
-  const uncover = () => app.overlayManager.hide(OVERLAY);
-  app.overlayManager.show(OVERLAY, { templateOptions });
+  // The user may open another screen that has to load, too. Its overlay must not go with this one.
+  const key = uniqueId('loading-');
+  const uncover = () => app.overlayManager.hide(key);
+  app.overlayManager.show(key, { templateOptions });
   // Don't block a user who has moved on to another screen.
   app.events.once('app:view:change', uncover);
   try {
