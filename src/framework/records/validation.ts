@@ -31,6 +31,9 @@ const NUMBER_TYPES = ['int', 'float', 'decimal', 'currency'];
 /** Field types that the server fills itself. */
 const SERVER_TYPES = ['id', 'link'];
 
+/** Field types with the name of a related record, whose id is in another field. */
+const RELATED_TYPES = ['relate', 'parent'];
+
 /** Validation rules by name, which is also the name of their message. Extensions can add rules. */
 const validators: Record<string, Validator> = {
   maxLength: (field, value) => (exceeds(getLength(field, value), field.len) ? field.len : undefined),
@@ -58,11 +61,13 @@ const validators: Record<string, Validator> = {
 function requiredValidator(
   field: FieldDefinition,
   _name: string,
-  _record: Bean,
+  record: Bean,
   value: unknown,
 ): true | undefined {
-  const { type = '', required, auto_increment } = field;
+  const { type = '', required, auto_increment, id_name } = field;
   if (!required || auto_increment || SERVER_TYPES.includes(type)) return undefined;
+  // The name is missing if the user may not see the related record.
+  if (RELATED_TYPES.includes(type) && id_name && !isMissing(record.get(id_name))) return undefined;
   if (type === 'image' && !app.supportedFeatures.fileUpload) return undefined;
   return isMissing(value) || undefined;
 }

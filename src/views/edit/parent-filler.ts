@@ -21,8 +21,8 @@ export class ParentFiller {
     this.#hasStarted = true;
     const fill = () => this.#fill(parentModel.attributes, parentModule, link);
     if (parentModel.dataFetched) fill();
-    // A save waits for this too: required fields may get their values from the parent.
-    else ServerAnswers.of(model).wait('parent', parentModel.fetchAsync(), fill);
+    // A save waits for this too: required fields may get their values from the parent. Its id is known in any case.
+    else ServerAnswers.of(model).wait('parent', parentModel.fetchAsync(), fill, fill);
   }
 
   #fill(parent: Attributes, module: string, link: string): void {

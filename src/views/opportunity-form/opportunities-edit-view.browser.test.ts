@@ -70,6 +70,16 @@ test('line items whose account was deleted go to the one that replaces it', asyn
   expect(items.collection.map((item) => item.get('account_id'))).toEqual(['a3', 'a2']);
 });
 
+test('an opportunity can be saved below an account that the user may not see', async () => {
+  const network = start();
+  const { form, deal } = await open('Accounts/a1/link/opportunities/create');
+  await network.answer('Accounts/a1', { error: 'not_authorized' }, 403);
+  deal.set({ name: 'Two ovens', date_closed: '2027-01-31' });
+  form.save();
+  const { body } = await network.next('Accounts/a1/link/opportunities');
+  expect(JSON.parse(String(body))).toMatchObject({ account_id: 'a1' });
+});
+
 test('without line items the typed amount stays, also in a copy of the opportunity', async () => {
   const network = start();
   const { deal } = await open();
