@@ -1,5 +1,6 @@
 import { isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
+import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
@@ -97,7 +98,7 @@ export class UnsavedForm extends UnsavedRecord {
   override async dropDeletedLinks(): Promise<boolean> {
     const { parentModel } = this.#form.context.attributes;
     const isDue = this.record.link?.isNew && parentModel;
-    const [parent] = isDue ? await takeDeletedLinks([parentModel]) : [];
+    const [parent] = isDue ? await takeDeletedLinks([parentModel], tellOfLostParent) : [];
     if (parent) this.#leaveParent(parent);
     return (await super.dropDeletedLinks()) || Boolean(parent);
   }

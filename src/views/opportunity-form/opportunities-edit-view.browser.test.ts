@@ -78,6 +78,12 @@ test('an opportunity can be saved below an account that the user may not see', a
   form.save();
   const { body } = await network.next('Accounts/a1/link/opportunities');
   expect(JSON.parse(String(body))).toMatchObject({ account_id: 'a1' });
+
+  await network.answer('Accounts/a1/link/opportunities', { error: 'not_found' }, 404);
+  await network.answer('Accounts/a1', { error: 'not_found' }, 404);
+  // The app doesn't know the account's name.
+  const getAlerts = () => document.querySelector('#alerts')?.textContent;
+  await expect.poll(getAlerts).toContain('The record that this belongs to has been deleted.');
 });
 
 test('without line items the typed amount stays, also in a copy of the opportunity', async () => {
