@@ -54,6 +54,19 @@ describe('an item', () => {
     expect(getTexts()).toEqual(['A0', 'Account 0', 'Porto 1,200', '2026-03-05 Just met']);
   });
 
+  it.each([
+    ['beside', 14],
+    ['below', 22],
+  ])('shows the date and state %s the name with letters of %i px on a narrow phone', async (place, size) => {
+    const { style } = document.documentElement;
+    style.fontSize = `${size}px`;
+    await open(1);
+    find('.pane').style.width = '320px';
+    const [main, side] = ['main', 'side'].map((part) => find(`.list-item__${part}`).getBoundingClientRect());
+    style.fontSize = '';
+    expect(Number(side?.top) >= Number(main?.bottom)).toBe(place === 'below');
+  });
+
   it('shows names literally, even if they contain markup', async () => {
     list = await openList();
     const names = ['<img src=x onerror="window.hacked = true">', 'مخبز الميناء', ''];
