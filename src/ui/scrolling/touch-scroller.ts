@@ -31,6 +31,11 @@ export class TouchScroller {
     for (const part of [el, ...el.children]) this.#resizes.observe(part);
   }
 
+  /** Unlike `position`, this doesn't make the browser lay out the page. */
+  get isAtTop(): boolean {
+    return this.#isAtTop;
+  }
+
   get position(): number {
     return this.el.scrollTop;
   }

@@ -4,6 +4,7 @@ import { createRefusal } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests } from '../../framework/records/test-app';
+import { OfflineBeanCollection } from '../../offline/offline-records';
 import type { InnerListView } from './inner-list-view';
 import { answerFromDevice, answerPage, makeAccounts, openList, setUpLists } from './test-list';
 
@@ -371,6 +372,33 @@ describe("a list that shows the device's records first", () => {
     // Without a connection, the next records come from the device. These may be from further down the list.
     lastRequest().answer({ records: makeAccounts(2, 50), next_offset: -1, isOfDevice: true });
     expect([getNames().length, requests.length]).toEqual([22, 2]);
+  });
+
+  it("keeps the user's place when the server has new records above it", async () => {
+    list = await openList();
+    const tell = answerFromDevice(makeAccounts(20));
+    const getTop = () => find('[data-id="a10"]').getBoundingClientRect().top;
+    find('.easy-scroller-holder').scrollTop = 300;
+    await new Promise(requestAnimationFrame);
+    const top = getTop();
+    await tell({
+      part: 'answered',
+      page: { records: [...makeAccounts(2, 50), ...makeAccounts(20)], next_offset: -1 },
+    });
+    expect(getNames()[0]).toBe('Account 50');
+    expect(getTop()).toBeCloseTo(top, 0);
+  });
+
+  it('keeps the menu of an item open when the server has the same records', async () => {
+    Object.assign(app.config, { offline: { customOfflineModules: ['Accounts'] } });
+    Object.assign(app.data, { beanCollection: OfflineBeanCollection });
+    app.data.reset();
+    app.data.declareModels();
+    list = await openList();
+    const tell = answerFromDevice(makeAccounts(2));
+    click('.grip');
+    await tell({ part: 'answered', page: { records: makeAccounts(2), next_offset: -1 } });
+    expect(list.contextMenu?.isOpened()).toBe(true);
   });
 
   it.each(['missing', 'failed'] as const)(

@@ -396,7 +396,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     if (target instanceof TarvoBean) this.publishSyncData(target.toJSON(), undefined, options);
     if (target === this.collection) this.loads.noteAnswer();
     if (this.isPaginationEnabled) this.#pages.update();
-    this.hideContextMenu();
+    // The user may have opened the menu before the server has confirmed the device's records.
+    if (!options.isReadAgain) this.hideContextMenu();
   }
 
   onDataSyncError(_method: string, options: SyncOptions, error: HttpError): void {

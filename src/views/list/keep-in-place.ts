@@ -2,12 +2,13 @@ import type { TarvoView } from '../../ui/tarvo-view';
 
 /**
  * Changes the content above a list item without moving the item. If the list can't scroll up far enough, it gets extra
- * space at the top until the next change.
+ * space at the top until the next change, unless `canAddRoom` is false.
  */
 export function keepInPlace(
   { el, scroll }: Pick<TarvoView, 'el' | 'scroll'>,
   findItem: () => Element | undefined,
   change: () => void,
+  { canAddRoom = true } = {},
 ): void {
   const before = findItem()?.getBoundingClientRect().top;
   change();
@@ -20,5 +21,5 @@ export function keepInPlace(
   if (!shift) return;
   scroll.scrollTo(0, scroll.position + shift);
   const missing = -getShift();
-  if (missing >= 1) setRoom(`${missing}px`);
+  if (canAddRoom && missing >= 1) setRoom(`${missing}px`);
 }

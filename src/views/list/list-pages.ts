@@ -145,8 +145,8 @@ export class ListPages {
   }
 
   /**
-   * Renders a list after its records were replaced. If the user is still in the middle of it, the first visible item
-   * that stays in the list keeps its position.
+   * Renders a list after its records were replaced. If the user is in the middle of it, the first visible item that
+   * stays in the list keeps its position. New records at the top of the list are shown at once if the user is there.
    */
   replaceItems(options: SetOptions, draw: () => void): void {
     const isContinued = options[NEW_WINDOW];
@@ -154,7 +154,8 @@ export class ListPages {
     if (!isContinued || Number(this.#list.collection.offset) > Number(this.#missedOffset)) {
       this.#missedOffset = undefined;
     }
-    if (!isContinued) {
+    const isInMiddle = this.#list.scroll?.isAtTop === false && !this.#list.loads.isOutdated;
+    if (!isContinued && !isInMiddle) {
       draw();
       return;
     }
@@ -163,7 +164,8 @@ export class ListPages {
     const items = this.#list.$('[data-id]').get().filter(isKept);
     const first = items.find((item) => item.getBoundingClientRect().bottom > top) ?? items.at(-1);
     const id = CSS.escape(first?.dataset.id ?? '');
-    keepInPlace(this.#list, () => this.#list.$(`[data-id="${id}"]`).get(0), draw);
+    const findFirst = () => this.#list.$(`[data-id="${id}"]`).get(0);
+    keepInPlace(this.#list, findFirst, draw, { canAddRoom: Boolean(isContinued) });
   }
 
   /** Trims the list to its maximum size and shows whether there are more records to load. */
