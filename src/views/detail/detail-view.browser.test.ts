@@ -55,6 +55,14 @@ test('appears with the first entries of a long list, and then loads the others',
   expect(requests).toHaveLength(3);
 });
 
+test('does not ask for the other entries when the record could not be loaded', () => {
+  const { model } = openRecord();
+  // A list has shown the first entries.
+  model?.set({ people: { records: [], next_offset: { calls: 1 } } }, { method: 'read' });
+  lastRequest().fail(500);
+  expect(requests).toHaveLength(1);
+});
+
 test('shows placeholders for the card and the fields while the record loads', async () => {
   app.customizationApi.registerRecordAction({ name: 'call', types: ['toolbar'] });
   openRecord();

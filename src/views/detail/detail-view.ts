@@ -3,10 +3,10 @@ import { compact, debounce } from 'lodash-es';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { isOnline } from '../../app/utils/connection';
 import { isOn } from '../../fields/is-on';
-import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import { Context } from '../../framework/records/context';
+import type { Model } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { listIds } from '../../offline/sql/log-row';
@@ -193,8 +193,10 @@ export class DetailView extends ContainerView {
       .catch(() => {});
   }
 
-  readonly #onLoadEnd = (_method: RequestMethod, { apiOptions }: SyncSettings): void => {
-    if (apiOptions?.needsWholeCollections === false) this.#loadRest();
+  readonly #onLoaded = (model: Model, _answer: unknown, { apiOptions }: SyncSettings = {}): void => {
+    if (apiOptions?.needsWholeCollections !== false) return;
+    // The record can only be loaded again when this load has ended.
+    this.listenToOnce(model, 'data:sync:complete', () => this.#loadRest());
   };
 
   #loadRest(): void {
@@ -228,7 +230,7 @@ export class DetailView extends ContainerView {
     if (!this.model) return;
     this.listenTo(this.model, 'sync change:is_escalated', this.#showEscalation);
     this.listenTo(this.model, 'sync data:sync:error', () => this.#appearSoon.flush());
-    this.listenTo(this.model, 'data:sync:complete', this.#onLoadEnd);
+    this.listenTo(this.model, 'sync', this.#onLoaded);
   }
 
   #showEscalation(): void {
