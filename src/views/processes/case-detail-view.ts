@@ -81,9 +81,13 @@ export class CaseDetailView extends ContainerView {
 
   // Loading
 
-  /** Loads what the process is waiting for. Leaves the screen if it isn't waiting for the user. */
   override async loadData(options: LoadOptions = {}): Promise<unknown> {
-    const { backgroundSync } = options;
+    const processCase = await this.#loadCase(options);
+    return processCase && this.#show(processCase, options);
+  }
+
+  /** Loads what the process is waiting for. Leaves the screen if it isn't waiting for the user. */
+  async #loadCase({ backgroundSync }: LoadOptions): Promise<ProcessCase | undefined> {
     const { modelId = '', flowId } = this.context.attributes;
     const endpoint = readFrom('case', modelId, String(flowId));
     try {
@@ -95,12 +99,19 @@ export class CaseDetailView extends ContainerView {
       return undefined;
     }
     const processCase = readCase(this.model.get('case'));
-    if (processCase.status !== 'FORM') {
-      tellOfStatus(processCase.status);
-      app.controller.goUp();
-      return undefined;
-    }
-    return this.#show(processCase, options);
+    if (processCase.status === 'FORM') return processCase;
+    tellOfStatus(processCase.status);
+    app.controller.goUp();
+    return undefined;
+  }
+
+  /** After a refused decision: the process may have continued elsewhere. */
+  async #loadAgain(refusal: HttpError): Promise<void> {
+    const options = { backgroundSync: true };
+    const processCase = await this.#loadCase(options);
+    if (!processCase) return;
+    if (refusal.isConflict) app.error.handleHttpError(refusal);
+    await this.#show(processCase, options);
   }
 
   async #show(processCase: ProcessCase, options: LoadOptions): Promise<unknown> {
@@ -171,9 +182,7 @@ export class CaseDetailView extends ContainerView {
       await runAction(processCase, action);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      // The error has already been reported. If the server refuses, the process may have continued elsewhere, so
-      // reload it.
-      return error.status ? () => this.loadData({ backgroundSync: true }) : undefined;
+      return error.status ? () => this.#loadAgain(error) : undefined;
     }
     return () => this.#goOn(processCase, action);
   }

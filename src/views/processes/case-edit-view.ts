@@ -1,4 +1,5 @@
 import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -10,6 +11,7 @@ import { getEditForm } from '../edit/edit-view';
 import {
   confirmAction,
   createCaseRecord,
+  explainConflict,
   getSuccessText,
   INBOX,
   type ProcessAction,
@@ -103,7 +105,14 @@ export class CaseEditView extends ContainerView {
     form.skipNavigationAfterSave = true;
     form.model.syncLabels = { finished: { update: getSuccessText(action) } };
     const { result } = await form.save([], {
-      sendRecord: (values) => runAction(processCase, action, values),
+      sendRecord: async (values) => {
+        try {
+          await runAction(processCase, action, values);
+        } catch (error) {
+          if (error instanceof HttpError && error.isConflict) await explainConflict(processCase, error);
+          throw error;
+        }
+      },
     });
     if (result !== 'saved') return;
     this.propagateComponentAction({

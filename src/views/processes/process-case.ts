@@ -139,7 +139,10 @@ export async function confirmAction({ confirm, label }: ProcessAction): Promise<
   return hasConnection() && app.dialogs.showConfirm(app.lang.get(confirm, INBOX), { action: label });
 }
 
-/** Sends the user's decision to the server, with the new values of the record. */
+/**
+ * Sends the user's decision to the server, with the new values of the record. If the server reports a conflict, the
+ * caller tells the user.
+ */
 export async function runAction(
   processCase: ProcessCase,
   action: ProcessAction,
@@ -158,13 +161,12 @@ export async function runAction(
   } catch (error) {
     // The process may have continued anyway. Its screen reloads when it is next shown.
     app.controller.layoutManager.invalidateLayouts({ detail: [{ module: INBOX }] });
-    if (error instanceof HttpError && error.isConflict) await explainConflict(processCase, error);
     throw error;
   }
 }
 
-/** Somebody else has usually decided first. The process itself tells. */
-async function explainConflict({ inboxId, flowId }: ProcessCase, conflict: HttpError): Promise<void> {
+/** Tells the user about a conflict. Somebody else has usually decided first, which the process itself tells. */
+export async function explainConflict({ inboxId, flowId }: ProcessCase, conflict: HttpError): Promise<void> {
   const process = app.data.createBean(INBOX, { id: inboxId });
   try {
     await process.fetchAsync({ view: 'detail', endpoint: readFrom('case', inboxId, flowId) });

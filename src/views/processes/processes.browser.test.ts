@@ -97,7 +97,9 @@ test('asks for the values that the process requires, and keeps them until the se
   press('Approve');
   const { body } = await network.next('engine_route');
   expect(JSON.parse(String(body))).toMatchObject({ id: 'c1', description: 'Bakes', frm_action: 'Approve' });
-  await network.answer('engine_route', {}, 500);
+  await network.answer('engine_route', { error: 'edit_conflict' }, 409);
+  await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
+  await expect.poll(() => find('#alerts')?.textContent).toContain('Internal error (409)');
   press('Approve');
   expect((await network.next('engine_route')).body).toBe(body);
   await network.answer('engine_route', {});
@@ -115,6 +117,5 @@ test.each([
   await network.answer('engine_route', { error: 'edit_conflict' }, 409);
   await network.answer('zulo_Inbox/case/i1/f1', answer, status);
   await expect.poll(() => find('#alerts')?.textContent).toContain(text);
-  await network.answer('zulo_Inbox/case/i1/f1', answer, status);
   await expect.poll(getRoute).toBe(text.includes('409') ? '#zulo_Inbox/i1/f1' : '#Contacts');
 });
