@@ -8,6 +8,8 @@ export function drawOnPage<Data = ChartData>(
   data: Data,
   { width = 360, height = 360 } = {},
 ): SVGSVGElement {
+  // The app's normal size of letters, which charts follow.
+  document.documentElement.style.fontSize = '14px';
   const place = document.createElement('div');
   place.className = 'fv-chart';
   place.style.cssText = `width: ${width}px; height: ${height}px`;
