@@ -34,6 +34,7 @@ export function describeFailure(label: string, error?: HttpError): string {
 /** Labels that say what is wrong. A proxy in front of the server also sends these statuses, without a message. */
 const KNOWN_FAILURES: Record<number, string | undefined> = {
   413: 'ERR_MOBILE_FILE_TOO_LARGE',
+  415: 'ERR_MOBILE_FILE_NOT_SUPPORTED',
   429: 'ERR_MOBILE_SERVER_BUSY',
   502: 'ERR_MOBILE_CONNECTION_FAILED',
   503: 'ERR_MOBILE_SERVER_BUSY',

@@ -98,6 +98,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [422, {}, 'system_error', SYSTEM(422), false],
   [451, {}, 'system_error', SYSTEM(451), false],
   [413, {}, 'system_error', 'The file is too large for the server.', false],
+  [415, {}, 'system_error', 'This type of file is not supported', false],
   [429, {}, 'system_error', 'The server is busy. Please try again later.', false],
   [502, {}, 'system_error', "Can't reach the server.", false],
   [503, {}, 'system_error', 'The server is busy. Please try again later.', false],
