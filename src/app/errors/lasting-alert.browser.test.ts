@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -14,6 +14,21 @@ test('the message that a change is lost stays when a request fails', () => {
   new TarvoErrorService().handleHttpError(error);
   const alerts = [...document.querySelectorAll('#alerts > *')].map(({ textContent }) => textContent);
   expect(alerts).toEqual([expect.stringContaining('Internal error'), expect.stringContaining('Bakery')]);
+});
+
+test('the message stays while the user reads it, however many screens open', () => {
+  startScreens();
+  app.alert.init();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0);
+  onTestFinished(() => now.mockRestore());
+  tellOfLostRecord({ _module: 'Accounts', id: 'a1', name: 'Bakery' });
+  const openScreens = (time: number) => {
+    now.mockReturnValue(time);
+    for (const address of ['Accounts', 'Contacts']) app.controller.navigate(address);
+    return document.querySelector('#alerts')?.textContent;
+  };
+  expect(openScreens(1000)).toContain('Bakery');
+  expect(openScreens(9000)).toBe('');
 });
 
 test('each of several files that are lost at the same time has its own message', () => {

@@ -286,7 +286,9 @@ function fillRecord({ model, options }: ScreenLayout, { id, ...values }: Attribu
 /** Closes alerts after a few screen changes. Counts each new screen. */
 function countScreenForAlerts(): void {
   for (const alert of app.alert.getAll().values()) {
+    const { readingTime = 0 } = alert.options;
     alert.viewCounter += 1;
-    if (alert.viewCounter >= app.config.ui.maxAlertsPerLayout) app.alert.dismiss(alert.key);
+    const isOld = alert.viewCounter >= app.config.ui.maxAlertsPerLayout;
+    if (isOld && Date.now() - alert.shownAt >= readingTime) app.alert.dismiss(alert.key);
   }
 }

@@ -23,6 +23,8 @@ export interface AlertOptions {
   /** Milliseconds until the alert closes. */
   autoCloseDelay?: number;
   onAutoClose?: (key: string) => void;
+  /** Milliseconds for which opening other screens doesn't close the alert. */
+  readingTime?: number;
   /** Address of the screen that the alert belongs to. It isn't shown on other screens. */
   pageHash?: string;
   /** In offline mode, alerts with the same uid are only shown once, until `showAgain` is called. */

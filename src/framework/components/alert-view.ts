@@ -12,6 +12,7 @@ export class AlertView extends Component {
   level: AlertLevel = 'info';
   /** Number of screens that have been loaded since the alert appeared. */
   viewCounter = 0;
+  readonly shownAt = Date.now();
   timerId?: ReturnType<typeof setTimeout>;
 
   protected override _render(): void {
