@@ -13,11 +13,8 @@ export interface FormParts<Draft = unknown> {
   discardChanges(): void;
   /** Validates everything, so that each field shows its error. */
   isValid(): Promise<boolean>;
-  /**
-   * Somebody else has deleted the parent of the new record, which is about to lose it. New parts with the same parent
-   * follow the record to the one that the user chooses instead.
-   */
-  replaceParent?(id: string): void;
+  /** Clears the new record's parent in the parts, because somebody else has deleted it. */
+  leaveParent?(id: string): void;
   /** Runs after the record itself has been saved. */
   save(): Promise<void>;
   getDraft(): Draft;

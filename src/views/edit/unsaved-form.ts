@@ -106,12 +106,12 @@ export class UnsavedForm extends UnsavedRecord {
   #leaveParent({ id = '' }: TarvoBean): void {
     const { record } = this;
     delete record.link;
-    this.#form.parts?.replaceParent?.(id);
     const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
     const nameFields = idFields.flatMap(
       (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
     );
     record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
+    this.#form.parts?.leaveParent?.(id);
     // The form now shows the fields in which the user can choose another parent.
     this.#form.context.unset('link');
   }

@@ -50,16 +50,17 @@ test('line items take the customer, add up to the amount, and are restored after
   expect(document.querySelectorAll('.line-item')).toHaveLength(2);
 });
 
-test('line items whose account was deleted go to the one that replaces it', async () => {
+test('line items take an account that loads late, and the one that replaces a deleted account', async () => {
   const network = start();
   const { form, deal, items } = await open('Accounts/a1/link/opportunities/create');
-  await network.answer('Accounts/a1', { id: 'a1', name: 'Bakery' });
-  await expect.poll(() => deal.get('account_id')).toBe('a1');
+  const getAccounts = () => items.collection.map((item) => item.get('account_id'));
   deal.set({ name: 'Two ovens', date_closed: '2027-01-31' });
-  for (const account_id of ['a1', 'a2']) {
+  for (const account_id of [undefined, 'a2']) {
     items.addNewRLItem();
     items.collection.last()?.set({ name: 'Oven', likely_case: 70, account_id });
   }
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Bakery' });
+  await expect.poll(getAccounts).toEqual(['a1', 'a2']);
   form.save();
   await network.answer('Accounts/a1/link/opportunities', { error: 'not_found' }, 404);
   await network.answer('Accounts/a1', { error: 'not_found' }, 404);
@@ -67,7 +68,7 @@ test('line items whose account was deleted go to the one that replaces it', asyn
   const create = [{ account_id: '' }, { account_id: 'a2' }];
   expect(JSON.parse(String(body))).toMatchObject({ account_id: '', revenuelineitems: { create } });
   deal.set({ account_id: 'a3', account_name: 'Mill' });
-  expect(items.collection.map((item) => item.get('account_id'))).toEqual(['a3', 'a2']);
+  expect(getAccounts()).toEqual(['a3', 'a2']);
 });
 
 test('an opportunity can be saved below an account that the user may not see', async () => {

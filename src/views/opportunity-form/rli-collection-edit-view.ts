@@ -65,6 +65,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
       collection.add(items.map((item) => makeItem(parentModel, item)));
     }
     super.initialize(options);
+    if (parentModel) this.listenTo(parentModel, 'change:account_id', this.#passOnAccount);
   }
 
   override isEditView(): boolean {
@@ -99,6 +100,15 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     this.collection.add(app.data.createRelatedBean(parentModel, null, LINE_ITEMS, values));
     this.#redraw();
     this.$('.line-item').last().find('input').first().trigger('focus');
+  }
+
+  /**
+   * A line item keeps the account that it took over. It has none if it was added before the opportunity had one, or if
+   * somebody else has deleted the account.
+   */
+  #passOnAccount(opportunity: Bean): void {
+    const account = pick(opportunity.attributes, ['account_id', 'account_name']);
+    for (const item of this.collection.models) if (!item.get('account_id')) item.set(account);
   }
 
   deleteRLItem({ currentTarget }: JQuery.ClickEvent): void {
@@ -160,18 +170,11 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     this.context.get('parentModel')?.set(LINE_ITEMS, { create }, { silent: true });
   }
 
-  /** Line items keep the account that they took over, unless it's deleted. */
-  replaceParent(id: string): void {
-    const { parentModel } = this.context.attributes;
-    const items = this.collection.where({ account_id: id });
-    if (!parentModel || !items.length) return;
-    this.listenTo(parentModel, 'change:account_id', () => {
-      const former = parentModel.previous('account_id');
-      const account = pick(parentModel.attributes, ['account_id', 'account_name']);
-      for (const item of items) if (item.get('account_id') === former) item.set(account);
-      // The running save sends the opportunity again.
-      this.sendAlong();
-    });
+  leaveParent(id: string): void {
+    for (const item of this.collection.where({ account_id: id }))
+      item.set({ account_id: '', account_name: '' });
+    // The running save sends the opportunity again.
+    this.sendAlong();
   }
 
   /** Called when the server has stored all line items. */
