@@ -18,6 +18,7 @@ import {
   createCaseRecord,
   hasConnection,
   INBOX,
+  invalidateInbox,
   type ProcessAction,
   type ProcessCase,
   readCase,
@@ -95,13 +96,13 @@ export class CaseDetailView extends ContainerView {
     } catch (error) {
       // Keep visible content unless somebody else has taken over, and ignore the error if the user has left.
       const isLost = error instanceof HttpError && (!this.#case || app.error.isAccessError(error));
-      if (isLost && !this.disposed) app.controller.goUp();
+      if (isLost && !this.disposed) leave();
       return undefined;
     }
     const processCase = readCase(this.model.get('case'));
     if (processCase.status === 'FORM') return processCase;
     tellOfStatus(processCase.status);
-    app.controller.goUp();
+    leave();
     return undefined;
   }
 
@@ -230,6 +231,12 @@ export class CaseDetailView extends ContainerView {
       data: { ...data, case: processCase, record: { id, _module: module } },
     });
   }
+}
+
+/** The list may still show a process that no longer waits for the user. */
+function leave(): void {
+  invalidateInbox();
+  app.controller.goUp();
 }
 
 function describeCase({ process, activity, dueDate, isOverdue, actions }: ProcessCase): PanelData {

@@ -159,10 +159,19 @@ export async function runAction(
         app.api.call('update', url, body, callbacks, { ...apiOptions, ignoresAnswer: true }),
     });
   } catch (error) {
-    // The process may have continued anyway. Its screen reloads when it is next shown.
-    app.controller.layoutManager.invalidateLayouts({ detail: [{ module: INBOX }] });
+    // The process may have continued anyway.
+    invalidateInbox();
     throw error;
   }
+}
+
+/** Reloads processes, their list and their dashlet when they are next shown. */
+export function invalidateInbox(): void {
+  app.controller.layoutManager.invalidateLayouts({
+    dashboard: { loadParams: { partialLoad: true, modules: [INBOX] } },
+    list: { modules: [INBOX] },
+    detail: [{ module: INBOX }],
+  });
 }
 
 /** Tells the user about a conflict. Somebody else has usually decided first, which the process itself tells. */

@@ -62,6 +62,15 @@ test.each([
   expect(getRoute()).toBe('#Contacts');
 });
 
+test('the list reloads after a process in it turned out to be closed', async () => {
+  app.controller.navigate('zulo_Inbox');
+  await network.answer('/zulo_Inbox?', { next_offset: -1, records: [{ id: 'i1', name: 'Complaints' }] });
+  await open({ flow: { ...CASE.flow, cas_flow_status: 'CLOSED' } });
+  expect(getRoute()).toBe('#zulo_Inbox');
+  await network.answer('/zulo_Inbox?', { next_offset: -1, records: [] });
+  await expect.poll(() => document.querySelector('article')).toBeNull();
+});
+
 test('opening the form by its address opens the process first', async () => {
   app.controller.navigate('zulo_Inbox/i1/f1/edit');
   await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
