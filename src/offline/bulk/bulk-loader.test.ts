@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Interruptions } from '../../app/screens/interruptions';
 import { app } from '../../framework/app';
 import { OfflineMode } from '../offline-mode';
 import { ServerCalls } from '../requests/server-calls';
@@ -22,6 +23,7 @@ beforeEach(async () => {
   const dialogs = { showAlert: vi.fn(), showConfirm: vi.fn() };
   vi.stubGlobal('document', new EventTarget());
   Object.assign(app, { loginManager, dialogs, isNative: true, network: { type: 'wifi' } });
+  app.interruptions = new Interruptions();
   Object.assign(app, { offline: new OfflineMode(), offlineEnabled: true });
   count = Object.fromEntries(Object.keys(app.metadata.getModules()).map((module) => [module, 0]));
   vi.spyOn(storage.space, 'getStats').mockImplementation(async () => ({

@@ -44,7 +44,8 @@ export class BulkLoader {
     if (!app.config.offline.bulkLoad.enabled) return;
     this.#isStarted = true;
     this.#listener.listenTo(app.events, 'offline:bulkload:progress', (step: string, about: unknown) => {
-      if (step === 'complete' && about === 'complete') this.#reportEnd();
+      // The user may be in the middle of something else.
+      if (step === 'complete' && about === 'complete') app.interruptions.admit(() => this.#reportEnd());
     });
     this.#listener.listenTo(app.events, 'network:changed', () => this.processChangingConnection());
     this.#listener.listenTo(app.events, 'offline:cleanup:completed', () => this.#startOver());
