@@ -69,7 +69,8 @@ export function describePoint(
     {
       groupName: groupName || (isDate ? tooltip.date : tooltip.group),
       groupLabel: String(writeGroup(point.x, pointIndex, group?.label, isDate, '%x')),
-      seriesName: seriesName || tooltip.key,
+      // A single series can have the name of its caption, such as "Opportunities".
+      seriesName: seriesName === series.key ? '' : seriesName || tooltip.key,
       seriesLabel: series.key,
       valueName: isMoney ? tooltip.amount : tooltip.count,
       valueLabel: numberFormat(point.y, undefined, isMoney, locality),
