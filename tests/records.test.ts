@@ -125,7 +125,10 @@ journey('a new deal is not lost when a colleague deletes its company meanwhile',
   // Until the tab with the missing value opens, the line item's own account is on the screen.
   await page.getByText('This field is required.').waitFor();
   await page.getByRole('button', { name: 'Account' }).click();
-  await page.getByRole('article').filter({ hasText: '1984' }).click();
+  const accounts = page.getByRole('article');
+  await accounts.first().waitFor();
+  expect(await accounts.filter({ hasText: 'Bakery' }).count()).toBe(0);
+  await accounts.filter({ hasText: '1984' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   await getTitle(page, 'New ovens').waitFor();
   const { body } = await colleague.send('GET RevenueLineItems');

@@ -31,7 +31,10 @@ export async function takeDeletedLinks<Linked extends Bean>(
   const deleted = records.filter((_record, index) => results[index]);
   if (deleted.length) app.alert.dismiss('not_found_error');
   for (const record of deleted) {
-    app.navigation.manager.forbidStep({ modelId: record.id });
+    const { module, id = '' } = record;
+    app.navigation.manager.forbidStep({ modelId: id });
+    // Pickers no longer offer it. The storage reports its own errors.
+    await app.offline?.storage?.copies.remove(module, [id]).catch(() => {});
     tell(record);
   }
   return deleted;
