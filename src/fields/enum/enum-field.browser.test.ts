@@ -55,15 +55,22 @@ test('offers the same options in an action sheet on phones without a usable drop
   expect([field.model.get('size'), field.$('.actionsheet-select').text().trim()]).toEqual(['l', 'Large']);
 });
 
-test('shows options from the server when they arrive, and retries after a failure', async () => {
-  const open = () => openField('edit', { name: 'size', type: 'enum' }, { size: 'l' });
-  const isHidden = () => page.getByRole('combobox').query() === null;
-  const field = open();
-  expect([isHidden(), lastRequest().line]).toEqual([true, 'read Accounts/enum/size']);
-  lastRequest().fail(500);
-  await expect.poll(() => field.$('.field.hide')).toHaveLength(1);
-  open();
-  expect(requests).toHaveLength(2);
-  lastRequest().answer({ s: 'Small', l: 'Large' });
-  await expect.element(page.getByRole('combobox')).toHaveValue('l');
-});
+const open = () => openField('edit', { name: 'size', type: 'enum' }, { size: 'l' });
+
+test.each<[when: string, happen: () => void]>([
+  ['when another form has the field', open],
+  ['when the connection is back', () => app.events.trigger('network:changed')],
+])(
+  'shows options from the server when they arrive, and after a failure retries %s',
+  async (_when, happen) => {
+    const isHidden = () => page.getByRole('combobox').query() === null;
+    const field = open();
+    expect([isHidden(), lastRequest().line]).toEqual([true, 'read Accounts/enum/size']);
+    lastRequest().fail(500);
+    await expect.poll(() => field.$('.field.hide')).toHaveLength(1);
+    happen();
+    expect(requests).toHaveLength(2);
+    lastRequest().answer({ s: 'Small', l: 'Large' });
+    await expect.element(page.getByRole('combobox')).toHaveValue('l');
+  },
+);

@@ -143,11 +143,18 @@ export class EnumField extends TarvoField {
     this.render();
   }
 
-  #takeOptions({ items }: EnumFetchItem): void {
+  #takeOptions({ items, isFailed }: EnumFetchItem): void {
     const options = items?.();
     this.def = { ...this.def, options };
     this.#hasLoadFailed = lookUp(options, this.getValue()) === undefined;
+    if (isFailed) this.listenToOnce(app.events, 'network:changed', this.#loadAgain);
   }
+
+  /** The options may have failed to load because there was no connection. */
+  readonly #loadAgain = (): void => {
+    this.#hasLoadFailed = false;
+    this.render();
+  };
 
   /** Prepares the options that the user can select. */
   setRenderItems(items: Options): void {
