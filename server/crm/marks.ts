@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { orderBy, sortBy } from 'lodash-es';
 import type { RecordStore, StoredRecord } from './record-store.ts';
 import type { Schema } from './schema.ts';
 
@@ -6,6 +6,8 @@ export type Mark = 'my_favorite' | 'following';
 
 /** The number of records of each module that a new user has "seen". */
 const FIRST_RECENTS = 2;
+/** Nobody views two records at the same moment. Clients sort them by this time. In milliseconds. */
+const BETWEEN_VIEWS = 60_000;
 
 /** What users mark and view: favorites, followed records, recently viewed records. */
 export class Marks {
@@ -23,7 +25,12 @@ export class Marks {
     for (const user of users) {
       const own = work.map((all) => all.filter((record) => record.assigned_user_id === user));
       const seen = (own.some((all) => all.length) ? own : work).flatMap((all) => all.slice(0, FIRST_RECENTS));
-      for (const record of sortBy(seen, 'date_modified')) this.view(user, record, record.date_modified);
+      let time = Date.now();
+      const views = orderBy(seen, 'date_modified', 'desc').map((record) => {
+        time = Math.min(time - BETWEEN_VIEWS, Date.parse(record.date_modified));
+        return { record, date: new Date(time).toISOString() };
+      });
+      for (const { record, date } of views.reverse()) this.view(user, record, date);
     }
     for (const module of schema.modules.keys()) {
       for (const record of records.all(module)) {
