@@ -32,6 +32,19 @@ test('locks a field while its value is loading, and leaves known values editable
   expect(getInput('name')?.value).toBe('Mill');
 });
 
+test.each([
+  ['stays at the old version, so that its save is a conflict,', { name: 'Forge' }, STORED.date_modified],
+  ['takes over the new version', { status: 'Gone' }, '2026-01-02T00:00:00+00:00'],
+])('%s if a colleague has changed %o before the first load', (_what, values, version) => {
+  app.controller.navigate('Accounts/a1/edit', { data: { defaultFieldsValues: STORED } });
+  type('name', 'Mill');
+  lastRequest().answer({ ...STORED, ...values, date_modified: '2026-01-02T00:00:00+00:00' });
+  const view = getForm();
+  view.endTyping();
+  expect([getInput('name')?.value, view.getFieldsToSave()]).toEqual(['Mill', ['name']]);
+  expect(view.model?.get('date_modified')).toBe(version);
+});
+
 test('does not count values that the app fills in late as changes by the user', async () => {
   setFields([{ name: 'email', type: 'enum' }]);
   Object.assign(app, { enumOptionsManager: new EnumOptionsManager() });
@@ -218,6 +231,7 @@ test('restores what was entered for the same user after the session ended', asyn
   const changed = { name: 'Forge', employees: 6, date_modified: '2026-01-02' };
   openStored(changed);
   expect([getInput('name')?.value, getInput('employees')?.value]).toEqual(['Mill', '6']);
+  getForm().endTyping();
   expect(getForm().getFieldsToSave()).toEqual(['name']);
 
   // Changes by a colleague are detected as if the session had continued.

@@ -9,6 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
+import { findConflictingFields } from './conflicting-fields';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
 import { UnsavedRecord } from './unsaved-record';
@@ -60,10 +61,24 @@ export class UnsavedForm extends UnsavedRecord {
 
   /** Removes values from a response that must not overwrite the record. */
   #withhold(values: Attributes, method: unknown): Attributes {
-    const kept = method === 'read' ? this.#getFieldsKeptByReads() : this.separateFields;
-    const stored: Attributes = { ...this.#before, ...values };
+    const entered = method === 'read' ? this.#getFieldsKeptByReads() : this.separateFields;
+    const seen = method === 'read' ? this.#getSeenVersion(values, entered) : {};
+    const kept = union(entered, Object.keys(seen));
+    const stored: Attributes = { ...this.#before, ...values, ...seen };
     this.#withheld = Object.fromEntries(kept.map((name) => [name, stored[name]]));
     return omit(values, kept);
+  }
+
+  /**
+   * The user can change known values while the form is still loading. If another user has changed the same ones, the
+   * form stays at the version that this user has seen. The server then reports a conflict when the form is saved.
+   */
+  #getSeenVersion(answer: Attributes, entered: string[]): Attributes {
+    const before = this.#before;
+    const isOutdated = !this.#stored && before?.date_modified && !isSameVersion(before, answer);
+    if (!isOutdated) return {};
+    const changed = findConflictingFields(pick(this.record.attributes, entered), answer, [before]);
+    return changed.length ? pick(before, ['date_modified', ...changed]) : {};
   }
 
   /** The response to a save contains the user's values in the server's format. Other updates overwrite less. */
@@ -200,4 +215,8 @@ export class UnsavedForm extends UnsavedRecord {
   end(): void {
     this.record.parse = this.#parse;
   }
+}
+
+function isSameVersion(one: Attributes, other: Attributes): boolean {
+  return Date.parse(String(one.date_modified)) === Date.parse(String(other.date_modified));
 }
