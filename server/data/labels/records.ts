@@ -86,7 +86,7 @@ export const records = {
   LBL_VALUE_ERASED: 'Wert gelöscht',
   LBL_DUPLICATES_FOUND: texts(
     '{{{duplicateCount}}} similar found.',
-    '{{{duplicateCount}}} ähnliche gefunden.',
+    'Ähnliche Datensätze: {{{duplicateCount}}}.',
   ),
   LBL_IGNORE_DUPLICATE_AND_SAVE: texts('Save anyway', 'Trotzdem speichern'),
   LBL_DROPDOWN_VIEW_CHANGE_INFO: 'Ihre Änderung hat diese Ansicht verändert.',
