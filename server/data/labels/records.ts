@@ -19,7 +19,7 @@ export const records = {
   LBL_EDIT_BUTTON: 'Bearbeiten',
   LBL_DELETE_BUTTON: 'Löschen',
   LBL_DELETE: texts('Delete', 'Löschen'),
-  LBL_UNLINK_BUTTON: 'Verknüpfung lösen',
+  LBL_UNLINK_BUTTON: 'Trennen',
   LBL_DUPLICATE_BUTTON_LABEL: 'Kopieren',
   LBL_FAVORITE: 'Favorit',
   LBL_UNFAVORITE: 'Kein Favorit',
