@@ -102,7 +102,7 @@ export const appTexts = {
   LBL_ACTIVITY_CREATE: '{{{record}}} {{{module}}} angelegt',
   LBL_ACTIVITY_UPDATE: '{{{changes}}} von {{{record}}} {{{module}}} geändert',
   LBL_ACTIVITY_LINK: '{{{relatedRecord}}} mit {{{record}}} {{{module}}} verknüpft',
-  LBL_ACTIVITY_UNLINK: '{{{relatedRecord}}} von {{{record}}} {{{module}}} gelöst',
+  LBL_ACTIVITY_UNLINK: '{{{relatedRecord}}} von {{{record}}} {{{module}}} getrennt',
   LBL_ACTIVITY_POST: '{{{value}}}zu {{{link}}}',
 
   LBL_FAVORITES: 'Meine Favoriten',

@@ -40,8 +40,8 @@ export const general = {
   LBL_SAVED: 'Gespeichert',
   LBL_DELETING: 'Wird gelöscht ...',
   LBL_DELETED: 'Gelöscht',
-  LBL_UNLINKING: 'Verknüpfung wird gelöst ...',
-  LBL_UNLINKED: 'Verknüpfung gelöst',
+  LBL_UNLINKING: 'Verknüpfung wird getrennt ...',
+  LBL_UNLINKED: 'Verknüpfung getrennt',
 
   LBL_EDIT: '{0} bearbeiten',
   LBL_EDIT_RELATED: 'Zugehörig: {0} bearbeiten',

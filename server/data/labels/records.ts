@@ -65,7 +65,7 @@ export const records = {
   LBL_ASSIGN_SUCCESS: 'Der Datensatz gehört jetzt {{{userName}}}',
 
   LBL_MOBILE_DELETE_CONFIRM: texts('Delete this record?', 'Diesen Datensatz löschen?'),
-  LBL_MOBILE_UNLINK_CONFIRM: texts('Unlink this record?', 'Verknüpfung mit diesem Datensatz lösen?'),
+  LBL_MOBILE_UNLINK_CONFIRM: texts('Unlink this record?', 'Verknüpfung mit diesem Datensatz trennen?'),
   LBL_MOBILE_DELETE_ALL_OCCURRENCES: 'Alle Wiederholungen löschen',
   LBL_EDIT_ALL_RECURRENCES: 'Alle Wiederholungen bearbeiten',
   LBL_RECORD_NOT_FOUND: texts('This record does not exist any more.', 'Diesen Datensatz gibt es nicht mehr.'),
