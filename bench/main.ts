@@ -35,7 +35,7 @@ await buildForJourneys();
 const browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
 const figures = process.argv.includes('--slow-phone') ? [] : await measureBesideYardsticks(browser);
 if (figures.length) printFigures(figures);
-const slowFigures = await measureSlowPhone(browser, phone);
+const slowFigures = await measureSlowPhone(phone);
 console.log('\nFrom the tap to the first content, on a phone with a slow processor');
 printFigures(slowFigures);
 await browser.close();

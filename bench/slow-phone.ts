@@ -1,9 +1,10 @@
-import type { Browser, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { startApp } from '../build/start-app.ts';
 import { enter } from '../tests/sign-in.ts';
 import { type Figure, median } from './figures.ts';
 import { bring, expectSoon, follow, forgetScreens } from './measure.ts';
 import { enlargeMetadata, FIELDS, MODULES } from './metadata.ts';
+import { measureWithFiles } from './phone-browser.ts';
 import { startRepeatedly } from './start.ts';
 
 const RUNS = 5;
@@ -70,29 +71,22 @@ const screens: Screen[] = [
 ];
 
 /** Measures from the tap to the first content, on a phone with a slow processor and with offline mode on. */
-export async function measureSlowPhone(browser: Browser, options: object): Promise<Figure[]> {
+export async function measureSlowPhone(options: object): Promise<Figure[]> {
   const app = await startApp();
-  const page = await (await browser.newContext({ ...options, baseURL: app.address })).newPage();
-  await signInOnce(page);
-  // Don't measure code that only loads on the first visit.
-  for (const screen of screens) await openScreen(page, screen);
-  await slowDown(page);
-
-  const figures: Figure[] = [];
-  for (const screen of screens) {
-    const times: number[] = [];
-    for (let run = 0; run < RUNS; run++) times.push(await openScreen(page, screen));
-    figures.push({ what: screen.what, value: median(times), unit: 'ms', goal: INSTANT });
-  }
-  const start = await measureStart(page);
-  await page.context().close();
-
-  const company = await (await browser.newContext({ ...options, baseURL: app.address })).newPage();
-  await enlargeMetadata(company);
-  await signInOnce(company);
-  await slowDown(company);
-  const companyStart = await measureStart(company);
-  await company.context().close();
+  const phone = { ...options, baseURL: app.address };
+  const { figures, start } = await measureWithFiles(phone, async (page) => {
+    await signInOnce(page);
+    // Don't measure code that only loads on the first visit.
+    for (const screen of screens) await openScreen(page, screen);
+    await slowDown(page);
+    return { figures: await measureScreens(page), start: await measureStart(page) };
+  });
+  const companyStart = await measureWithFiles(phone, async (page) => {
+    await enlargeMetadata(page);
+    await signInOnce(page);
+    await slowDown(page);
+    return measureStart(page);
+  });
   await app.close();
   return [
     { what: 'Start with a stored sign-in', value: start.shown, unit: 'ms', goal: QUICK_START },
@@ -107,6 +101,16 @@ export async function measureSlowPhone(browser: Browser, options: object): Promi
     },
     ...figures,
   ];
+}
+
+async function measureScreens(page: Page): Promise<Figure[]> {
+  const figures: Figure[] = [];
+  for (const screen of screens) {
+    const times: number[] = [];
+    for (let run = 0; run < RUNS; run++) times.push(await openScreen(page, screen));
+    figures.push({ what: screen.what, value: median(times), unit: 'ms', goal: INSTANT });
+  }
+  return figures;
 }
 
 async function signInOnce(page: Page): Promise<void> {
