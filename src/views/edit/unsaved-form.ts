@@ -146,7 +146,7 @@ export class UnsavedForm extends UnsavedRecord {
 
   /** Names of the fields that the user has changed, and of fields that changed as a result. */
   get enteredFields(): string[] {
-    const changed = this.#before ? Object.keys(this.record.getChangeDiff(this.#before)) : [];
+    const changed = this.#before ? this.findChanges(this.#before) : [];
     return union(changed, this.unansweredFields);
   }
 

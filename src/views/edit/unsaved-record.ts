@@ -43,7 +43,15 @@ export abstract class UnsavedRecord {
 
   /** Fields to send. They include those of a save without a response, because the server's values are unknown. */
   get changedFields(): string[] {
-    return union(Object.keys(this.record.getChangeDiff(this.stored ?? {})), this.unansweredFields);
+    return union(this.findChanges(this.stored ?? {}), this.unansweredFields);
+  }
+
+  /**
+   * Names of the fields that differ from another version of the record. The time of the last change isn't one of them:
+   * the app itself updates it after an upload.
+   */
+  protected findChanges(version: Attributes): string[] {
+    return without(Object.keys(this.record.getChangeDiff(version)), 'date_modified');
   }
 
   /** A save got no response, so the server's values are unknown. */
@@ -92,7 +100,7 @@ export abstract class UnsavedRecord {
   }
 
   #getFieldsChangedSinceSent(): string[] {
-    return union(...this.unanswered.map(({ values }) => Object.keys(this.record.getChangeDiff(values))));
+    return union(...this.unanswered.map(({ values }) => this.findChanges(values)));
   }
 
   /** The lists among the user's values, merged with the changes of other users. */

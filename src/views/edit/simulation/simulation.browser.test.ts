@@ -43,6 +43,12 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'fault', a: 4, b: 0 },
     { do: 'save', a: 1, b: 1 },
   ],
+  'the browser repeats the save that follows an upload': [
+    { do: 'fault', a: 2, b: 1 },
+    { do: 'type', a: 0, b: 0 },
+    { do: 'choose', a: 0, b: 0 },
+    { do: 'save', a: 1, b: 1 },
+  ],
 };
 
 test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
