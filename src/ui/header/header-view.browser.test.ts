@@ -203,6 +203,17 @@ const failWith = (status: number, method: string) => () =>
 const start = () => model.trigger('data:sync:start');
 const succeed = () => model.trigger('sync');
 
+test('the menu of a record that was not on the device returns once it is read', () => {
+  addAction('share');
+  const header = open({ rightMenu: true }, HeaderView);
+  const isHidden = () => header.$('.createBtn').hasClass('hide');
+  const error = Object.assign(createRefusal(404), { isNotStored: true });
+  model.trigger('data:sync:error', 'read', {}, error);
+  expect(isHidden()).toBe(true);
+  succeed();
+  expect(isHidden()).toBe(false);
+});
+
 test.each<[what: string, buttons: string, events: (() => unknown)[]]>([
   ['is read', 'Cancel (off)', [start]],
   ['was read', 'Cancel, Save', [start, succeed]],

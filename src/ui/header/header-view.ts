@@ -103,6 +103,11 @@ export class HeaderView extends StaticView implements ScreenHeader {
         error instanceof HttpError && (Boolean(error.isNotStored) || app.error.isAccessError(error));
       this.handleOfflineDependentActions();
     });
+    this.listenTo(this.model, 'sync', () => {
+      if (!this.#isRefused) return;
+      this.#isRefused = false;
+      this.handleOfflineDependentActions();
+    });
   }
 
   protected sendAction(action: ComponentAction): void {

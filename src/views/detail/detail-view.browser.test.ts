@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../styles';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../../framework/records/test-app';
@@ -53,6 +54,18 @@ test('appears with the first entries of a long list, and then loads the others',
   expect(answer(['c1', 'c2'], -1)).toEqual(['c1', 'c2']);
   app.events.trigger('network:changed');
   expect(requests).toHaveLength(3);
+});
+
+test('loads a record that is not on the device once the connection is back', async () => {
+  const { model } = openRecord();
+  lastRequest().answer({ name: 'Harbour Bakery' });
+  const error = new HttpError({ xhr: { status: 404 }, params: {} });
+  model?.trigger('data:sync:error', 'read', {}, Object.assign(error, { isNotStored: true }));
+  expect(document.querySelector('.covered-record')).not.toBeNull();
+  app.events.trigger('network:changed');
+  expect(requests).toHaveLength(2);
+  lastRequest().answer({ name: 'Harbour Bakery' });
+  expect(document.querySelector('.covered-record')).toBeNull();
 });
 
 test('does not ask for the other entries when the record could not be loaded', () => {

@@ -105,6 +105,7 @@ export class RecordView extends SyncView {
     if (!label) return;
     // The notice appears in place of the record, so no alert is needed.
     takeFailureText();
+    if (error.isNotStored) this.listenToOnce(app.events, 'network:changed', this.#loadAgain);
     this.overlayIsShown = true;
     app.overlayManager.show(this.getOverlayKey(), {
       template: 'overlay-record',
@@ -112,6 +113,9 @@ export class RecordView extends SyncView {
       templateOptions: { message: app.lang.get(label) },
     });
   }
+
+  /** The device doesn't have the record, but the server may be in reach again. */
+  readonly #loadAgain = () => this.loadData({ forceFetch: true });
 
   hideRecordOverlay(): void {
     this.overlayIsShown = false;
