@@ -1,5 +1,3 @@
-import { membersOf } from '../../framework/utils/members';
-
 const DEFERRED = 'list-item--deferred';
 /** Up to this number, laying out all items at once isn't noticeable. */
 const FEW = 40;
@@ -17,15 +15,4 @@ export function deferItems(list: HTMLElement): void {
     item.style.setProperty('--height', `${heights[index]}px`);
     item.classList.toggle(DEFERRED, Boolean(heights[index]));
   });
-}
-
-/** Visible items are laid out normally again: a deferred item would clip its menu. */
-export function showDeferredItem({ originalEvent, target }: JQuery.TriggeredEvent): void {
-  const { skipped } = membersOf(originalEvent);
-  if (!skipped) showItem(target);
-}
-
-/** Makes the browser lay out the item even if it isn't visible. */
-export function showItem(item: Element): void {
-  item.classList.remove(DEFERRED);
 }

@@ -608,6 +608,8 @@ test('a list returns to the page with its old height, and lays out the visible i
   expect(area.offsetHeight).toBe(height);
   await expect.poll(() => isLaidOut('first-child')).toBe(true);
   expect(isLaidOut('last-child')).toBe(false);
+  // A deferred item would clip its menu.
+  click('.grip');
   expect(getComputedStyle(find('.list-item')).contentVisibility).toBe('visible');
 });
 

@@ -26,7 +26,7 @@ import { getLinkFields } from '../../ui/view-field-lists';
 import { isSearchModule } from '../filters/ready-filters';
 import type { ListParams } from './configurable-list-fields';
 import { CurrentRecord } from './current-record';
-import { deferItems, showDeferredItem } from './defer-items';
+import { deferItems } from './defer-items';
 import { deleteItem } from './item-actions';
 import { CellWriter } from './item-data/cell-writer';
 import { listItemDataProviderRegistry } from './item-data/list-item-data-provider';
@@ -181,7 +181,6 @@ export class InnerListView extends SyncView implements MenuOwner {
       'click .menu-container': (event: JQuery.ClickEvent) => event.stopPropagation(),
       'click .list-item__multi-select': this.onMultiSelectClick,
       'longTap .list-item': this.onItemLongTap,
-      contentvisibilityautostatechange: showDeferredItem,
       ...own,
     });
   }
