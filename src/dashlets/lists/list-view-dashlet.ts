@@ -2,9 +2,9 @@ import { isObject, upperFirst } from 'lodash-es';
 import type { DashletSettings } from '../../app/dashboards/dashlet-entry';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
-import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { isOn } from '../../framework/utils/is-on';
 
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';

@@ -1,8 +1,8 @@
 import { logError } from '../../app/logger';
-import { isOn } from '../../fields/is-on';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isOn } from '../../framework/utils/is-on';
 import { membersOf } from '../../framework/utils/members';
 import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { type Order, ReportRows, type RowsQuery } from './report-rows';

@@ -4,8 +4,8 @@ import type { ChartData, Direction, Margin } from '../../charts/base/chart-data'
 import type { StringChanges } from '../../charts/parts/strings';
 import type { SliceReader } from '../../charts/slices/slice-events';
 import type { LocalityChanges } from '../../charts/utility/locality';
-import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
+import { isOn } from '../../framework/utils/is-on';
 import { membersOf, textsOf } from '../../framework/utils/members';
 import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { ChartDashletView } from '../charts/chart-dashlet-view';

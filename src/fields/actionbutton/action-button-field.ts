@@ -1,9 +1,9 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isOn } from '../../framework/utils/is-on';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { membersOf } from '../../framework/utils/members';
 import { TarvoField } from '../base/tarvo-field';
-import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 import type { ActionButton } from './action-button';
 

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { FieldOptions } from '../../framework/components/field';
+import { isOn } from '../../framework/utils/is-on';
 import { TarvoField } from '../base/tarvo-field';
-import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {

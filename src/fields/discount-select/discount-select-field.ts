@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isOn } from '../../framework/utils/is-on';
 import { EnumField } from '../enum/enum-field';
-import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {

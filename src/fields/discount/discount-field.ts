@@ -3,11 +3,11 @@ import type { FieldOptions } from '../../framework/components/field';
 import type { ValidationTask } from '../../framework/records/bean-validation';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { toDecimal } from '../../framework/utils/decimals';
+import { isOn } from '../../framework/utils/is-on';
 import { formatNumberLocale, unformatNumberStringLocale } from '../../framework/utils/number-format';
 import { formatFieldAmount } from '../currency/amount-text';
 import { CurrencyField } from '../currency/currency-field';
 import { isBlank, toInvalidNumber } from '../int/number-text';
-import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {

@@ -1,5 +1,5 @@
 import { isPlainObject, sortBy } from 'lodash-es';
-import { isOn } from '../is-on';
+import { isOn } from '../../framework/utils/is-on';
 
 /** One e-mail address of a person or company. The server can add other members. */
 export interface EmailEntry {

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isOn } from '../../framework/utils/is-on';
 import { TarvoField } from '../base/tarvo-field';
-import { isOn } from '../is-on';
 import { toggleMark } from './toggle-mark';
 
 declare module '../../ui/component-registry' {

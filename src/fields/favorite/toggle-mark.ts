@@ -1,5 +1,5 @@
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { isOn } from '../is-on';
+import { isOn } from '../../framework/utils/is-on';
 
 const MARKS = { favorite: 'my_favorite', follow: 'following' };
 

@@ -1,7 +1,7 @@
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isOn } from '../../framework/utils/is-on';
 import { TarvoField } from '../base/tarvo-field';
 import { toggleMark } from '../favorite/toggle-mark';
-import { isOn } from '../is-on';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {

@@ -1,5 +1,5 @@
 import { isEmpty, partition } from 'lodash-es';
-import { isOn } from '../is-on';
+import { isOn } from '../../framework/utils/is-on';
 
 /** A team that may see a record. */
 export interface TeamEntry {

@@ -1,10 +1,10 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import { isOn } from '../../framework/utils/is-on';
 import { pick } from '../../ui/pick';
 import { getIconClass } from '../../ui/template-helpers/module-icon';
 import { TarvoField } from '../base/tarvo-field';
-import { isOn } from '../is-on';
 import type { ListText } from '../list-text';
 import { addTeams, getTeamName, isTeam, readTeams, sortTeams, type TeamEntry } from './teams';
 

@@ -1,9 +1,9 @@
 import { canModuleBeGeocoded } from '../../app/utils/maps';
-import { isOn } from '../../fields/is-on';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isOn } from '../../framework/utils/is-on';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import { answerMail, canBeAnswered, isSentMail } from './answer-mail';
 import { closeAndSave, closeRecord } from './close-record';

@@ -1,6 +1,6 @@
-import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { isOn } from '../../framework/utils/is-on';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { RecordSummaryView } from './record-summary-view';
 

@@ -1,9 +1,9 @@
 import { truncate } from 'lodash-es';
-import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isOn } from '../../framework/utils/is-on';
 import type { Cell, CellWriter } from '../list/item-data/cell-writer';
 import { getRecordBadge, type RecordBadge } from '../list/item-data/record-badge';
 import { PANELS_KEYS } from '../list/list-layout';

@@ -1,5 +1,4 @@
 import { checkConnection } from '../../app/utils/connection';
-import { isOn } from '../../fields/is-on';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
@@ -7,6 +6,7 @@ import type { FilterClause } from '../../framework/records/filter-clause';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isOn } from '../../framework/utils/is-on';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
 

@@ -1,7 +1,7 @@
 import { compact } from 'lodash-es';
-import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isOn } from '../../framework/utils/is-on';
 import { formatNameModel } from '../../framework/utils/names';
 import { baseProvider } from '../list/item-data/base-provider';
 import type { ProviderDefinition } from '../list/item-data/list-item-data-provider';

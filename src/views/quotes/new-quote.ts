@@ -1,11 +1,11 @@
 import { defaults, isNil, pickBy } from 'lodash-es';
-import { isOn } from '../../fields/is-on';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
 import type { Attributes } from '../../framework/records/model';
 import { readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
+import { isOn } from '../../framework/utils/is-on';
 import type { QuoteLineItems } from './quote-line-items';
 
 /** Fields of a quote, mapped to the fields of the revenue line item that fill them. */
