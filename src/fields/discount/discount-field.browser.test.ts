@@ -23,10 +23,13 @@ it('switches to a percentage when the user selects it', () => {
 });
 
 it.each([
-  ['an amount', false, '2.500000'],
-  ['a percentage', true, 5],
-])('in another currency %s is %s', (_kind, discount_select, converted) => {
-  const { model } = openField('edit', discount, { discount_amount: 5, discount_select });
+  ['an amount', false, 'discount', '2.500000'],
+  ['an amount', false, 'currency', '2.500000'],
+  ['a percentage', true, 'discount', 5],
+  ['a percentage', true, 'currency', 5],
+])('in another currency %s (%s, defined as %s) is %s', (_kind, discount_select, type, converted) => {
+  const others = [{ ...discount, type }];
+  const { model } = openField('edit', discount, { discount_amount: 5, discount_select }, { others });
   model.changeCurrencyId('eur');
   expect(model.get('discount_amount')).toBe(converted);
 });

@@ -2,6 +2,7 @@ import { isEmpty, mapValues, pickBy } from 'lodash-es';
 import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } from '../api/record-requests';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
+import { isOn } from '../utils/is-on';
 import { membersOf } from '../utils/members';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
@@ -191,7 +192,11 @@ export class TarvoBean extends Bean {
   /** Converts all amounts to another currency. A record without a currency uses the base currency. */
   changeCurrencyId(currencyId: string, options: { silent?: boolean; silentField?: string } = {}): void {
     const previous = String(this.get('currency_id') || app.currency.getBaseCurrencyId());
-    const fields = this.fieldsOfType('currency').map((field) => field.name);
+    // A discount can be a percentage, which is the same in every currency.
+    const fixed = isOn(this.get('discount_select')) ? 'discount_amount' : undefined;
+    const fields = this.fieldsOfType('currency')
+      .map((field) => field.name)
+      .filter((name) => name !== fixed);
     const amounts = pickBy(this.attributes, (value, name) => value && fields.includes(name));
     const converted = mapValues(amounts, (amount) =>
       app.currency.convertAmount(amount, previous, currencyId),
