@@ -182,6 +182,20 @@ const screens: Record<string, () => Promise<Screen>> = {
     };
   },
 
+  async 'a note that gets another file'() {
+    const { form } = await openForm('Notes/note-1/edit');
+    const field = form.getField('attachment_list');
+    if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
+    field.addFiles([new File(['a'], 'a.txt')]);
+    return {
+      save: () => form.save(),
+      async describe() {
+        const { attachment_list } = await read('Notes/note-1');
+        return [getNames(attachment_list), await count('Notes')];
+      },
+    };
+  },
+
   async 'a mail with a recipient and a file'() {
     const { form, record } = await openForm('Emails/create');
     const [inbox] = [{ _module: 'EmailParticipants', email_address: 'ines@bakery.example' }];
