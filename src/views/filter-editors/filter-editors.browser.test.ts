@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
@@ -168,4 +168,16 @@ test("loads the options of a report's condition that only the server knows", asy
   await choose('Value', 'Bad');
   await press('Apply');
   expect(onApply).toHaveBeenCalledWith([{ operator: 'is', value: 'b' }]);
+});
+
+test("applies a report's condition while the user is still in its input", async () => {
+  const onApply = vi.fn();
+  const field = { name: 'name', type: 'varchar', vname: 'LBL_NAME' };
+  const conditions = [{ label: 'Name', module: 'Accounts', field, operator: 'is' }];
+  const operators = { varchar: { is: 'is' } };
+  const data = { conditions, operators, onApply };
+  app.controller.loadScreen({ view: RuntimeFiltersView, isDynamic: true, data });
+  await userEvent.type(page.getByLabelText('Value'), 'Acme');
+  await press('Apply');
+  expect(onApply).toHaveBeenCalledWith([{ operator: 'is', value: 'Acme' }]);
 });

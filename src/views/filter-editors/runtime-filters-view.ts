@@ -1,4 +1,5 @@
 import { isEmpty, omitBy } from 'lodash-es';
+import { closeKeyboard } from '../../app/device/close-keyboard';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinition, FilterOperators } from '../../framework/metadata/metadata-types';
@@ -85,7 +86,9 @@ export class RuntimeFiltersEditView extends StaticView {
   #items: RuntimeFiltersItemView[] = [];
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .runtime-filters_btn': this.#apply, ...own });
+    // A record only learns of the text when the user leaves the input.
+    const onInput = () => this.#enableApply(true);
+    return super.events({ 'click .runtime-filters_btn': this.#apply, input: onInput, ...own });
   }
 
   override initialize(options: RuntimeFiltersOptions): void {
@@ -127,6 +130,7 @@ export class RuntimeFiltersEditView extends StaticView {
   }
 
   #apply(): void {
+    closeKeyboard();
     const isComplete = this.rows.every((row) => {
       const { operator, value } = readRow(row);
       if (operator === EMPTY_KEY) return false;
