@@ -85,6 +85,18 @@ test('gives back a comment that the server refuses, and sends it again with the 
   expect(getTexts()).toHaveLength(2);
 });
 
+test('says on another screen why a comment comes back', async () => {
+  await open(1);
+  await page.getByText('Add a Comment').click();
+  await userEvent.fill(page.getByRole('textbox'), 'First');
+  await page.getByText('Done').click();
+  const request = await network.next('Opportunities/o1');
+  app.controller.navigate('Accounts');
+  await network.next('Accounts');
+  await request.answer({}, 500);
+  await expect.element(page.getByText('Internal error (500)')).toBeVisible();
+});
+
 test('gives back a refused comment after its screen was closed, and keeps the next one', async () => {
   const input = page.getByRole('textbox');
   const write = async (text: string) => {

@@ -47,12 +47,10 @@ export function adaptOptions(method: RequestMethod, target: SyncTarget, options:
   // The list may still have the query of its last load.
   if (isString(options.params?.q)) options.query = options.params.q;
   if (target instanceof BeanCollection) options.filterDef = options.filter ?? target.filterDef;
-  // Errors and progress are shown on the screen and in the list that sent the request.
-  options.apiOptions = {
-    ...options.apiOptions,
-    cid: target.cid,
-    pageHash: app.navigation.history.getCurrentUrl(),
-  };
+  // Progress is shown in the list that sent the request. A failed load only matters on its own screen, but if a change
+  // fails, the user must know it on any screen.
+  const pageHash = method === 'read' ? app.navigation.history.getCurrentUrl() : undefined;
+  options.apiOptions = { ...options.apiOptions, cid: target.cid, pageHash };
   if (method === 'update' && options.lastModified) {
     // With this header, the server refuses to overwrite later changes of other users.
     options.apiOptions.headers = { ...options.apiOptions.headers, 'X-TIMESTAMP': options.lastModified };
