@@ -95,10 +95,18 @@ export class TarvoField extends Field {
     app.alert.dismissAll();
   }
 
-  protected override _render(): void {
+  protected override prepareTemplate(): void {
     this.#followRules();
     this.onBeforeRender();
-    keepFocus(this.$el, () => super._render());
+    super.prepareTemplate();
+  }
+
+  protected override fill(markup: string): void {
+    keepFocus(this.$el, () => super.fill(markup));
+  }
+
+  protected override finish(): void {
+    super.finish();
     this.getFieldElement().toggleClass('vis_action_hidden', Boolean(this.ruledState.isHidden));
     this.onAfterRender();
     this.trigger('field:after:render');

@@ -66,6 +66,8 @@ export class Field extends Component {
   /** Whether the user had access when the field was last rendered. */
   hasAccess = false;
   #isDrawn = false;
+  /** The view has the field's current markup, but not yet its element. */
+  #isDrawnAhead = false;
   /** Handles DOM events whose handler in the metadata isn't the name of a method. Provided by a plugin. */
   triggerMetadataEvent?(event: JQuery.TriggeredEvent, handlerName: string): void;
 
@@ -155,12 +157,54 @@ export class Field extends Component {
     return ['disabled', 'readonly'].includes(viewName) ? 'readonly' : this.view.fallbackFieldTemplate;
   }
 
+  /**
+   * Renders the field as text. The view adds it to its own markup, so that the browser parses everything at once, and
+   * then calls `place`.
+   */
+  draw(): string {
+    if (!this.triggerBefore('render')) return '';
+    this.prepareTemplate();
+    this.#isDrawnAhead = true;
+    return this.#getMarkup();
+  }
+
+  /** Moves the field to its place in the view. It's rendered there, unless the place already contains what it shows. */
+  place(element: HTMLElement): void {
+    this.setElement(element);
+    if (!this.#isDrawnAhead) {
+      this.render();
+      return;
+    }
+    this.#isDrawnAhead = false;
+    this.finish();
+    this.trigger('render');
+  }
+
   protected override _render(): void {
-    this.#hearDomEvents();
+    this.#isDrawnAhead = false;
+    this.prepareTemplate();
+    this.fill(this.#getMarkup());
+    this.finish();
+  }
+
+  /** Updates everything that the template needs. */
+  protected prepareTemplate(): void {
     this._loadTemplate();
     if (this.model) this.value = this.getFormattedValue();
     this.dir = this.direction === app.lang.direction ? undefined : this.direction;
-    this.$el.html(this.template ? render(this.template, this) : '');
+  }
+
+  #getMarkup(): string {
+    return this.template ? render(this.template, this) : '';
+  }
+
+  protected fill(markup: string): void {
+    this.$el.html(markup);
+  }
+
+  /** Completes the new elements. */
+  protected finish(): void {
+    this.#hearDomEvents();
     this.getFieldElement().addClass(String(this.def.css_class ?? ''));
     if (this.dir) this.$(this.fieldTag).attr('dir', this.dir);
     this.bindDomChange();

@@ -75,6 +75,17 @@ test('a field that throws does not affect the others, and the user is told', () 
   expect(app.error.handleRenderError).toHaveBeenCalledWith(view, '_renderField', view.getField('name'));
 });
 
+test('a field shows the value that another one has set while the view was drawn', () => {
+  class StatusField extends Field {
+    override format(value: unknown): unknown {
+      this.model.set('name', 'Mill');
+      return value;
+    }
+  }
+  app.componentRegistry.getFieldClass = vi.fn().mockReturnValueOnce(Field).mockReturnValueOnce(StatusField);
+  expect(openDetail().$el.text()).toBe('MillNew');
+});
+
 test('leaves no listeners behind after it is opened and closed many times', () => {
   const context = createContext();
   const sources = [app.events, context, context.get('model'), context.get('collection')];

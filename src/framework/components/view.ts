@@ -26,6 +26,8 @@ export interface CommonViewOptions extends ComponentOptions {
   template?: Template | string;
 }
 
+const PLACEHOLDER = /<span sfuuid="(\d+)"><\/span>/g;
+
 /** Options of a new view. */
 export interface ViewOptions extends CommonViewOptions {
   name?: string;
@@ -115,10 +117,24 @@ export class View extends Component {
   protected _renderHtml(data: unknown = this, templateOptions = this.options.templateOptions): void {
     if (typeof this.template !== 'function') return;
     try {
-      this.$el.html(render(this.template, data, templateOptions));
+      this.$el.html(this.#drawFields(render(this.template, data, templateOptions)));
     } catch (error) {
       this.#reportFailure(this, error, '_renderHtml');
     }
+  }
+
+  /** Draws the fields into their placeholders, so that the browser parses the whole view at once. */
+  #drawFields(markup: string): string {
+    const coming = new Map(this.fields);
+    const draw = (text: string): string =>
+      text.replace(PLACEHOLDER, (placeholder, id) => {
+        const field = coming.get(Number(id));
+        if (!field) return placeholder;
+        coming.delete(Number(id));
+        // A fieldset contains the placeholders of its members.
+        return `<span sfuuid="${id}">${draw(drawField(field))}</span>`;
+      });
+    return draw(markup);
   }
 
   #renderFields(): void {
@@ -135,8 +151,8 @@ export class View extends Component {
   /** Renders a field into its placeholder. If it throws, the other fields still render. */
   _renderField(field: Field, placeholder = this.$(`span[sfuuid="${field.sfId}"]`).get(0)): void {
     try {
-      if (placeholder) field.setElement(placeholder);
-      field.render();
+      if (placeholder) field.place(placeholder);
+      else field.render();
     } catch (error) {
       this.#reportFailure(field, error, '_renderField', field);
     }
@@ -238,5 +254,14 @@ export class View extends Component {
 
   override toString(): string {
     return `view-${this.name}-${super.toString()}`;
+  }
+}
+
+/** A field that fails is rendered again in its place, which reports the error. */
+function drawField(field: Field): string {
+  try {
+    return field.draw();
+  } catch {
+    return '';
   }
 }
