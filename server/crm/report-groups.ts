@@ -6,6 +6,7 @@ import { toFlag } from './field-kinds.ts';
 import { nameFormatOf, readerOf } from './field-readers.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
+import { toOwnCurrency } from './users.ts';
 
 /** Records with the same value, or from the same period. */
 export interface Group {
@@ -79,10 +80,14 @@ export function groupRecords(
     });
 }
 
-/** Calculates a figure for a group. Amounts are in the company's currency. */
-export function summarize({ name, group_function }: Summary, records: StoredRecord[]): number {
+/** Calculates a figure for a group. Amounts are in the user's currency. */
+export function summarize(
+  { user }: Scope,
+  { name, group_function }: Summary,
+  records: StoredRecord[],
+): number {
   if (group_function === 'count') return records.length;
   const amountOf = (record: StoredRecord) => (Number(record[name]) || 0) / (Number(record.base_rate) || 1);
   const value = group_function === 'sum' ? sumBy(records, amountOf) : meanBy(records, amountOf);
-  return Math.round((value || 0) * 100) / 100;
+  return Math.round(toOwnCurrency(user, value || 0) * 100) / 100;
 }

@@ -16,6 +16,11 @@ export interface CrmUser {
   lastStates: Record<string, unknown>;
 }
 
+/** Converts an amount from the company's currency to the one that the user prefers. */
+export function toOwnCurrency({ preferences }: CrmUser, amount: number): number {
+  return amount * (Number(preferences.currency_rate) || 1);
+}
+
 /** The users who can sign in. Passwords are only stored as hashes. */
 export class Users {
   readonly #key = randomBytes(32);

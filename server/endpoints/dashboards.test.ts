@@ -115,6 +115,34 @@ it('forecasts show managers their team, and other users only themselves', async 
   expect(data[0]).toMatchObject({ key: 'Prospecting', value: expect.any(Number) });
 });
 
+it('reports and forecasts have amounts in the currency that the user prefers', async () => {
+  const anouk = await server.signIn('anouk');
+  const period = (await get('Forecasts/init')).defaultSelections.timeperiod_id.id;
+  const read = async () => {
+    const body = { record: 'open-deals' };
+    const { grandTotal } = (await anouk.send('POST Reports/retrieveSavedReportsRecords', { body })).body;
+    const progress = (await anouk.send(`GET Forecasts/${period}/progressRep/user-anouk`)).body;
+    return { total: grandTotal[0].value, quota: progress.quota_amount };
+  };
+  const toNumber = (text: string) => Number(text.replace(/\D/g, ''));
+  const before = await read();
+  await anouk.send('PUT me/preferences', { body: { currency_symbol: '£', currency_rate: 2 } });
+  const { total, quota } = await read();
+  expect(total).toMatch(/^£/);
+  expect(Math.abs(toNumber(total) - 2 * toNumber(before.total))).toBeLessThanOrEqual(1);
+  expect(quota).toBe(2 * before.quota);
+});
+
+it("a report's table names the currency of amounts, and leaves out values that the user may not see", async () => {
+  const readRevenue = async (client: TestClient) => {
+    const body = { record: 'account-list' };
+    const { records } = (await client.send('POST Reports/retrieveSavedReportsRecords', { body })).body;
+    return records[0][3].value;
+  };
+  expect(await readRevenue(sally)).toMatch(/^(€|£|\$|kr|zł|CHF)[\d,]+$/);
+  expect(await readRevenue(await server.signIn('kwame'))).toBe('');
+});
+
 it('a drive has a folder for a customer, and stores and returns files', async () => {
   const path = { type: 'google', module: 'Accounts', recordId: 'account-1' };
   const folder = (await get('CloudDrive/path', path)).path.at(-1);

@@ -1,9 +1,10 @@
-import { sumBy } from 'lodash-es';
+import { mapValues, sumBy } from 'lodash-es';
 import { demand } from '../crm/access.ts';
 import { selectRecords } from '../crm/record-list.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { languageOf } from '../crm/report-groups.ts';
 import { findPeriod, listPeriods, monthsOf, periodOf, type TimePeriod } from '../crm/time-periods.ts';
+import { type CrmUser, toOwnCurrency } from '../crm/users.ts';
 import { lists } from '../data/index.ts';
 import { ApiError } from '../http/api-error.ts';
 import { forecastsConfig } from '../modules/forecasts.ts';
@@ -120,25 +121,30 @@ export function readManagerProgress(call: Call) {
   );
   const { open, closed } = split(items);
   const amounts = amountsOf(open);
-  return {
+  return inOwnCurrency(call.user, {
     ...withSuffix(amounts, '_case', 1),
     ...withSuffix(amounts, '_adjusted'),
     closed_amount: amountsOf(closed).likely,
     quota_amount: QUOTA * team.length,
     target_quota_amount: QUOTA * team.length,
-  };
+  });
 }
 
 export function readSellerProgress(call: Call) {
   const { open, closed } = split(findItems(call, readPeriod(call), [call.names.relatedId]));
   const { likely, best, worst } = amountsOf(open);
-  return {
+  return inOwnCurrency(call.user, {
     amount: likely,
     best_case: best,
     worst_case: worst,
     won_amount: amountsOf(closed).likely,
     quota_amount: QUOTA,
-  };
+  });
+}
+
+/** Clients show the progress as it is. They convert the amounts of charts themselves. */
+function inOwnCurrency(user: CrmUser, amounts: Record<string, number>): Record<string, number> {
+  return mapValues(amounts, (amount) => Math.round(toOwnCurrency(user, amount)));
 }
 
 /** The deals of a customer, by outcome. */

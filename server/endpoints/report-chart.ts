@@ -19,8 +19,10 @@ export function readReportChart(call: Call) {
   const rows = groups.map(({ label, records: members }) => {
     const parts = second && groupRecords(scope, members, second);
     const values = series
-      ? series.map((name) => summarize(summary, parts?.find((part) => part.label === name)?.records ?? []))
-      : [summarize(summary, members)];
+      ? series.map((name) =>
+          summarize(scope, summary, parts?.find((part) => part.label === name)?.records ?? []),
+        )
+      : [summarize(scope, summary, members)];
     return { label, values, valuelabels: values.map((value) => writeFigure(scope, value, summary.name)) };
   });
   // The pointer of a gauge is at the end of its first band.
@@ -59,11 +61,15 @@ export function readReportChart(call: Call) {
   };
 }
 
-/** A number in the user's format. Amounts are in the company's currency. */
-export function writeFigure({ user }: Scope, value: number, fieldName = ''): string {
+/** A figure in the user's format. Amounts are in the user's currency. */
+export function writeFigure(scope: Scope, value: number, fieldName = ''): string {
+  const text = writeNumber(scope, value);
+  return fieldName === 'amount' ? `${scope.user.preferences.currency_symbol}${text}` : text;
+}
+
+export function writeNumber({ user }: Scope, value: number): string {
   const { number_grouping_separator: separator } = user.preferences;
-  const text = String(Math.round(value)).replace(/\B(?=(\d{3})+$)/g, String(separator ?? ','));
-  return fieldName === 'amount' ? `€${text}` : text;
+  return String(Math.round(value)).replace(/\B(?=(\d{3})+$)/g, String(separator ?? ','));
 }
 
 export function labelOf(scope: Scope, name: string): string {

@@ -1,4 +1,5 @@
 import { formatDate } from '../../src/framework/format/date-formats.ts';
+import { mayField } from '../crm/access.ts';
 import { isEmpty, toFlag } from '../crm/field-kinds.ts';
 import { nameFormatOf, readerOf } from '../crm/field-readers.ts';
 import { cutPage } from '../crm/record-list.ts';
@@ -6,13 +7,16 @@ import { sortRecords } from '../crm/record-order.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { type Group, groupRecords, languageOf, summarize } from '../crm/report-groups.ts';
 import type { Scope } from '../crm/scope.ts';
+import { currencies } from '../data/currencies.ts';
 import { lists } from '../data/index.ts';
 import type { Grouping, Report, Summary } from '../data/reports.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
 import { fieldLabelKey } from '../metadata/module-metadata.ts';
 import type { Call } from './call.ts';
-import { labelOf, writeFigure } from './report-chart.ts';
+import { labelOf, writeFigure, writeNumber } from './report-chart.ts';
 import { openReport, selectReportRecords } from './reports.ts';
+
+const symbols = new Map(Object.entries(currencies));
 
 interface Cell {
   value: unknown;
@@ -31,7 +35,7 @@ export function readReportTable(call: Call) {
     {
       vname: summaryKey(summary),
       module,
-      value: writeFigure(scope, summarize(summary, records), summary.name),
+      value: writeFigure(scope, summarize(scope, summary, records), summary.name),
     },
   ];
   const shared = { reportType, orderBy };
@@ -104,7 +108,9 @@ function summaryRows(
   const [first, ...others] = groups;
   if (!first)
     return [
-      summaries.map((summary) => ({ value: writeFigure(scope, summarize(summary, records), summary.name) })),
+      summaries.map((summary) => ({
+        value: writeFigure(scope, summarize(scope, summary, records), summary.name),
+      })),
     ];
   return groupRecords(scope, records, first).flatMap(({ label, records: members }) =>
     summaryRows(scope, members, { groups: others, summaries }).map((row) => [{ value: label }, ...row]),
@@ -147,11 +153,15 @@ function rowWriter(scope: Scope, columns: string[]): (record: StoredRecord) => C
     const read = readerOf(crm, user, module, name, nameFormatOf(user));
     const choices = new Map(Object.entries(lists[String(field?.options)]?.[languageOf(scope)] ?? {}));
     return (record: StoredRecord): Cell => {
+      if (!mayField(user, 'read', module, name, record)) return { value: '' };
       const value = read?.(record);
       if (field?.type === 'bool') return { value: toFlag(value) ?? false };
       if (isEmpty(value)) return { value: '' };
       if (name === 'name') return { value, id: record.id };
-      if (field?.type === 'currency') return { value: writeFigure(scope, Number(value)) };
+      if (field?.type === 'currency') {
+        const { symbol = '' } = symbols.get(String(record.currency_id || '-99')) ?? {};
+        return { value: symbol + writeNumber(scope, Number(value)) };
+      }
       if (field?.type.startsWith('date')) {
         const day = new Date(`${String(value).slice(0, 10)}T00:00`);
         return { value: formatDate(day, String(user.preferences.datepref)) };
