@@ -70,7 +70,8 @@ export function enterAgain(record: TarvoBean, values: Attributes): void {
 function chooseAgain(present: unknown, entries: unknown): void {
   if (!(present instanceof MixedBeanCollection) || !Array.isArray(entries)) return;
   const ids = entries.map(({ values }) => values.id);
-  present.remove(present.filter(({ id }) => !ids.includes(id)));
+  // The form may have filled in new records, such as the recipient of a reply. The draft has them, too.
+  present.remove(present.filter(({ id }) => !id || !ids.includes(id)));
   for (const { values, newId } of entries) {
     const record = present.add(values);
     record.newId ??= newId;

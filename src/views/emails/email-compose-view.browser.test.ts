@@ -50,6 +50,27 @@ test('opens a reply only once, and not after the user has left the screen', asyn
   expect(getForms()).toHaveLength(1);
 });
 
+test('a restored draft of a reply has each recipient once', async () => {
+  app.controller.navigate('Emails');
+  const sourceModel = app.data.createBean('Emails', { id: 'e1', name: 'Help!' });
+  const sender = {
+    _module: 'EmailParticipants',
+    _link: 'from',
+    email_address_id: 'a',
+    email_address: 'a@x.example',
+  };
+  sourceModel.set({ from_collection: { records: [sender] } }, { method: 'read' });
+  const reply = () => openForm('Emails', { create: true, sourceModel, reply: true });
+  const form = await reply();
+  form?.unsaved?.begin();
+  form?.model?.set('name', 'Sorry');
+  // The session expires.
+  app.controller.clean({ disposeAll: true });
+  app.navigation.manager.refresh();
+  const { model } = (await reply()) ?? {};
+  expect([model?.get('name'), model?.getRecords('to_collection')?.length]).toEqual(['Sorry', 1]);
+});
+
 test('a reply to all reaches everybody, even if the e-mail comes with only some of its recipients', async () => {
   app.controller.navigate('Emails');
   const getPage = (name: string, cc: number) => ({
