@@ -31,10 +31,15 @@ export function describeFailure(label: string, error?: HttpError): string {
   });
 }
 
-/** Labels that say what is wrong. A proxy in front of the server also sends these statuses, without a message. */
-const KNOWN_FAILURES: Record<number, string | undefined> = {
+/** Labels for the statuses with which the server, or a proxy in front of it, refuses a file. */
+export const FILE_REFUSALS: Record<number, string | undefined> = {
   413: 'ERR_MOBILE_FILE_TOO_LARGE',
   415: 'ERR_MOBILE_FILE_NOT_SUPPORTED',
+};
+
+/** Labels that say what is wrong. A proxy in front of the server also sends these statuses, without a message. */
+const KNOWN_FAILURES: Record<number, string | undefined> = {
+  ...FILE_REFUSALS,
   429: 'ERR_MOBILE_SERVER_BUSY',
   502: 'ERR_MOBILE_CONNECTION_FAILED',
   503: 'ERR_MOBILE_SERVER_BUSY',

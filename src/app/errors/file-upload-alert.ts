@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import { StepTypes } from '../navigation/step';
 import { getLabelText } from '../utils/label-text';
 import { buildRoute } from '../utils/routes';
+import { FILE_REFUSALS } from './error-alerts';
 import { showLastingAlert } from './lasting-alert';
 
 interface FailedUpload {
@@ -38,10 +39,10 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
 }
 
 function describeReason(error: unknown): string {
+  if (!(error instanceof HttpError)) return error instanceof Error ? error.message : '';
   // The server doesn't say these in the user's language.
-  if (error instanceof HttpError && error.isGone) return app.lang.get('LBL_RECORD_NOT_FOUND');
-  if (error instanceof HttpError && error.status === 413) return app.lang.get('ERR_MOBILE_FILE_TOO_LARGE');
-  return error instanceof Error ? error.message : '';
+  const label = error.isGone ? 'LBL_RECORD_NOT_FOUND' : FILE_REFUSALS[error.status];
+  return label ? app.lang.get(label) : error.message;
 }
 
 /** Reports a failed background upload without interrupting a form that the user is filling in. */

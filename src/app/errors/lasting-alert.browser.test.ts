@@ -31,13 +31,18 @@ test('the message stays while the user reads it, however many screens open', () 
   expect(openScreens(9000)).toBe('');
 });
 
-test('each of several files that are lost at the same time has its own message', () => {
+test('each of several files that are lost at the same time has its own message with the reason', () => {
   startScreens();
   app.alert.init();
-  for (const fileName of ['plan.txt', 'oven.png']) {
-    showFileUploadAlert({ module: 'Notes', field: 'filename', fileName, error: undefined });
+  for (const status of [413, 415]) {
+    const error = new HttpError({ xhr: { status } });
+    showFileUploadAlert({ module: 'Notes', field: 'filename', fileName: 'plan.txt', error });
   }
-  expect(document.querySelectorAll('#alerts > *')).toHaveLength(2);
+  const alerts = Array.from(document.querySelectorAll('#alerts > *'), ({ textContent }) => textContent);
+  expect(alerts).toEqual([
+    expect.stringContaining('This type of file is not supported'),
+    expect.stringContaining('The file is too large for the server.'),
+  ]);
 });
 
 test('the latest of many messages is on the screen', () => {

@@ -1,4 +1,5 @@
 import { findKey, isString } from 'lodash-es';
+import { FILE_REFUSALS } from '../../app/errors/error-alerts';
 import { describeRefusal } from '../../app/errors/refused-values';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
@@ -105,7 +106,7 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   404: 'ERR_OFFLINE_SYNC_GONE',
   409: 'ERR_OFFLINE_SYNC_CONFLICT',
   412: 'ERR_MOBILE_METADATA_CHANGED',
-  413: 'ERR_MOBILE_FILE_TOO_LARGE',
+  ...FILE_REFUSALS,
   500: 'ERR_MOBILE_INTERNAL',
   [UNANSWERED]: 'ERR_OFFLINE_SYNC_UNANSWERED',
 };
