@@ -78,6 +78,8 @@ export class QliBundlesSummaryView extends StaticView {
     const groupFooter = app.metadata.getView('ProductBundles', 'quote-data-group-footer');
     this.#groupColumns = getFirstPanelFields(groupFooter);
     super.initialize(options);
+    // Only values that the user may read are shown.
+    this.action = 'detail';
   }
 
   /** The line items are loaded with the quote. They can also change on another screen. */

@@ -12,7 +12,7 @@ const showConfirm = vi.fn(async () => true);
 beforeEach(async () => {
   network = startScreens();
   enterArea(quotes);
-  app.dialogs.showConfirm = showConfirm;
+  app.dialogs.showConfirm = showConfirm.mockClear();
   app.controller.navigate('Quotes/q1');
   await network.answer('Quotes/q1', quote);
   document.querySelector<HTMLElement>('.tab[data-tab-index="1"]')?.click();
@@ -43,6 +43,19 @@ test('numbers line items within their groups, but not comments', () => {
     ['Extras', '1 Table'],
   ]);
   expect(document.querySelector('.qli-row__values')?.textContent).toContain('1.00');
+});
+
+test('hides prices and totals that the user may no longer see', async () => {
+  const readText = (selector: string) => document.querySelector(selector)?.textContent ?? '';
+  const readPrices = () => [readText('.qli-row__values'), readText('.qli-sum--total')].join();
+  expect(readPrices()).toMatch(/100\.00.*300\.00/s);
+  const fields = { discount_price: { read: 'no' }, total: { read: 'no' } };
+  app.user.getAcls = () => ({ Products: { fields }, Quotes: { fields } });
+  choose('Table', 1);
+  await network.answer('Products/Table', {});
+  await network.answer('Quotes/q1', quote);
+  expect(readText('.qli-row__values')).toContain('1.00');
+  expect(readPrices()).not.toMatch(/[13]00\.00/);
 });
 
 test('deleting a line item loads the quote with its new totals', async () => {
