@@ -75,6 +75,7 @@ const readOnly: ModuleAccess = { create: 'no', edit: 'no', delete: 'no', import:
 const colleague: SampleUser['acl'] = {
   Users: { ...readOnly, admin: 'no' },
   Teams: { ...readOnly, admin: 'no' },
+  Forecasts: { admin: 'no' },
 };
 
 const sales: SampleUser['acl'] = {
