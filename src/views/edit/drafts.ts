@@ -19,6 +19,8 @@ export interface Draft {
   before: Attributes;
   /** The id that a new record may have been sent with. */
   newId: string;
+  /** The server's version of a new record that it already has, if the save failed only afterwards. */
+  created?: Attributes;
   /** File operations for the next save, by field. */
   files: [field: string, operation: FileOperation][];
   /** Saves without a response. */

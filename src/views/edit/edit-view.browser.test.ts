@@ -213,6 +213,18 @@ test.each<[what: string, failure: [status: number, payload?: object], again: str
   expect(repeated.slice(0, answers.length)).toEqual([...again, 'create Accounts/new/file/logo']);
 });
 
+test('continues the save of a new record after the session ended before the upload', async () => {
+  app.controller.navigate('Accounts/create');
+  type('name', 'Mill');
+  const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
+  getForm()._enqueueFileHandler('create', { name: 'logo' }, file);
+  await answerAll(getForm().save(), [accept, (upload) => upload.fail(0)]);
+  app.controller.clean({ disposeAll: true });
+  app.controller.navigate('Accounts/create');
+  expect(getInput('name')?.value).toBe('Mill');
+  expect(await answerAll(getForm().save(), [accept])).toEqual(['create Accounts/new/file/logo']);
+});
+
 test('uploads the files of an existing record first, and ignores a second save meanwhile', async () => {
   const view = openStored();
   type('name', 'Mill');

@@ -43,6 +43,7 @@ export class UnsavedForm extends UnsavedRecord {
   readonly files = new Map<string, FileOperation>();
   readonly #form: EnteringForm;
   readonly #parse: TarvoBean['parse'];
+  readonly #isForNewRecord: boolean;
   #stored: Attributes | null = null;
   /** The values before the user's first change. Not set until the first touch or key press. */
   #before?: Attributes;
@@ -53,6 +54,7 @@ export class UnsavedForm extends UnsavedRecord {
     super(record);
     this.#form = form;
     this.#parse = record.parse;
+    this.#isForNewRecord = !record.id;
     record.parse = (answer, options) => {
       const values = this.#parse.call(record, answer, options);
       return isPlainObject(values) ? this.#withhold(membersOf(values), membersOf(options).method) : values;
@@ -195,6 +197,7 @@ export class UnsavedForm extends UnsavedRecord {
       values,
       before: pick(this.stored, Object.keys(values)),
       newId: this.newId,
+      created: (this.#isForNewRecord && this.record.id && this.stored) || undefined,
       files: [...this.files],
       unanswered: this.unanswered,
       parts: hasParts && parts?.getDraft(),
@@ -204,6 +207,7 @@ export class UnsavedForm extends UnsavedRecord {
   enterDraft(draft: Draft): void {
     this.newId = draft.newId;
     this.begin();
+    if (draft.created) this.adopt(draft.created, {});
     if (this.stored) this.noteStored({ ...this.stored, ...draft.before });
     this.unanswered = draft.unanswered;
     for (const [field, operation] of draft.files) this.files.set(field, operation);
