@@ -228,7 +228,10 @@ export interface RecordFiles {
    * uploads the file. Until then, the change neither counts as waiting nor is sent.
    */
   hold(path: FilePlace, file: NewFile): Promise<void>;
-  /** The file was uploaded or refused. Does nothing if it isn't held, or if it has been saved here since. */
+  /**
+   * The file was uploaded or refused, or a form has it again after the session ended. Does nothing if it isn't held, or
+   * if it has been saved here since.
+   */
   release(path: FilePlace): Promise<void>;
   /** Clears a record's file field, and logs the change. */
   delete(path: FilePlace): Promise<Record<string, unknown>>;

@@ -14,8 +14,8 @@ import {
   TEMPORARY_ID,
   toFileRow,
 } from '../sql/file-statements';
-import { SyncActions } from '../sql/log-row';
-import { deleteTransactions, selectTransaction } from '../sql/log-statements';
+import { type LogRow, SyncActions } from '../sql/log-row';
+import { deleteTransactions, selectTransaction, selectTransactionsOf, toLogRow } from '../sql/log-statements';
 import { readList } from './attachments';
 import { LocalWrite } from './local-write';
 import type {
@@ -28,6 +28,7 @@ import type {
 } from './offline-storage';
 import { toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
+import { listFields } from './waiting-changes';
 
 export class SqlRecordFiles implements RecordFiles {
   readonly #session: StorageSession;
@@ -86,16 +87,27 @@ export class SqlRecordFiles implements RecordFiles {
     });
   }
 
-  async release(place: FilePlace): Promise<void> {
-    const txId = this.#session.held.get(keyOf(place));
-    if (!txId) return;
-    await this.#session.run(async () => {
+  release(place: FilePlace): Promise<void> {
+    return this.#session.run(async () => {
+      const txId = this.#session.held.get(keyOf(place)) ?? (await this.#findInterrupted(place));
       this.#session.held.delete(keyOf(place));
-      const [[row] = []] = await this.#session.read([selectTransaction(txId)]);
-      if (!row) return;
+      const [[row] = []] = txId ? await this.#session.read([selectTransaction(txId)]) : [];
+      if (!txId || !row) return;
       await this.#session.write([...deleteTransactions([txId]), deleteFileEntries(place.id, place.field)]);
       await this.#session.clearFiles();
     });
+  }
+
+  /** A file held by an earlier session: only such a file can wait for a record that the device doesn't have. */
+  async #findInterrupted({ module, id, field }: FilePlace): Promise<string | undefined> {
+    const [records = [], rows = []] = await this.#session.read([
+      ...this.#session.table(module).select([id]),
+      ...selectTransactionsOf([id]),
+    ]);
+    if (records.length) return undefined;
+    const isHeld = (row: LogRow) =>
+      row._tx_action === SyncActions.UPDATE && listFields(row._tx_updated_fields).includes(field);
+    return rows.map(toLogRow).find(isHeld)?._tx_uid;
   }
 
   delete({ module, id, field }: FilePlace): Promise<Record<string, unknown>> {

@@ -118,6 +118,15 @@ test.each([
   expect([sent.length, await listWaiting(), show.mock.calls.length]).toEqual([uploads, [], 1 - uploads]);
 });
 
+test('a file that returns to its form after the session has ended is no longer sent by itself', async () => {
+  const place = { module: 'Contacts', id: 'c1', field: 'picture' };
+  await phone.layers.storage.files.hold(place, { name: 'lee.png', binary: new Blob(['x']) });
+  const [name] = await listFiles();
+  await phone.start();
+  await phone.layers.storage.files.release(place);
+  expect([await listWaiting(), await phone.layers.storage.files.find(String(name))]).toEqual([[], undefined]);
+});
+
 test('a series is sent with its guests, and the user is told once that a colleague deleted one of them', async () => {
   const show = vi.spyOn(app.alert, 'show');
   const { changes, copies } = phone.layers.storage;

@@ -237,7 +237,7 @@ export class EditView extends RecordView implements ActionHandlers {
     super.onAfterRender();
     if (this.isCreate) {
       this.#parentFiller.start();
-      this.#draft?.take();
+      if (this.#draft?.take()) this.#files?.release();
     }
     this.#closeComingFields();
   }

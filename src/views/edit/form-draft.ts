@@ -17,12 +17,13 @@ export class FormDraft {
     this.#place = [app.user.get('id'), [address, module, id, isOnTop].join(' ')];
   }
 
-  /** Enters the values of the draft and removes it. */
-  take(): void {
-    if (this.#isTaken) return;
+  /** Enters the values of the draft and removes it. Returns whether there was one. */
+  take(): boolean {
+    if (this.#isTaken) return false;
     this.#isTaken = true;
     const draft = app.drafts.take(...this.#place);
     if (draft) this.#unsaved.enterDraft(draft);
+    return draft !== undefined;
   }
 
   /** Stores what the user has entered until the same screen is opened again. */

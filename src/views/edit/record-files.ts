@@ -113,7 +113,7 @@ export class RecordFiles {
     }
   }
 
-  /** Ends `hold`. The form still has the files that weren't saved. */
+  /** Ends `hold`, also that of a form that closed when the session ended. This form has the files that weren't saved. */
   async release(): Promise<void> {
     const { newId: id, files } = this.#unsaved;
     forgetUploads(id);
