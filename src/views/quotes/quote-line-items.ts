@@ -286,24 +286,28 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   enterDraft({ groups, removed }: LineItemsDraft): void {
     // The draft contains a new quote completely, including its initial content.
     if (this.quote.isNew()) this.#bundles?.reset();
+    // Removed items go first, so that they don't push others to a later position.
+    for (const group of this.groups) {
+      for (const item of this.getItems(group))
+        if (removed.includes(item.id ?? '')) this.removeItem(group, item);
+    }
     for (const { items, isDefault, id, newId, values } of groups) {
-      const known = this.groups.find((group) => id && group.id === id);
+      // The server may have stored a new record although its answer got lost.
+      const knownId = id ?? newId;
+      const known = this.groups.find((group) => knownId && group.id === knownId);
       if (id && !known) continue;
       const group = known ?? (isDefault ? this.ensureDefaultGroup() : this.addGroup());
       Object.assign(group.set(values), { newId });
       for (const item of items) this.#enterItem(group, item);
     }
-    for (const group of this.groups) {
-      for (const item of this.getItems(group))
-        if (removed.includes(item.id ?? '')) this.removeItem(group, item);
-      if (removed.includes(group.id ?? '')) this.removeGroup(group);
-    }
+    for (const group of this.groups) if (removed.includes(group.id ?? '')) this.removeGroup(group);
     if (this.#areRulesApplied) this.applyRules();
   }
 
   #enterItem(group: TarvoBean, { id, newId, values, link }: LineItemsDraft['groups'][0]['items'][0]): void {
-    const home = id ? this.groups.find((each) => each.getRecords(ITEMS)?.get(id)) : undefined;
-    const known = home?.getRecords(ITEMS)?.get(id);
+    const knownId = id ?? newId;
+    const home = knownId ? this.groups.find((each) => each.getRecords(ITEMS)?.get(knownId)) : undefined;
+    const known = home?.getRecords(ITEMS)?.get(knownId);
     if (id && !known) return;
     const item = known ?? this.addItem(group, link);
     if (home && home !== group) this.#moveItem(item, home, group);

@@ -92,6 +92,40 @@ test('entered line items are only discarded by the user, and are restored after 
   expect(again.hasChanges()).toBe(true);
 });
 
+test('a restored form shows records once that the server stored although its answer was lost', async () => {
+  const lineItems = await open();
+  const group = lineItems.groups[1];
+  if (!group) throw new Error('The group is missing.');
+  lineItems.enterDraft({
+    groups: [
+      {
+        newId: 'g2',
+        isDefault: false,
+        values: { name: 'Fitting' },
+        items: [{ newId: 'Table', values: { quantity: 5 }, link: 'products' }],
+      },
+    ],
+    removed: [],
+  });
+  expect(lineItems.groups).toHaveLength(2);
+  expect(group.get('name')).toBe('Fitting');
+  expect(lineItems.getItems(group).map(({ id, attributes }) => [id, attributes.quantity])).toEqual([
+    ['Table', 5],
+  ]);
+});
+
+test('a moved line item keeps its place when the form is restored', async () => {
+  const lineItems = await open();
+  const [home, extras] = lineItems.groups;
+  if (!home || !extras) throw new Error('The groups are missing.');
+  for (const item of lineItems.getItems(home)) lineItems.removeItem(home, item);
+  // The item is now the first one again, but in another group.
+  lineItems.removeGroup(extras);
+  app.controller.clean({ disposeAll: true });
+  const { products } = await open();
+  expect(products.map(({ id, attributes }) => [id, attributes.position])).toEqual([['Table', 0]]);
+});
+
 test('a quote can be saved after a colleague has deleted a line item that the user has changed', async () => {
   const lineItems = await open();
   const [first, second] = lineItems.products;
