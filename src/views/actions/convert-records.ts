@@ -29,23 +29,28 @@ export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
 
 const LEAD_ALERT = 'convertion_warning';
 
+export function warnOfConvertedLead(): void {
+  const messages = app.lang.get('LBL_LEAD_ALREADY_CONVERTED');
+  app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
+}
+
 /** Opens the screen for converting a lead. */
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
   const isOnShow = app.controller.layoutManager.watchShown();
   const whole = await readWhole(lead);
   if (!whole) return;
-  if (whole.get('status') === 'Converted') {
-    const messages = app.lang.get('LBL_LEAD_ALREADY_CONVERTED');
-    app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
-    return;
-  }
-  const wizard = await app.areas.loadViewForUser('lead-conversion');
-  if (!wizard || !isOnShow()) return;
   const onConverted = () => {
     lead.set('status', 'Converted');
     if (view instanceof RecordCardView) lead.fetch();
   };
+  if (whole.get('status') === 'Converted') {
+    warnOfConvertedLead();
+    onConverted();
+    return;
+  }
+  const wizard = await app.areas.loadViewForUser('lead-conversion');
+  if (!wizard || !isOnShow()) return;
   app.controller.loadScreen({
     view: wizard,
     isDynamic: true,

@@ -5,6 +5,7 @@ import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
 import leadConversion from '.';
+import { LeadConversionView } from './lead-conversion-view';
 
 const LEAD = { id: 'l1', last_name: 'Duarte', phone_mobile: '351', account_name: 'Mill', status: 'New' };
 const SIMILAR = ['Mill North', 'Mill South'].map((name, index) => ({ id: `a${index}`, name }));
@@ -64,4 +65,17 @@ test('keeps a new record selected when the search for duplicates ends late', asy
   await expect.poll(getChoices).toEqual(entered);
   await network.answer('Contacts/duplicateCheck', { records: SIMILAR });
   expect(getChoices()).toEqual(entered);
+});
+
+test('does not convert a lead that another user has converted in the meantime', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  const conversion = wizard.convert();
+  press('Yes');
+  await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
+  await conversion;
+  expect(document.body.textContent).toContain('already converted');
+  expect(wizard.disposed, 'the choices are still there').toBe(false);
 });

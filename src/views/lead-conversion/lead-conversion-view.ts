@@ -14,6 +14,7 @@ import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { askEither } from '../../ui/overlays/ask-either';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { warnOfConvertedLead } from '../actions/convert-records';
 import { Drafts } from '../edit/drafts';
 import { LeaveGuard } from '../edit/leave-guard';
 import {
@@ -273,10 +274,15 @@ export class LeadConversionView extends SwitchContainerView {
     this.#leaveGuard.setBusy(true);
     app.syncAlertManager.showSyncAlert('update', this.#lead);
     try {
-      if (!(await this.#isConverted())) await this.#send(action);
+      const isConverted = await this.#isConverted();
+      if (isConverted && !this.#isUnanswered) {
+        app.syncAlertManager.hideSyncAlert();
+        warnOfConvertedLead();
+        return false;
+      }
+      if (!isConverted) await this.#send(action);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      this.#isUnanswered ||= !error.isRefusal;
       app.syncAlertManager.hideSyncAlert();
       app.error.handleHttpError(error, undefined, { forceAlert: true });
       return false;
@@ -285,9 +291,11 @@ export class LeadConversionView extends SwitchContainerView {
     return true;
   }
 
-  /** After a lost response, checks the lead first: sending the request again would create the records twice. */
+  /**
+   * A request for a converted lead would create the records twice. Another user may have converted it in the meantime,
+   * or this user with a request whose response got lost.
+   */
   async #isConverted(): Promise<boolean> {
-    if (!this.#isUnanswered) return false;
     const { module, id } = this.#lead;
     const url = app.api.buildURL(module, undefined, { id }, { fields: 'status' });
     const { status } = membersOf(await app.api.callAsync('read', url));
@@ -301,9 +309,13 @@ export class LeadConversionView extends SwitchContainerView {
       return record ? [[step.options.module, describeRecord(record)]] : [];
     });
     const body = { modules: Object.fromEntries(chosen), transfer_activities_action };
-    await app.api.callAsync('create', app.api.buildURL(module, 'convert', { id }), body, {
-      ignoresAnswer: true,
-    });
+    const url = app.api.buildURL(module, 'convert', { id });
+    try {
+      await app.api.callAsync('create', url, body, { ignoresAnswer: true });
+    } catch (error) {
+      this.#isUnanswered ||= !(error instanceof HttpError && error.isRefusal);
+      throw error;
+    }
   }
 
   onConversionSuccess(): void {
