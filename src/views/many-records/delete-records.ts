@@ -15,6 +15,9 @@ export interface DeletionResult {
   error?: HttpError;
 }
 
+/** The code of the error after which only signing in helps. The app tells the user by itself. */
+export const SESSION_ENDED = 'invalid_grant';
+
 /** Total number of failed requests to retry before giving up. */
 const RETRIES = 3;
 
@@ -39,7 +42,7 @@ export async function deleteRecords(
         result.deleted.push(...difference(allowed, kept));
         break;
       }
-      if (!retries) return { ...result, error: kept };
+      if (!retries || kept.code === SESSION_ENDED) return { ...result, error: kept };
       retries -= 1;
     }
   }

@@ -31,6 +31,18 @@ test('shows why the server refuses to delete', async () => {
   expect(alert?.[1]).toMatchObject({ level: 'error', messages: 'Locked' });
 });
 
+test('leaves it to the app to tell that the session has ended', async () => {
+  const network = startApp();
+  const dialogs = { showConfirm: async () => true };
+  Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  const list = { trigger: vi.fn() } as unknown as InnerListView;
+  const end = deleteSelected(list, app.data.createBeanCollection('Opportunities', [{ id: 'o1' }]));
+  await network.answer('MassUpdate', { error: 'invalid_grant' }, 401);
+  await end;
+  const keys = vi.mocked(app.alert.show).mock.calls.map(([key]) => key);
+  expect(keys).not.toContain('mass_delete_error');
+});
+
 test('deletes records with waiting changes, also one that the server has refused to create', async () => {
   const { storage } = await createTestStorage();
   const network = startApp();

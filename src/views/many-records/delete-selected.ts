@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { InnerListView } from '../list/inner-list-view';
-import { type DeletionResult, deleteRecords } from './delete-records';
+import { type DeletionResult, deleteRecords, SESSION_ENDED } from './delete-records';
 
 const OVERLAY = 'mass_delete';
 const PROGRESS = 'mass_delete_progress';
@@ -42,7 +42,7 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
 }
 
 function showResult({ deleted, kept, leftOut, error }: DeletionResult): void {
-  if (error) {
+  if (error && error.code !== SESSION_ENDED) {
     const unknown = ['ERR_HTTP_500_TEXT_LINE1', 'ERR_HTTP_500_TEXT_LINE2'].map((label) =>
       app.lang.get(label),
     );
