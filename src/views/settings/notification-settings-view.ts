@@ -1,4 +1,5 @@
-import { pickBy } from 'lodash-es';
+import { compact, pickBy } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { NotificationSettings } from '../../app/push/push-notifications';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
@@ -67,13 +68,13 @@ export class NotificationSettingsView extends StaticView {
         () => false,
       );
       app.syncAlertManager.hideSyncAlert();
-      if (isSaved) this.#tell('success', 'LBL_SAVED');
-      else this.#tell('error', 'ERR_SYNC_FAILED');
+      if (isSaved) this.#tell('success', app.lang.get('LBL_SAVED'));
+      else this.#tell('error', app.lang.get('ERR_SYNC_FAILED'), takeFailureText());
     }
     if (!this.disposed) app.controller.goBack();
   }
 
-  #tell(level: 'success' | 'error', label: string): void {
-    app.alert.show(ALERT, { level, messages: app.lang.get(label), autoClose: true, forceUpdate: true });
+  #tell(level: 'success' | 'error', ...messages: string[]): void {
+    app.alert.show(ALERT, { level, messages: compact(messages), autoClose: true, forceUpdate: true });
   }
 }

@@ -72,3 +72,18 @@ test('a message about the connection does not hide that the notifications were s
   await save.click();
   await expect.element(page.getByText('Saved')).toBeVisible();
 });
+
+test('tells in one message that the notifications were not saved, and why', async () => {
+  startScreens({ user: { id: 'sally', preferences: { mobile_notification_on_mention: true } } });
+  const saveKorvelSettings = async () => {
+    app.alert.show('system_error', { level: 'error', messages: 'Internal error' });
+    throw new Error();
+  };
+  Object.assign(app.pushNotifications, { isSupported: () => true, saveKorvelSettings });
+  app.controller.navigate('NotificationSettings');
+  await page.getByRole('switch', { name: 'Mentions' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(page.getByText('Unable to sync with server')).toBeVisible();
+  await expect.element(page.getByText('Internal error')).toBeVisible();
+  expect(document.querySelectorAll('#alerts .alert')).toHaveLength(1);
+});
