@@ -110,7 +110,8 @@ export class QliContainerView extends ContainerView {
       const { lineItems } = this.options;
       lineItems.ensureDefaultGroup();
       lineItems.applyRules();
-      if (!this.#isWorkedOut && !isOnline()) lineItems.recalculate();
+      // A restored form can have changes that the server's totals don't include.
+      if (!this.#isWorkedOut && (!isOnline() || lineItems.hasChanges())) lineItems.recalculate();
       this.#isWorkedOut = true;
       this.initViewDefs(this.options);
     }

@@ -176,6 +176,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   recalculate(): void {
     for (const item of this.products) {
       item.trigger('change:discount_price', item, item.get('discount_price'), {});
+      // The group's rules wait for a change, but the item's own totals may be right already.
+      item.trigger('change', item, {});
     }
   }
 

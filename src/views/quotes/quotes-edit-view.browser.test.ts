@@ -114,6 +114,19 @@ test('a restored form shows records once that the server stored although its ans
   ]);
 });
 
+test('a restored form of an existing quote includes new line items in its total', async () => {
+  const lineItems = await open();
+  const [group] = lineItems.groups;
+  if (!group) throw new Error('The group is missing.');
+  lineItems.addItem(group, 'products').set({ name: 'Shelf', quantity: 2, discount_price: 50 });
+  await expect.poll(getTotal).toContain('400.00');
+  app.controller.clean({ disposeAll: true });
+  app.controller.navigate('Quotes/q1/edit');
+  await network.answer('Quotes/q1', quote);
+  document.querySelector<HTMLElement>('.tab[data-tab-index="1"]')?.click();
+  await expect.poll(getTotal).toContain('400.00');
+});
+
 test('a moved line item keeps its place when the form is restored', async () => {
   const lineItems = await open();
   const [home, extras] = lineItems.groups;
