@@ -3,7 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { readRecords } from './read-records';
+import { readRecords, SESSION_ENDED } from './read-records';
 
 export interface DeletionResult {
   deleted: TarvoBean[];
@@ -14,9 +14,6 @@ export interface DeletionResult {
   /** Why the remaining records were skipped. */
   error?: HttpError;
 }
-
-/** The code of the error after which only signing in helps. The app tells the user by itself. */
-export const SESSION_ENDED = 'invalid_grant';
 
 /** Total number of failed requests to retry before giving up. */
 const RETRIES = 3;

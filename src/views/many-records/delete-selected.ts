@@ -4,7 +4,8 @@ import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { InnerListView } from '../list/inner-list-view';
-import { type DeletionResult, deleteRecords, SESSION_ENDED } from './delete-records';
+import { type DeletionResult, deleteRecords } from './delete-records';
+import { SESSION_ENDED } from './read-records';
 
 const OVERLAY = 'mass_delete';
 const PROGRESS = 'mass_delete_progress';

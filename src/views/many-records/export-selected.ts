@@ -4,10 +4,11 @@ import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import type { InnerListView } from '../list/inner-list-view';
 import { getCellText } from './cell-text';
 import { writeCsv } from './csv';
-import { coverSelection, readRecords } from './read-records';
+import { coverSelection, readRecords, SESSION_ENDED } from './read-records';
 
 const ALERT = 'export_csv_all';
 const TYPE = 'text/csv;charset=utf-8;';
@@ -21,9 +22,9 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
       await coverSelection(async () => {
         records = await readRecords(selected, union(list.getFullFieldList(), getNames(list)));
       });
-    } catch {
+    } catch (error) {
       // Keep the selection, so that the user can try again.
-      showFailure('LBL_ERR_EXPORT_ALL');
+      if (membersOf(error).code !== SESSION_ENDED) showFailure('LBL_ERR_EXPORT_ALL');
       return;
     }
   }

@@ -4,6 +4,9 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { FetchOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
+/** The code of the error after which only signing in helps. The app tells the user by itself. */
+export const SESSION_ENDED = 'invalid_grant';
+
 /** More ids would make the address of a request too long. */
 const IDS_PER_REQUEST = 100;
 
