@@ -1,12 +1,12 @@
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { calculateDateRange } from '../data/date-range';
 import { layOutDay, placeSideBySide } from './day-layout';
 
 const LINE = 16;
 
-function layOut(date_start: string, date_end: string, _module = 'Calls') {
-  const day = calculateDateRange({ interval: 'day', startDate: '2026-03-05' }, 0);
+function layOut(date_start: string, date_end: string, _module = 'Calls', startDate = '2026-03-05') {
+  const day = calculateDateRange({ interval: 'day', startDate }, 0);
   const activity = { id: 'a', name: 'A', _module, date_start, date_end, originalItem: {} };
   return layOutDay({ ...day, moduleRecords: { [_module]: [activity] } }, LINE);
 }
@@ -26,6 +26,13 @@ test.each<
   const [bar, ...others] = layOut(start, end, module).dayActivities;
   expect(bar).toMatchObject({ top, height: expect.closeTo(height), isTinyHeight, width: 100, left: 0 });
   expect(others).toEqual([]);
+});
+
+test('an activity is shown at its time on a day without the hour after midnight', () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('TZ', 'Asia/Beirut');
+  const { dayActivities } = layOut('2027-03-28T01:00', '2027-03-28T02:00', 'Calls', '2027-03-28');
+  expect(dayActivities).toMatchObject([{ top: 48, height: 48 }]);
 });
 
 test.each([

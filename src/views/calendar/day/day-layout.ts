@@ -70,7 +70,8 @@ function findPlace(activity: CalendarActivity, { startDate, endDate }: Period): 
   const isToTheEnd = !end.isBefore(endDate);
   if (isFromBefore && !end.add(1, 'minute').isBefore(endDate)) return 'all day';
   return {
-    top: isFromBefore ? 0 : getPosition(start),
+    // The day starts later than midnight if the clocks change then.
+    top: getPosition(isFromBefore ? startDate : start),
     bottom: isToTheEnd ? HOURS * HOUR_HEIGHT : getPosition(end),
   };
 }
