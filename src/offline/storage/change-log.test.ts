@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { type LogRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
-import { createTestStorage, type TestStorage } from './test-storage';
+import { createTestStorage, keepQuotes, type TestStorage } from './test-storage';
 
 const EARLIER = '2024-05-01T08:00:00+00:00';
 const LATER = '2024-05-02T08:00:00+00:00';
@@ -316,6 +316,23 @@ describe('undoing a change', () => {
     expect(await read('Accounts', 'a1')).toBeUndefined();
     await undo(0);
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
+  });
+
+  test('removes a new group of a quote with its new line items and comments', async () => {
+    await keepQuotes(storage);
+    await storage.copies.saveRecords({ module: 'Quotes', records: [{ id: 'q1', name: 'Ovens' }] });
+    await storage.changes.createRelated(
+      { module: 'Quotes', id: 'q1', link: 'product_bundles' },
+      { id: 'g1' },
+    );
+    for (const link of ['products', 'product_bundle_notes']) {
+      await storage.changes.createRelated({ module: 'ProductBundles', id: 'g1', link }, { id: link });
+    }
+    const rows = await storage.log.readTransactions({ limit: 10 });
+    expect(rows).toHaveLength(3);
+    await storage.log.rollbackTransaction(rows.at(-1)?._tx_uid ?? '');
+    expect(await storage.log.readTransactions({ limit: 10 })).toEqual([]);
+    expect(await storage.records.readRecordsByIds('Products', ['products'])).toEqual([]);
   });
 
   test('keeps what was made or changed with a new record, and sends it without that record', async () => {

@@ -18,6 +18,7 @@ import {
 import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
+import { OWNERS } from './owners';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
@@ -26,14 +27,31 @@ import { isAbout, listFields } from './waiting-changes';
 /** Undoes a change. Fields that were changed again later keep their values. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
   const isNew = row._tx_action === SyncActions.CREATE;
-  const [naming = []] = isNew ? await session.read([selectTransactionsNaming(row._tx_bean_id)]) : [];
-  const update = await LogUpdate.of(session, row, ...naming.map(toLogRow));
+  if (isNew) await removeNewParts(session, row);
+  const naming = isNew ? await readNaming(session, row) : [];
+  const update = await LogUpdate.of(session, row, ...naming);
   if (isLinkRow(row)) await undoLink(update, row);
   else if (isNew) await removeNewRecord(update, row);
   else await restoreValues(update, row);
   await update.carryOut();
   if (!isLinkRow(row)) await session.clearFiles();
   app.events.trigger('offline:tx:rollback', { tx: row });
+}
+
+async function readNaming(session: StorageSession, { _tx_bean_id }: LogRow): Promise<LogRow[]> {
+  const [rows = []] = await session.read([selectTransactionsNaming(_tx_bean_id)]);
+  return rows.map(toLogRow);
+}
+
+/** Removes what was added to a new record and can't exist without it, such as the line items of a quote's group. */
+async function removeNewParts(session: StorageSession, owner: LogRow): Promise<void> {
+  const parts = (await readNaming(session, owner)).filter(
+    (row) =>
+      row._tx_action === SyncActions.CREATE &&
+      row._tx_related_id === owner._tx_bean_id &&
+      OWNERS[row._tx_bean_module] === owner._tx_bean_module,
+  );
+  for (const part of parts) await rollbackTransaction(session, part);
 }
 
 /**

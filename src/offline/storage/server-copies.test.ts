@@ -1,9 +1,8 @@
-import { pick, range } from 'lodash-es';
+import { range } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
-import { app } from '../../framework/app';
 import { listOf, membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from './offline-storage';
-import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
+import { createTestStorage, keepQuotes, SERVER_TIME, type TestStorage } from './test-storage';
 
 let device: TestStorage;
 let storage: OfflineStorage;
@@ -77,9 +76,7 @@ test('the guests of a meeting are stored with it in their order, and removed wit
 });
 
 test('a quote shows all of its line items in their order', async () => {
-  const modules = ['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
-  const metadata = { ...app.metadata.get(), modules: pick(app.metadata.getModules(), modules) };
-  await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+  await keepQuotes(storage);
   const items = range(25).map((position) => ({ id: `p${position}`, _link: 'products', position }));
   const group = { id: 'g1', _link: 'product_bundles', product_bundle_items: { records: items } };
   await storage.copies.saveRecords({

@@ -8,21 +8,12 @@ import { readText } from '../sql/column-values';
 import type { ModuleTable } from '../sql/module-table';
 import { getCollectionFields } from './collection-fields';
 import type { StorageSpace, StorageStats } from './offline-storage';
+import { OWNERS } from './owners';
 import { removeCopies } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 
 /** These records belong to others, so they are cleaned up last. */
 const LAST_MODULES = ['EmailParticipants', 'Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
-
-/**
- * Records that are only useful with another record: the module of that record, and its link or collection with them.
- */
-const OWNERS: Record<string, string> = {
-  EmailParticipants: 'Emails',
-  ProductBundles: 'Quotes',
-  Products: 'ProductBundles',
-  ProductBundleNotes: 'ProductBundles',
-};
 
 const UNKNOWN: StorageInformation = { dbSize: -1, totalDiskSpace: -1, freeDiskSpace: -1 };
 

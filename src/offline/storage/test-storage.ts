@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Metadata } from '../../framework/metadata/metadata-types';
 import type { FileStore } from '../../plugins/local-file-store';
 import { startApp } from '../../test-app';
+import type { OfflineStorage } from './offline-storage';
 import { SqlStorage } from './sql-storage';
 
 export const SERVER_TIME = '2024-05-01T08:00:00+00:00';
@@ -64,4 +65,11 @@ export async function createTestStorage(): Promise<TestStorage> {
   tables ??= await database.copy();
   await storage.setup.check(metadata);
   return { storage, database, files, metadata };
+}
+
+/** Makes tables for quotes with their line items instead. */
+export function keepQuotes(storage: OfflineStorage): Promise<unknown> {
+  const modules = ['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
+  const metadata = { ...app.metadata.get(), modules: pick(app.metadata.getModules(), modules) };
+  return storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
 }
