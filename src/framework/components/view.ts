@@ -26,13 +26,14 @@ export interface CommonViewOptions extends ComponentOptions {
   template?: Template | string;
 }
 
-const PLACEHOLDER = /<span sfuuid="(\d+)"><\/span>/g;
-
 /** Options of a new view. */
 export interface ViewOptions extends CommonViewOptions {
   name?: string;
   type?: string;
 }
+
+/** The place of a field in the markup of its view. */
+const PLACEHOLDER = /<span sfuuid="(\d+)"><\/span>/g;
 
 /** A component with a template that contains the fields of a record. */
 export class View extends Component {

@@ -82,6 +82,12 @@ async function describeQuote(id: string) {
   return [name, total, simplify(bundles), await count('Products', 'ProductBundles', 'ProductBundleNotes')];
 }
 
+function addFiles(form: EditView, list: string, ...names: string[]): void {
+  const field = form.getField(list);
+  if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
+  field.addFiles(names.map((name) => new File([name], name)));
+}
+
 function getNames(list: unknown): string[] {
   const { records } = membersOf(list);
   return Array.isArray(records) ? records.map(({ name }) => String(name)).sort() : [];
@@ -170,9 +176,7 @@ const screens: Record<string, () => Promise<Screen>> = {
   async 'a new note with three files'() {
     const { form, record } = await openForm('Notes/create');
     record.set('name', 'Plans');
-    const field = form.getField('attachment_list');
-    if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
-    field.addFiles(['a.txt', 'b.txt', 'c.txt'].map((name) => new File([name], name)));
+    addFiles(form, 'attachment_list', 'a.txt', 'b.txt', 'c.txt');
     return {
       save: () => form.save(),
       async describe() {
@@ -184,9 +188,7 @@ const screens: Record<string, () => Promise<Screen>> = {
 
   async 'a note that gets another file'() {
     const { form } = await openForm('Notes/note-1/edit');
-    const field = form.getField('attachment_list');
-    if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
-    field.addFiles([new File(['a'], 'a.txt')]);
+    addFiles(form, 'attachment_list', 'a.txt');
     return {
       save: () => form.save(),
       async describe() {
@@ -201,9 +203,7 @@ const screens: Record<string, () => Promise<Screen>> = {
     const [inbox] = [{ _module: 'EmailParticipants', email_address: 'ines@bakery.example' }];
     record.set({ name: 'Plans', outbound_email_id: 'mail-max' });
     getList(record, 'to_collection').add(app.emailParticipants.convertToEmailParticipants([inbox], 'to'));
-    const field = form.getField('attachments_collection');
-    if (!(field instanceof MultiAttachmentsField)) throw new Error('There are no attachments.');
-    field.addFiles([new File(['a'], 'a.txt')]);
+    addFiles(form, 'attachments_collection', 'a.txt');
     return {
       save: () => form.save(),
       async describe() {

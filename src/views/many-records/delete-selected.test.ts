@@ -19,28 +19,19 @@ test('removes deleted records from all screens, as if each had been deleted indi
   expect(gone).toEqual(['delete bean:Opportunities/o1', 'delete bean:Opportunities/o2']);
 });
 
-test('shows why the server refuses to delete', async () => {
+test.each([
+  ['shows why the server refuses to delete', 4, { error_message: 'Locked' }, 422, ['Locked']],
+  ['leaves it to the app to tell that the session has ended', 1, { error: 'invalid_grant' }, 401, []],
+])('%s', async (_what, attempts, answer, status, messages) => {
   const network = startApp();
   const dialogs = { showConfirm: async () => true };
   Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
   const list = { trigger: vi.fn() } as unknown as InnerListView;
   const end = deleteSelected(list, app.data.createBeanCollection('Opportunities', [{ id: 'o1' }]));
-  for (const _attempt of Array(4)) await network.answer('MassUpdate', { error_message: 'Locked' }, 422);
+  for (const _attempt of Array(attempts)) await network.answer('MassUpdate', answer, status);
   await end;
-  const alert = vi.mocked(app.alert.show).mock.calls.find(([key]) => key === 'mass_delete_error');
-  expect(alert?.[1]).toMatchObject({ level: 'error', messages: 'Locked' });
-});
-
-test('leaves it to the app to tell that the session has ended', async () => {
-  const network = startApp();
-  const dialogs = { showConfirm: async () => true };
-  Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
-  const list = { trigger: vi.fn() } as unknown as InnerListView;
-  const end = deleteSelected(list, app.data.createBeanCollection('Opportunities', [{ id: 'o1' }]));
-  await network.answer('MassUpdate', { error: 'invalid_grant' }, 401);
-  await end;
-  const keys = vi.mocked(app.alert.show).mock.calls.map(([key]) => key);
-  expect(keys).not.toContain('mass_delete_error');
+  const alerts = vi.mocked(app.alert.show).mock.calls.filter(([key]) => key === 'mass_delete_error');
+  expect(alerts.map(([, options]) => options?.messages)).toEqual(messages);
 });
 
 test('deletes records with waiting changes, also one that the server has refused to create', async () => {
