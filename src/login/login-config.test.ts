@@ -22,6 +22,9 @@ describe('a server address', () => {
     ['Https://crm.example///', false, 'https://crm.example'],
     ['no-ssl://crm.example/crm/', true, 'http://crm.example/crm'],
     ['http://', true, ''],
+    ['crm.example/~sally@home', true, 'https://crm.example/~sally@home'],
+    ['crm.example@evil.example', true, ''],
+    ['https:///crm.example:443@evil.example', true, ''],
   ])('%j, with secure connections %s, is %s', (typed, useHttps, address) => {
     expect(normalizeServerUrl(typed, useHttps)).toBe(address);
   });

@@ -61,14 +61,15 @@ export function getConfigId({ siteUrl = '', isIdm, isSSO, loginName = '' }: Part
 }
 
 /**
- * Completes an address that the user typed. The prefix "no-ssl://" forces a plain connection. The result is empty if no
- * server is named.
+ * Completes the address of a server. The prefix "no-ssl://" forces a plain connection. The result is empty if no server
+ * is named, or if a user name stands before it: "crm.example@evil.example" only looks like an address of crm.example.
  */
 export function normalizeServerUrl(typed: string, useHttps: boolean): string {
   const [, scheme = '', address] = /^(no-ssl:\/\/|https?:\/\/)?(.*?)\/*$/i.exec(typed.trim()) ?? [];
   if (!address) return '';
   const isSecure = scheme.toLowerCase() !== 'no-ssl://' && (useHttps || isHttps(scheme));
-  return `${isSecure ? 'https' : 'http'}://${address}`;
+  const url = `${isSecure ? 'https' : 'http'}://${address}`;
+  return URL.canParse(url) && new URL(url).username ? '' : url;
 }
 
 /** Fills in the values of a sign-in. Missing ones come from the default configuration. */

@@ -227,16 +227,20 @@ describe('a link that sets up a server', () => {
     expect(app.loginManager.getTempSetting().siteUrl).toBe(twin.serverUrl);
   });
 
-  it('ignores servers that are not on the list', async () => {
+  it.each([
+    ['a server that is not on the list', evil.serverUrl],
+    ['a stranger behind "@"', 'https://crm.example@evil.example'],
+    ['a plain connection to a server that is listed with HTTPS', 'no-ssl://crm.example'],
+  ])('ignores %s', async (_what, serverUrl) => {
     app.config.deepLinking.configUrlWhiteList = ['^https://crm\\.example'];
-    await app.loginManager.reconfigure(evil);
+    await app.loginManager.reconfigure({ ...evil, serverUrl });
     expect(app.loginManager.getTempSetting().siteUrl).toBe('https://crm.example');
     expect(secrets.has('password')).toBe(true);
   });
 
   it.each([
     [[], 'https://crm.example'],
-    [['^https://evil'], 'https://evil.example'],
+    [['^https://evil\\.example(/|$)'], 'https://evil.example'],
   ])('only applies listed servers in a browser: %j', async (configUrlWhiteList, next) => {
     app.isNative = false;
     app.config.deepLinking.configUrlWhiteList = configUrlWhiteList;

@@ -1,7 +1,7 @@
 import { logProd } from '../app/logger';
 import { app } from '../framework/app';
-import { isSameUser } from './login-config';
-import type { LoginConfigs, SignInOffer } from './login-configs';
+import { isSameUser, type SignIn } from './login-config';
+import type { LoginConfigs } from './login-configs';
 import { logout } from './logout';
 import type { SwitchQuestion } from './switch-question';
 
@@ -26,9 +26,8 @@ export async function reconfigure(
   configs: LoginConfigs,
   question: SwitchQuestion,
 ): Promise<boolean> {
-  const offer = readValues(values);
-  if (!offer) return true;
-  const signIn = configs.prepare(offer);
+  const signIn = readSignIn(values, configs);
+  if (!signIn) return true;
   const isChanged = !isSameUser(signIn, configs.current) || signIn.isSSO !== configs.current.isSSO;
   const text = app.lang.get('LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM');
 
@@ -57,8 +56,7 @@ export async function followProfile(
   configs: LoginConfigs,
   question: SwitchQuestion,
 ): Promise<void> {
-  const offer = values && readValues(values);
-  const signIn = offer && configs.prepare(offer);
+  const signIn = values && readSignIn(values, configs);
   if (!app.api.isAuthenticated()) {
     if (signIn) configs.propose(signIn);
     await runLogin();
@@ -72,30 +70,29 @@ async function signInAgain(): Promise<void> {
   if (await logout({ clear: true })) await runLogin();
 }
 
-/** Reads the values. Returns nothing if the app may not use that server. */
-function readValues({
-  serverUrl,
-  loginName,
-  ssoOption,
-  useHttps,
-}: ReconfigureValues): SignInOffer | undefined {
+/** Returns the sign-in that the values describe, or nothing if the app may not use its server. */
+function readSignIn(
+  { serverUrl, loginName, ssoOption, useHttps }: ReconfigureValues,
+  configs: LoginConfigs,
+): SignIn | undefined {
   const loginUrl = String(serverUrl ?? '');
-  if (!isAllowed(loginUrl, app.config.deepLinking.configUrlWhiteList)) {
-    logProd(`Configured server URL ${loginUrl} is not whitelisted.`);
-    return undefined;
-  }
-  return {
+  const signIn = configs.prepare({
     loginName: String(loginName ?? ''),
     loginUrl: loginUrl || undefined,
     isSSO: readFlag(ssoOption),
     useHttps: readFlag(useHttps),
-  };
+  });
+  // Without an address, the server stays the same.
+  if (!loginUrl || isAllowed(signIn.siteUrl)) return signIn;
+  logProd(`Configured server URL ${loginUrl} is not whitelisted.`);
+  return undefined;
 }
 
 /** A web page has no form to return to its own server. There, a link may only set servers from the list. */
-function isAllowed(loginUrl: string, patterns: string[]): boolean {
-  if (!patterns.length) return app.isNative || !loginUrl;
-  return patterns.some((pattern) => new RegExp(pattern).test(loginUrl));
+function isAllowed(siteUrl: string): boolean {
+  const patterns = app.config.deepLinking.configUrlWhiteList;
+  if (!siteUrl) return false;
+  return patterns.length ? patterns.some((pattern) => new RegExp(pattern).test(siteUrl)) : app.isNative;
 }
 
 /** Profiles contain numbers, links contain texts. */
