@@ -110,7 +110,8 @@ export class TarvoController extends ElementOwner {
     const request: NavigationTarget = isAddress ? { url: String(target), ...extra } : target;
     closeKeyboard();
     logProd('NAVIGATE', request);
-    addCrashReportBreadcrumb('navigate', { route: request.url?.split('?')[0] });
+    // Search texts follow "?", and links that set up a server contain the user's name.
+    addCrashReportBreadcrumb('navigate', { route: request.url?.match(/^#?Configure|[^?]*/)?.[0] });
     const isDeviceButton = request.initiator === BACK_BUTTON;
     this.#closeWhatLiesOver(request, () =>
       app.navigation.manager.navigate(isDeviceButton ? { ...request, initiator: BACK } : request),

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
+import { type Breadcrumb, followBreadcrumbs } from '../../framework/breadcrumbs';
 import type { Emitter } from '../../framework/emitter';
 import { requests } from '../../framework/records/test-app';
 import { Picker, read, setUpScreens } from './test-screens';
@@ -259,3 +260,15 @@ test('a tablet shows list and record side by side, and covers the list while the
 
 const isRecordPaneOpen = () => document.body.classList.contains('show-content-child');
 const isListCovered = () => document.querySelector('#content[inert] .overlay') !== null;
+
+test.each([
+  ['#Configure/crm.example/sally/Leads', '#Configure'],
+  ['Accounts/a1?name=Amber', 'Accounts/a1'],
+])('crash reports contain no names from the address %s', (address, route) => {
+  const crumbs: Breadcrumb[] = [];
+  followBreadcrumbs((crumb) => crumbs.push(crumb));
+  app.navigation.manager.navigate = () => {};
+  go(address);
+  followBreadcrumbs();
+  expect(crumbs).toEqual([{ label: 'navigate', route }]);
+});
