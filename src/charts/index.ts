@@ -28,6 +28,9 @@ import * as utility from './utility';
  * the model and its hooks to `createChart` (see `pie/`). Add both to the list below, put their styles into
  * `charts.css`, and show the chart with normal and unusual data in `gallery/exhibits.ts`. Keep layout calculations in a
  * separate file whose functions receive measured sizes.
+ *
+ * Get the parts of a shape with `select`, which gives them the new data of the shape. `selectChildren` and `selectAll`
+ * leave them with the data of the first drawing.
  */
 
 /** The public interface of the chart library. Extensions reach it through the window object. */

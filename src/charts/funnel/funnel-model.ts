@@ -184,9 +184,9 @@ export function funnel(): FunnelModel {
       });
     tellPointer(shapes, events, describeSlice(settings));
     const outlines = new Map(slices.map(({ point, outline }) => [point, outline]));
-    shapes
-      .selectChildren<SVGPolygonElement, SlicePoint>('polygon')
-      .attr('points', (point) => outlines.get(point) ?? '');
+    for (const part of ['.fv-base', '.fv-texture']) {
+      shapes.select(part).attr('points', (point) => outlines.get(point) ?? '');
+    }
 
     groups
       .selectChildren<SVGGElement, DrawnSlice>('.fv-label-value')

@@ -311,12 +311,14 @@ export function multibar(): MultibarModel {
         const along = getEnds(point).start;
         return vertical ? translation(across, along) : translation(along, across);
       });
-    bars
-      .selectChildren<SVGRectElement, BarPoint>('.fv-base, .fv-texture')
-      .attr('x', 0)
-      .attr('y', 0)
-      .attr(vertical ? 'height' : 'width', getLength)
-      .attr(vertical ? 'width' : 'height', thickness);
+    for (const part of ['.fv-base', '.fv-texture']) {
+      bars
+        .select(part)
+        .attr('x', 0)
+        .attr('y', 0)
+        .attr(vertical ? 'height' : 'width', getLength)
+        .attr(vertical ? 'width' : 'height', thickness);
+    }
     if (textureFill) {
       bars.each(function (point) {
         const contrast = getContrast(this, settings.color(point, point.seriesIndex));

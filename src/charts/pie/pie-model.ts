@@ -252,10 +252,12 @@ export function pie(): PieModel {
     // The line between slices would cover such a narrow slice.
     const isVisible = (slice: PieSlice) =>
       (settings.endAngle(slice) - settings.startAngle(slice)) * layout.radius > 2 * GAP;
-    slices
-      .selectChildren<SVGPathElement, PieSlice>('path')
-      .attr('d', shape)
-      .attr('stroke-opacity', (slice) => (isVisible(slice) ? 1 : 0));
+    for (const part of ['.fv-base', '.fv-texture']) {
+      slices
+        .select(part)
+        .attr('d', shape)
+        .attr('stroke-opacity', (slice) => (isVisible(slice) ? 1 : 0));
+    }
     slices.select('.fv-texture').attr('fill', function ({ series }) {
       return getContrast(series, this instanceof Element ? this.closest('.fv-series') : null, settings);
     });
