@@ -44,6 +44,22 @@ it('on an iPhone, ignores the days that the wheels pass until the user leaves th
   expect(field.model.get('name')).toBe('2024-02-29');
 });
 
+it('on an iPhone, takes over a time at once, because other fields can follow it', () => {
+  Object.assign(app.platform, { ios: true, phone: true });
+  const field = openField(
+    'edit',
+    { type: 'datetimecombo' },
+    { name: new Date(2024, 1, 29, 9).toISOString() },
+  );
+  for (const [time, hour] of [
+    ['10:00', 10],
+    ['09:00', 9],
+  ] as const) {
+    field.$('[type="time"]').val(time).trigger('change');
+    expect(field.model.get('name')).toBe(new Date(2024, 1, 29, hour).toISOString());
+  }
+});
+
 it('keeps the old value when the entered day does not exist', async () => {
   const field = openField('edit', { type: 'date' }, { name: '2024-02-29' });
   field.$('input').trigger('focus');

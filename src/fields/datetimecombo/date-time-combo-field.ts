@@ -38,6 +38,11 @@ export class DateTimeComboField extends DateField {
     this.values = toDayAndTime(this.model.get(this.name));
   }
 
+  /** Other fields follow a time, such as the end of a meeting. The user has to see that before saving. */
+  override bindDomChange(): void {
+    this.$(this.fieldTag).on(`change.input${this.cid}`, () => this.handleValueChange());
+  }
+
   protected override readInputs(): string | undefined {
     const $day = this.$('[data-type="date"]');
     const $time = this.$('[data-type="time"]');
