@@ -148,6 +148,42 @@ test('the date picker also marks the days that were loaded before it opened', as
     .toEqual([`${today.valueOf()}`]);
 });
 
+test('above a single day, the date picker marks all busy days that it shows', async () => {
+  const [first, last] = [today.startOf('month'), today.endOf('month')];
+  const getHour = (day: dayjs.Dayjs) => day.startOf('day').diff(today, 'hour') + 9;
+  const events = [first, last].map((day, index) => event(`e${index}`, getHour(day), getHour(day) + 1));
+  await openDay([event('visit', 9, 10)]);
+  const getMarked = () => find('.calendar-month-scroller .has_events').map(({ dataset }) => dataset.id);
+  find('.calendar-toolbar__interval')[0]?.click();
+  const { body, answer } = await network.next('getEvents');
+  expect(JSON.parse(String(body))).toMatchObject({
+    startDate: first.toISOString(),
+    endDate: last.toISOString(),
+  });
+  await answer({ data: events });
+  const days = [first, last].map((day) => String(day.startOf('day').valueOf()));
+  await expect.poll(getMarked).toEqual(days);
+  // A day that has been loaded is shown at once.
+  find(`.calendar-month-scroller [data-id="${days[1]}"]`)[0]?.click();
+  expect(find('.timeline .calendar-activity-bar').map(({ dataset }) => dataset.id)).toEqual(['e1']);
+  await network.answer('getEvents', { data: events.slice(0, 1) });
+  await expect.poll(getMarked).toEqual(days.slice(0, 1));
+});
+
+test('a day without anything that matches a search says so, until the search is cleared', async () => {
+  await openDay([event('visit', 9, 10)]);
+  const input = find('.calendar .search-query')[0] as HTMLInputElement;
+  for (const [text, notice] of [
+    ['oven', 'Nothing found for “oven”'],
+    ['', ''],
+  ]) {
+    input.value = String(text);
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+    await network.answer('getEvents', { data: [event('visit', 9, 10)] });
+    await expect.poll(() => find('.calendar-day__notice')[0]?.textContent).toBe(notice);
+  }
+});
+
 test('keyboards get from the toolbar through one week to the day, and keep their place in the agenda', async () => {
   await openDay([event('visit', 9, 10)]);
   const getFocus = () => (document.activeElement as HTMLElement).dataset;

@@ -255,7 +255,7 @@ export class CalendarView extends ContainerView {
   #openDate(day: number, options?: { isRefresh?: boolean }): void {
     this.#toolbar?.setDate(day);
     if (this.isListVisible) this.#agenda?.focusDate(day, options);
-    else this.#dayView?.openDay(day);
+    else this.#dayView?.openDay(day, this.isDatePickerExpanded ? 'month' : 'week');
   }
 
   /** When the user scrolls the picker, go to the first day of the week or month. */
@@ -277,6 +277,7 @@ export class CalendarView extends ContainerView {
     this.isDatePickerExpanded = isExpanded;
     this.#showParts();
     this.#picker?.setSelectedDate(day);
+    if (!this.isListVisible) this.#openDate(day);
   }
 
   /** Switches between agenda and day view, and keeps the day. */

@@ -6,6 +6,8 @@ import type { DomEvents } from '../../../framework/components/element-owner';
 import type { BeanCollection } from '../../../framework/records/bean-collection';
 import { Context } from '../../../framework/records/context';
 import { TarvoView, type TarvoViewOptions } from '../../../ui/tarvo-view';
+import type { ActivitiesByPeriod } from '../data/calendar-activity';
+import type { PeriodRequest } from '../data/date-range';
 import { loadDays } from '../data/load-days';
 import { type DayLayout, getPosition, HOUR_HEIGHT, HOURS, layOutDay } from './day-layout';
 
@@ -24,6 +26,8 @@ export class CalendarDayView extends TarvoView {
   /** The search text for the activities. */
   query = '';
   #day = dayjs().startOf('day').valueOf();
+  #interval: PeriodRequest['interval'] = 'week';
+  #loaded?: ActivitiesByPeriod;
   #layout = EMPTY;
   #hasScrolledToNow = false;
 
@@ -45,10 +49,11 @@ export class CalendarDayView extends TarvoView {
     this.collection.offlineReadDisabled = true;
   }
 
-  /** Shows another day. */
-  async openDay(day: number): Promise<void> {
-    if (day !== this.#day) this.#show(EMPTY);
+  /** Shows another day. Also loads the days around it, because the date picker marks those with activities. */
+  async openDay(day: number, interval: PeriodRequest['interval']): Promise<void> {
     this.#day = day;
+    this.#interval = interval;
+    this.#draw();
     await this.loadData();
   }
 
@@ -59,20 +64,30 @@ export class CalendarDayView extends TarvoView {
 
   /** Reloads the day. Errors are shown in the view itself. */
   override async loadData(): Promise<void> {
+    const { query } = this;
     const endpoint = loadDays({
-      interval: 'day',
+      interval: this.#interval,
       startDate: this.#day,
-      query: this.query,
+      query,
       onLoad: (activities) => {
-        this.#show(layOutDay(activities, getLineHeight()));
-        isUnknown = Boolean(activities.unknownDays?.length);
+        this.#loaded = activities;
+        this.#draw();
       },
     });
-    let isUnknown = false;
     this.#setState('loading');
     const isLoading = () => this.$el.hasClass('calendar-day--loading');
     await super.loadData({ forceFetch: true, endpoint, message: null }).catch(() => this.#setState('failed'));
-    if (isLoading() && !this.collection.getFetchRequest()) this.#setState(isUnknown ? 'unknown' : undefined);
+    if (isLoading() && !this.collection.getFetchRequest()) this.#setState(undefined, this.#getNotice(query));
+  }
+
+  /** Why the day is empty, if that isn't because nothing is planned. */
+  #getNotice(query: string): string {
+    const { dayActivities, allDayActivities } = this.#layout;
+    if (this.#loaded?.unknownDays?.includes(this.#day)) {
+      return app.lang.get('LBL_MOBILE_CALENDAR_DAY_NEEDS_CONNECTION');
+    }
+    const isMissed = query && !dayActivities.length && !allDayActivities.length;
+    return isMissed ? app.lang.get('LBL_MOBILE_NOTHING_FOUND', undefined, { text: query }) : '';
   }
 
   override abortActiveRequests(): boolean {
@@ -81,26 +96,33 @@ export class CalendarDayView extends TarvoView {
     return isLoading;
   }
 
-  #setState(state?: 'loading' | 'failed' | 'unknown'): void {
+  #setState(state?: 'loading' | 'failed', notice = ''): void {
     this.$el
-      .toggleClass('calendar-day--unknown', state === 'unknown')
       .toggleClass('calendar-day--loading', state === 'loading')
       .toggleClass('calendar-day--failed', state === 'failed');
+    this.$('.calendar-day__notice').text(notice);
   }
 
   // Drawing
 
   override onAfterRender(): void {
     super.onAfterRender();
-    this.#show(this.#layout);
+    this.#draw();
   }
 
   /** Only redraws the activities, so that the timeline keeps its scroll position. */
-  #show(layout: DayLayout): void {
-    this.#layout = layout;
-    this.$('.calendar-day__all-day').html(app.template.render('calendar-day-allday-items', layout));
-    this.$('.timeline__activities').html(app.template.render('calendar-day-items', layout));
+  #draw(): void {
+    this.#layout = this.#layOut();
+    this.$('.calendar-day__all-day').html(app.template.render('calendar-day-allday-items', this.#layout));
+    this.$('.timeline__activities').html(app.template.render('calendar-day-items', this.#layout));
     this.#markNow();
+  }
+
+  #layOut(): DayLayout {
+    const loaded = this.#loaded;
+    const [startDate, endDate] = [dayjs(this.#day), dayjs(this.#day).endOf('day')];
+    if (!loaded || startDate.isBefore(loaded.startDate) || endDate.isAfter(loaded.endDate)) return EMPTY;
+    return layOutDay({ ...loaded, startDate, endDate }, getLineHeight());
   }
 
   #markNow(): void {
