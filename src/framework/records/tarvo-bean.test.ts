@@ -38,15 +38,16 @@ test.each([
 test('amounts are converted when the currency of the record changes', () => {
   const convertAmount = (amount: number, from: string, to: string) => `${amount} ${from}>${to}`;
   Object.assign(app, { currency: { convertAmount } });
-  const record = app.data.createBean('Contacts', { currency_id: 'eur', amount: 5, tax: 1 });
+  const record = app.data.createBean('Contacts', { currency_id: 'eur', amount: 5, tax: 1, fee: 2 });
   record.fields = {
     amount: { name: 'amount', type: 'currency' },
     tax: { name: 'tax', type: 'currency' },
+    fee: { name: 'fee', type: 'currency', is_base_currency: true },
   };
   const heard: string[] = [];
   record.on('all', (name: string) => heard.push(name));
   record.changeCurrencyId('usd', { silentField: 'tax' });
-  expect(record.attributes).toEqual({ currency_id: 'usd', amount: '5 eur>usd', tax: '1 eur>usd' });
+  expect(record.attributes).toEqual({ currency_id: 'usd', amount: '5 eur>usd', tax: '1 eur>usd', fee: 2 });
   expect(heard).toEqual(['change:amount', 'change:currency_id']);
 });
 

@@ -189,14 +189,19 @@ export class TarvoBean extends Bean {
     return getAddresses(this, groups);
   }
 
+  /** The fields with amounts in the record's currency. */
+  getAmountFields(): FieldDefinition[] {
+    // A discount can be a percentage, which is the same in every currency.
+    const fixed = isOn(this.get('discount_select')) ? 'discount_amount' : undefined;
+    return this.fieldsOfType('currency').filter(
+      ({ name, is_base_currency }) => name !== fixed && !is_base_currency,
+    );
+  }
+
   /** Converts all amounts to another currency. A record without a currency uses the base currency. */
   changeCurrencyId(currencyId: string, options: { silent?: boolean; silentField?: string } = {}): void {
     const previous = String(this.get('currency_id') || app.currency.getBaseCurrencyId());
-    // A discount can be a percentage, which is the same in every currency.
-    const fixed = isOn(this.get('discount_select')) ? 'discount_amount' : undefined;
-    const fields = this.fieldsOfType('currency')
-      .map((field) => field.name)
-      .filter((name) => name !== fixed);
+    const fields = this.getAmountFields().map(({ name }) => name);
     const amounts = pickBy(this.attributes, (value, name) => value && fields.includes(name));
     const converted = mapValues(amounts, (amount) =>
       app.currency.convertAmount(amount, previous, currencyId),
