@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { askFields } from '../app/field-rules/questions';
 import { ServerAnswers } from '../app/field-rules/server-answers';
+import type { AccessRights } from '../framework/access/access-map';
 import { app } from '../framework/app';
 import type { FieldDefinition } from '../framework/metadata/metadata-types';
 import type { Attributes } from '../framework/records/model';
@@ -59,6 +60,20 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   expect(field.model.attributes).toMatchObject(expected);
   expect(Object.keys(field.model.attributes)).toHaveLength(Object.keys(expected).length + 2);
   expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
+});
+
+test.each<[string, AccessRights, Attributes]>([
+  ['with its currency', {}, { currency_id: 'eur', price: 8, delivery: '5.000000' }],
+  ['in the currency of the record, which has to stay', { write: 'no' }, { price: '16.000000', delivery: 10 }],
+])('takes over a price %s', async (_how, rights, expected) => {
+  app.user.getAcls = () => ({ Accounts: { fields: { delivery: rights } } });
+  const others = ['price', 'delivery'].map((name) => ({ name, type: 'currency' }));
+  const populate_list = { price: 'price', currency_id: 'currency_id' };
+  const def = { ...ACCOUNT, populate_list, auto_populate: true };
+  const values = { price: 1, delivery: 10, currency_id: '-99' };
+  const field = openField('edit', def, values, { others });
+  await choose(field, 'Accounts', { id: 'a2', name: 'Oven', price: 8, currency_id: 'eur' });
+  expect(field.model.attributes).toMatchObject({ ...values, ...expected });
 });
 
 test.each<[what: string, street: Attributes, expected: Attributes]>([

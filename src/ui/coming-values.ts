@@ -1,9 +1,9 @@
 import { isNil } from 'lodash-es';
-import { app } from '../../framework/app';
-import type { Field } from '../../framework/components/field';
-import { toViewField } from '../../framework/components/panel-fields';
-import type { SyncSettings } from '../../framework/records/sync-options';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { app } from '../framework/app';
+import type { Field } from '../framework/components/field';
+import { toViewField } from '../framework/components/panel-fields';
+import type { SyncSettings } from '../framework/records/sync-options';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
 
 /** What it means that the record lacks a value: it is still loading, it couldn't be loaded, or the field is empty. */
 export type Lack = 'coming' | 'missing' | 'empty';
@@ -40,6 +40,12 @@ export class ComingValues {
 
   get lack(): Lack {
     return this.#lack;
+  }
+
+  /** Whether the value of a field is known. It can be empty. */
+  isKnown(name: string): boolean {
+    const { attributes } = this.#record;
+    return name in attributes && (this.#lack === 'empty' || !isNil(attributes[name]));
   }
 
   /** If the device has answered, the server's part may still follow. */

@@ -1,7 +1,8 @@
 import { mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import type { Currency } from '../../framework/metadata/metadata-types';
+import type { Currency, FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ComingValues } from '../../ui/coming-values';
 
 /** A currency in the list that the user chooses from. */
 export interface CurrencyChoice extends Currency {
@@ -30,6 +31,31 @@ export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice
   );
 }
 
+/**
+ * Whether the user can change the record's currency. The app converts the amounts, and the server stores what it gets.
+ * So each amount has to be known, and the user has to have the right to change it.
+ */
+export function canChangeCurrency(record: TarvoBean): boolean {
+  const canFollow = record.isNew() || record.getAmountFields().every((field) => canConvert(record, field));
+  return canFollow && app.acl.hasAccessToModel('edit', record, 'currency_id');
+}
+
+function canConvert(record: TarvoBean, field: FieldDefinition): boolean {
+  const { name, readonly } = field;
+  if (isCalculatedByServer(record, field)) return true;
+  const isKnown = app.acl.hasAccessToModel('view', record, name) && ComingValues.of(record).isKnown(name);
+  const canEdit = app.acl.hasAccessToModel('edit', record, name) && !readonly;
+  // Nothing is the same in every currency.
+  return isKnown && (canEdit || !Number(record.get(name)));
+}
+
+/** Users can enter some calculated amounts themselves, until the server has what it needs and locks them. */
+function isCalculatedByServer(record: TarvoBean, { name, calculated, enforced }: FieldDefinition): boolean {
+  const isLocked = !app.acl.hasAccessToModel('edit', record, name);
+  const isLockedForUser = !app.acl.hasAccess('edit', record.module, { field: name });
+  return Boolean(calculated) && (Boolean(enforced) || (isLocked && !isLockedForUser));
+}
+
 /** Sets a new record to the user's preferred currency, unless it already has another currency or amounts. */
 export function takePreferredCurrency(record: TarvoBean): void {
   const ownId = record.get('currency_id');
@@ -37,7 +63,7 @@ export function takePreferredCurrency(record: TarvoBean): void {
   const preferred = app.metadata.getCurrency(preferredId);
   const isUndecided = !ownId || ownId === record.getFieldDefinition('currency_id')?.default;
   const hasAmounts = record.fieldsOfType('currency').some(({ name }) => Number(record.get(name)));
-  if (isUndecided && !hasAmounts && preferred && isActive(preferred)) {
+  if (isUndecided && !hasAmounts && preferred && isActive(preferred) && canChangeCurrency(record)) {
     record.set({ currency_id: preferredId }, { silent: true });
   }
 }

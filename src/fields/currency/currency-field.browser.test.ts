@@ -1,6 +1,8 @@
 import { beforeEach, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { AccessRights } from '../../framework/access/access-map';
 import { app } from '../../framework/app';
+import { LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionSheetChoice } from '../../ui/overlays/dialogs';
 import { openField, setUpFields } from '../test-field';
 import { CurrencyField } from './currency-field';
@@ -26,6 +28,34 @@ it('converts the amount when the user chooses another currency', () => {
   const field = openField('edit', amount, { amount: 100 });
   field.$('select').val('eur').trigger('change');
   expect([field.$('input').val(), field.model.get('currency_id')]).toEqual(['50.00', 'eur']);
+});
+
+it.each<[string, isOpen: boolean, rights: AccessRights, definition: object, value?: unknown]>([
+  ['another amount can follow', true, {}, {}, 5],
+  ['the user may not change another amount', false, { write: 'no' }, {}, 5],
+  ['the user may not see another amount', false, { read: 'no' }, {}, 5],
+  ['another amount is not known', false, {}, {}],
+  ['another amount is empty', true, { write: 'no' }, {}, ''],
+  ['the server calculates the other amount', true, { write: 'no' }, { calculated: true, enforced: true }, 5],
+  ['the other amount is always in the base currency', true, { write: 'no' }, { is_base_currency: true }, 5],
+])('whether the currency can be changed when %s: %s', (_when, isOpen, rights, definition, value) => {
+  app.user.getAcls = () => ({ Accounts: { fields: { budget: rights } } });
+  const budget = { name: 'budget', type: 'currency', ...definition };
+  const values = { amount: 100, ...(value !== undefined && { budget: value }) };
+  const field = openField('edit', amount, values, { others: [budget] });
+  expect(field.$('select').prop('disabled')).toBe(!isOpen);
+  // The record has been read.
+  app.user.getAcls = () => ({});
+  field.model.set({ budget: 5 });
+  field.model.trigger(LACK_CHANGE);
+  expect(field.$('select').prop('disabled')).toBe(false);
+});
+
+it('keeps the currency of a record if the user may not change it', () => {
+  app.user.getAcls = () => ({ Accounts: { fields: { currency_id: { write: 'no', create: 'no' } } } });
+  expect(openField('edit', amount, { amount: 100 }).$('select').prop('disabled')).toBe(true);
+  const { model } = openField('edit', amount, {}, { isCreate: true, others });
+  expect(model.get('currency_id')).toBeUndefined();
 });
 
 it('lets Tab go on to the currency after a new amount was entered', async () => {

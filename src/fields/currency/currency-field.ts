@@ -2,10 +2,16 @@ import { ifFewCurrenciesAreAvailable } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import { LACK_CHANGE } from '../../ui/coming-values';
 import { IntField } from '../int/int-field';
 import type { ListText } from '../list-text';
 import { formatFieldAmount, formatPreferredAmount, getCurrencyId } from './amount-text';
-import { type CurrencyChoice, getCurrencyChoices, takePreferredCurrency } from './choose-currency';
+import {
+  type CurrencyChoice,
+  canChangeCurrency,
+  getCurrencyChoices,
+  takePreferredCurrency,
+} from './choose-currency';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -59,7 +65,19 @@ export class CurrencyField extends IntField {
   /** The same number in another currency is a different amount, so the field also listens to the currency. */
   override bindDataChange(): void {
     super.bindDataChange();
-    if (this.model) this.listenTo(this.model, 'change:currency_id', this.render);
+    if (!this.model) return;
+    this.listenTo(this.model, 'change:currency_id', this.render);
+    this.listenTo(this.model, LACK_CHANGE, this.#lockCurrency);
+  }
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#lockCurrency();
+  }
+
+  #lockCurrency(): void {
+    const $choice = this.$('select, .actionsheet-select');
+    if ($choice.length) $choice.prop('disabled', !canChangeCurrency(this.model));
   }
 
   override format(value: unknown): unknown {

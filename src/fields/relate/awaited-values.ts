@@ -1,4 +1,4 @@
-import { groupBy, partition, uniq } from 'lodash-es';
+import { groupBy, mapValues, omit, partition, pick, uniq } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
@@ -6,6 +6,7 @@ import { watchEntries } from '../../framework/components/watch-entries';
 import type { Attributes } from '../../framework/records/model';
 import type { Population } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { canChangeCurrency } from '../currency/choose-currency';
 
 /** A record that was chosen in a form, and what the form takes from it. */
 export interface ChosenRecord {
@@ -92,8 +93,25 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
     for (const target of targets) {
       if (app.acl.hasAccessToModel('edit', record, target)) values[target] = value;
     }
-    // Converts the record's existing amounts.
-    if (source === 'currency_id' && value !== record.get(source)) record.changeCurrencyId(String(value));
   }
-  return values;
+  const { currency_id = record.get('currency_id') } = chosen;
+  const isOther = populations.some(
+    ([source]) => source === 'currency_id' && currency_id !== record.get(source),
+  );
+  return isOther ? agreeOnCurrency(record, String(currency_id), values) : values;
+}
+
+/** The record takes over the currency with the amounts. If it has to keep its own, the new amounts are converted. */
+function agreeOnCurrency(record: TarvoBean, currency: string, values: Attributes): Attributes {
+  if (canChangeCurrency(record)) {
+    record.changeCurrencyId(currency);
+    return values;
+  }
+  const own = String(record.get('currency_id') || app.currency.getBaseCurrencyId());
+  const amounts = pick(
+    values,
+    record.getAmountFields().map(({ name }) => name),
+  );
+  const converted = mapValues(amounts, (amount) => app.currency.convertAmount(amount, currency, own));
+  return { ...omit(values, 'currency_id'), ...converted };
 }

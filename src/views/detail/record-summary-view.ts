@@ -7,10 +7,10 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { loadContext } from '../../framework/components/load-context';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { SyncSettings } from '../../framework/records/sync-options';
+import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
-import { ComingValues, LACK_CHANGE } from '../record/coming-values';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {

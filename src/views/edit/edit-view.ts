@@ -1,4 +1,4 @@
-import { isEmpty, isString, omit } from 'lodash-es';
+import { isEmpty, isString, omit, union } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -16,12 +16,12 @@ import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getTimestamp } from '../../framework/utils';
+import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import { askEither } from '../../ui/overlays/ask-either';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
-import { ComingValues, LACK_CHANGE } from '../record/coming-values';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { confirmDuplicates } from './duplicate-check';
 import { describeHiddenErrors, dismissValueAlerts, readRefusal, revealFirstError } from './field-errors';
@@ -183,6 +183,15 @@ export class EditView extends RecordView implements ActionHandlers {
     return getShowableFields(super.getDisplayFields(), this.module)
       .filter(({ name = '' }) => !omitted.includes(name))
       .filter((field) => this.canDisplay(field));
+  }
+
+  /** A change of the currency also converts the amounts that the form doesn't show. */
+  override getContextFields(): string[] {
+    const amounts = this.model?.getAmountFields().filter(({ enforced }) => !enforced) ?? [];
+    return union(
+      super.getContextFields(),
+      amounts.map(({ name }) => name),
+    );
   }
 
   /** When the record is created through a link, its parent is fixed: hide the fields that name it. */

@@ -12,11 +12,11 @@ import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { type Cell, CellWriter } from '../list/item-data/cell-writer';
-import { ComingValues, LACK_CHANGE } from '../record/coming-values';
 import { isProduct } from './quote-line-items';
 
 declare module '../../ui/component-registry' {

@@ -6,9 +6,9 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
-import { ComingValues, LACK_CHANGE, type Lack } from '../record/coming-values';
 import { QliGroupEditView } from './qli-group-edit-view';
 import type { QuoteLineItems } from './quote-line-items';
 

@@ -15,9 +15,9 @@ import type { Attributes, Model } from '../../framework/records/model';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { ComingValues } from '../../ui/coming-values';
 import { SyncView } from '../../ui/sync-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
-import { ComingValues } from './coming-values';
 
 export interface RecordViewOptions extends TarvoViewOptions {
   /** The element, or its selector in the view, that the "record not found" notice covers. */
