@@ -23,6 +23,24 @@ journey('a user answers an email, saves the answer as a draft, and then sends it
   await page.getByText('It was a pleasure').waitFor();
 });
 
+journey('a text stays in the email when another signature is chosen', async ({ page }) => {
+  await enter(page, 'sally');
+  await page.goto('/#Emails/create');
+  const text = page.frameLocator('.html-editor__text');
+  for (const words of ['See you', ' on Monday']) {
+    await page.getByRole('button', { name: 'Edit: Message' }).click();
+    await text.getByText('Kind regards').waitFor();
+    await page.locator('.html-editor__text').click({ position: { x: 100, y: 500 } });
+    await page.keyboard.type(words);
+    await page.getByRole('button', { name: 'Save' }).click();
+  }
+  await page.getByRole('button', { name: 'Signature' }).click();
+  await page.getByText('Short').click();
+  const message = page.frameLocator('.iframe--description_html');
+  await message.getByText('Kind regards').waitFor({ state: 'detached' });
+  await message.getByText('See you on Monday').waitFor();
+});
+
 /** Simulates a phone with an unstable connection, with and without offline mode. */
 describe.each([true, false])('with offline mode %s', (offline) => {
   journey.override({ server: { offline } });

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
+import {
+  appendQuote,
+  hasText,
+  hasVariables,
+  readLetters,
+  replaceText,
+  setSignature,
+  startBody,
+} from './email-body';
 
 const quote = {
   from: [{ parent_name: '<b>Ines</b>', email_address: 'ines@bakery.example' }],
@@ -28,6 +36,17 @@ test('has a single signature, and keeps the quoted e-mail when a template is cho
   expect(rest.map(({ className, id }) => className || id)).toEqual(['signature', 'replycontent']);
   // The quoted e-mail's signature isn't the signature of this one.
   expect(rest[0]?.textContent).toBe('Sales');
+});
+
+test.each([
+  ['nothing', '<p>Kind regards</p> <p>Sally</p>', ''],
+  ['text in the last line', '<p>Kind regards</p><p>Sally. Call me!</p>', '.Callme!'],
+  ['text in the middle', '<p>Kind regards</p><p>Call <b>me</b></p><p>Sally</p>', 'Callme'],
+  ['text instead of a signature', '<p>Call me!</p>', 'Callme!'],
+])('moves what the user has written into the signature into the message: %s', (_what, written, moved) => {
+  const body = `<div id="new_message">Hi.</div><div class="signature">${written}</div>`;
+  const known = ['Sales', '<p>Kind regards</p><p>Sally</p>', ''];
+  expect(readLetters(setSignature(body, 'Sales', known))).toBe(`Hi.${moved}Sales`);
 });
 
 test('detects an e-mail without text or with placeholders', () => {

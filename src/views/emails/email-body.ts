@@ -1,5 +1,6 @@
 import type { Attributes } from '../../framework/records/model';
 import { cleanHtml } from '../rich-text/clean-html';
+import { findWrittenText } from './written-text';
 
 /* The body of an e-mail has up to three blocks: the new text, the signature, and the quoted e-mail. Any of them may
    contain untrusted content, so they are assembled in documents that run no scripts and load nothing. */
@@ -15,14 +16,31 @@ export function startBody(html = ''): string {
   return body.innerHTML;
 }
 
-/** Replaces the signature, or adds it at the end. */
-export function setSignature(html: string, signature: string): string {
+/**
+ * Replaces the signature, or adds it at the end. With a list of the user's signatures, text that the user has written
+ * into the old one moves into the message.
+ */
+export function setSignature(html: string, signature: string, signatures?: string[]): string {
   const body = parse(html);
   const block = createBlock(SIGNATURE, signature);
   const present = findBlock(body, SIGNATURE);
-  if (present) present.replaceWith(block);
-  else body.append(block);
+  if (present) {
+    if (signatures) keepWrittenText(present, signatures);
+    present.replaceWith(block);
+  } else {
+    body.append(block);
+  }
   return body.innerHTML;
+}
+
+function keepWrittenText(signature: Element, signatures: string[]): void {
+  for (const sheet of signature.querySelectorAll('style')) sheet.remove();
+  const texts = signatures.map((html) => readLetters(cleanHtml(html).body));
+  const written = findWrittenText(signature, texts);
+  if (!written) return;
+  const part = createBlock(MESSAGE, '');
+  part.append(written.cloneContents());
+  signature.before(part);
 }
 
 /** Replaces the text with a template. Keeps the signature and the quoted e-mail. */

@@ -284,7 +284,9 @@ export class EmailComposeView extends NotesEditView {
 
   async selectSignature(): Promise<void> {
     const signature = await this.#choose('UserSignatures', 'LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE');
-    if (signature) this.applySignature(signature.attributes);
+    if (!signature) return;
+    const signatures = await readSignatures();
+    if (!this.disposed) this.applySignature(signature.attributes, signatures);
   }
 
   async selectTemplate(): Promise<void> {
@@ -311,8 +313,9 @@ export class EmailComposeView extends NotesEditView {
     return isRead && !this.disposed ? record : undefined;
   }
 
-  applySignature({ signature_html }: Attributes): void {
-    this.model?.set('description_html', setSignature(this.html, String(signature_html ?? '')));
+  applySignature({ signature_html }: Attributes, signatures?: string[]): void {
+    const html = setSignature(this.html, String(signature_html ?? ''), signatures);
+    this.model?.set('description_html', html);
   }
 
   async applyTemplate({ subject, body_html }: Attributes): Promise<void> {
@@ -492,6 +495,15 @@ function getSyncLabels(state: unknown): TarvoBean['syncLabels'] {
     inProgress: { create: inProgress, update: inProgress },
     finished: { create: finished, update: finished },
   };
+}
+
+/** Reads all of the user's signatures. */
+async function readSignatures(): Promise<string[]> {
+  const signatures = app.data.createBeanCollection('UserSignatures');
+  const fields = ['signature_html'];
+  const params = { skipOfflineRead: true };
+  await signatures.fetchAsync({ fields, params, limit: 100, backgroundSync: true }).catch(() => {});
+  return signatures.map((signature) => String(signature.get('signature_html') ?? ''));
 }
 
 function getPeople(source: TarvoBean, name: string): Attributes[] {

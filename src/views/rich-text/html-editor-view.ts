@@ -75,6 +75,19 @@ export class HtmlEditorView extends StaticView {
     this.#unchanged = this.#editor.getHTML();
     this.#editor.addEventListener('pathChange', () => this.#showFormats());
     this.#editor.focus();
+    $(contentDocument.documentElement).on('click', ({ target, currentTarget }) => {
+      if (target === currentTarget) this.#continueMessage(contentDocument);
+    });
+  }
+
+  /** A tap below an e-mail continues the user's message. The browser would put the cursor into the signature. */
+  #continueMessage(page: Document): void {
+    const next = page.querySelector('body > .signature, body > #replycontent');
+    if (!next?.previousElementSibling) return;
+    const end = page.createRange();
+    end.selectNodeContents(next.previousElementSibling);
+    end.collapse();
+    this.#editor?.setSelection(end);
   }
 
   onToolClick({ currentTarget }: JQuery.TriggeredEvent): void {
