@@ -131,6 +131,9 @@ test('keeps changes to an e-mail whose earlier version was already sent, and say
   expect((await saving).result).toBe('error');
   expect(show).toHaveBeenCalledWith('sent_before', expect.anything());
   expect(form.model?.attributes).toMatchObject({ name: 'New offer', state: 'Ready' });
+  // It can't become a draft again.
+  await page.getByText('Cancel').click();
+  await expect.element(page.getByText('Leave without saving?')).toBeVisible();
 });
 
 test('asks whether an e-mail was sent before sending it again, even if the form has its latest version', async () => {

@@ -21,7 +21,7 @@ import { NotesEditView } from '../note-form/notes-edit-view';
 import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
 import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
-import { hasGone, isWaiting, sendMail } from './send-mail';
+import { hasGone, isWaiting, SentBefore, sendMail } from './send-mail';
 
 const ATTACHMENTS = 'attachments_collection';
 const RECIPIENTS = ['to_collection', 'cc_collection', 'bcc_collection'];
@@ -57,6 +57,8 @@ export class EmailComposeView extends NotesEditView {
   restFields: ViewField[] = [];
   #isDrawnAsArchived = false;
   #areAccountsChecked = false;
+  /** An earlier version of the e-mail has been sent, so it can't be sent or saved as a draft any more. */
+  #isSentBefore = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -371,7 +373,7 @@ export class EmailComposeView extends NotesEditView {
 
   /** Replaces the standard question: asks whether to save the text as a draft. */
   async askToDiscard(): Promise<boolean | undefined> {
-    if (this.#isForArchive) return undefined;
+    if (this.#isForArchive || this.#isSentBefore) return undefined;
     const isKept = await askEither(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
       title: '',
       buttonLabels: [
@@ -478,6 +480,11 @@ export class EmailComposeView extends NotesEditView {
     const isAsked = !this.#isForArchive && unsaved?.isUnanswered;
     if (model && id && isAsked && (await hasGone(model, id))) model.set({ id, state: 'Archived' });
     else await super._saveModel(fields);
+  }
+
+  override handleSaveError(outcome: SaveOutcome): void {
+    if (outcome.result === 'error') this.#isSentBefore ||= outcome.error instanceof SentBefore;
+    super.handleSaveError(outcome);
   }
 
   /** Once an e-mail was sent, it is no longer a draft, even if the user only wanted to save it. */

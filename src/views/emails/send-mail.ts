@@ -17,6 +17,9 @@ const LISTS = ['to_collection', 'cc_collection', 'bcc_collection', 'attachments_
    sends it at once. After that, no one can recall, complete or merge it. The server keeps the sent e-mail in the
    archive. */
 
+/** An earlier version of the e-mail has been sent. The user already knows. */
+export class SentBefore extends HttpError {}
+
 /** Saves an e-mail that is being written. If it is being sent, it never waits on the device. */
 export const sendMail: Endpoint = (method, mail, options, callbacks) => {
   if (!(mail instanceof TarvoBean)) return undefined;
@@ -28,7 +31,7 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
       const stored = error.newerRecord;
       // The response was lost, or the browser has repeated the request after the connection dropped.
       if (!request || !isSent(stored)) callbacks.error(error);
-      else if (!isSameMail(stored, mail)) callbacks.error(giveUp());
+      else if (!isSameMail(stored, mail)) callbacks.error(refuse());
       else callbacks.success(options.relate ? { related_record: stored } : stored, request);
     },
   });
@@ -47,7 +50,7 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
     ({ isGone }) => isGone,
   );
   if (!isSent(stored)) return false;
-  if (!isSameMail(stored, mail)) throw giveUp();
+  if (!isSameMail(stored, mail)) throw refuse();
   return true;
 }
 
@@ -79,8 +82,8 @@ function isSameList(sent: unknown, list: unknown): boolean {
 }
 
 /** A sent e-mail can't be changed. The user is told, and the changes stay in the form. */
-function giveUp(): HttpError {
+function refuse(): SentBefore {
   const messages = app.lang.get('LBL_MOBILE_EMAIL_SENT_BEFORE');
   app.alert.show('sent_before', { level: 'warning', messages, autoClose: false });
-  return new HttpError({}, 'abort', 'abort');
+  return new SentBefore({}, 'abort', 'abort');
 }
