@@ -168,3 +168,19 @@ test('does not save a draft with an unfinished recipient', async () => {
   await expect.element(page.getByText('“smi” is nobody yet')).toBeVisible();
   await expect.element(page.getByRole('textbox', { name: 'To' })).toHaveValue('smi');
 });
+
+test('always shows who gets a copy', async () => {
+  await openDraft();
+  const [button, field] = [
+    page.getByRole('button', { name: 'CC', exact: true }),
+    page.getByText('a@x.example'),
+  ];
+  await button.click();
+  await expect.element(field.first()).toBeVisible();
+  await field.first().click();
+  await page.getByRole('button', { name: 'Remove: a@x.example' }).click();
+  await page.getByText('Show less').click();
+  await expect.element(button).toHaveAttribute('aria-pressed', 'true');
+  await button.click();
+  await expect.element(button).toHaveAttribute('aria-pressed', 'false');
+});

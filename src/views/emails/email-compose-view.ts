@@ -55,6 +55,8 @@ export class EmailComposeView extends NotesEditView {
   recipientFields: ViewField[] = [];
   emailFields: ViewField[] = [];
   restFields: ViewField[] = [];
+  /** The fields for copies that are on show. */
+  readonly #openCopies = new Set<string>();
   #isDrawnAsArchived = false;
   #areAccountsChecked = false;
   /** An earlier version of the e-mail has been sent, so it can't be sent or saved as a draft any more. */
@@ -80,6 +82,7 @@ export class EmailComposeView extends NotesEditView {
     this.isForward = Boolean(forward);
     options.module = 'Emails';
     super.initialize(options);
+    if (this.model) this.listenTo(this.model, 'change:cc_collection change:bcc_collection', this.#showCopies);
     if (this.model && this.isCreate) this.#fillNewMail(this.model);
     if (this.isCreate) this.#checkAccounts();
   }
@@ -227,8 +230,7 @@ export class EmailComposeView extends NotesEditView {
   override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
     super.onDataSyncSuccess(record, answer, options);
     if (options?.method !== 'read') return;
-    if (this.isArchived() === this.#isDrawnAsArchived) this.#showCopies();
-    else {
+    if (this.isArchived() !== this.#isDrawnAsArchived) {
       this.render();
       this.#getHeader()?.setConfig(this.headerConfig());
     }
@@ -243,7 +245,6 @@ export class EmailComposeView extends NotesEditView {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    for (const name of COPIES) this.#showRecipients(name, false);
     this.#showCopies();
     if (!this.isArchived()) return;
     // A sent e-mail can't be changed.
@@ -255,23 +256,22 @@ export class EmailComposeView extends NotesEditView {
   // Buttons
 
   toggleRecipientField(_event: JQuery.TriggeredEvent, name: string): void {
-    this.#showRecipients(name, this.getField(name)?.$el.hasClass('hide') ?? false);
+    if (!this.#openCopies.delete(name)) this.#openCopies.add(name);
+    this.#showCopies();
   }
 
-  /** Shows the fields for copies if they have recipients, so that the user always sees them. */
+  /** A field with recipients can't be hidden: the user always sees who gets the e-mail. */
   #showCopies(): void {
-    for (const name of COPIES) if (this.model?.getRecords(name)?.length) this.#showRecipients(name, true);
-  }
-
-  #showRecipients(name: string, isShown: boolean): void {
-    const field = this.getField(name);
-    if (!(field instanceof EmailRecipientsField)) return;
-    field.$el.toggleClass('hide', !isShown);
-    field.hidden = !isShown;
-    this.$(`.btn.${name.split('_')[0]}`)
-      .toggleClass('highlighted-item', isShown)
-      .attr('aria-pressed', String(isShown));
-    field.render();
+    for (const name of COPIES) {
+      if (this.model?.getRecords(name)?.length) this.#openCopies.add(name);
+      const isOpen = this.#openCopies.has(name);
+      const field = this.getField(name);
+      field?.$el.toggleClass('hide', !isOpen);
+      if (field instanceof EmailRecipientsField) field.hidden = !isOpen;
+      this.$(`.btn.${name.split('_')[0]}`)
+        .toggleClass('highlighted-item', isOpen)
+        .attr('aria-pressed', String(isOpen));
+    }
   }
 
   toggleShowMore(): void {
@@ -427,7 +427,8 @@ export class EmailComposeView extends NotesEditView {
     const openField = this.#getRecipientFields().find(({ typedText }) => typedText);
     if (!openField) return undefined;
     const text = openField.typedText;
-    this.#showRecipients(openField.name, true);
+    this.#openCopies.add(openField.name);
+    this.#showCopies();
     // If the address is complete, the server couldn't accept it, and the user has already been told.
     return isValidEmailAddress(text)
       ? 'cancelled'
