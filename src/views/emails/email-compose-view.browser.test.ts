@@ -184,3 +184,24 @@ test('always shows who gets a copy', async () => {
   await button.click();
   await expect.element(button).toHaveAttribute('aria-pressed', 'false');
 });
+
+test('keeps a typed address while the server registers it, even if the form is redrawn', async () => {
+  const form = await openDraft();
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  await userEvent.type(input, 'b@x.example');
+  await page.getByText('Show less').click();
+  const answer = { _module: 'EmailAddresses', id: 'b', email_address: 'b@x.example' };
+  await network.answer('EmailAddresses', answer);
+  const getRecipients = () =>
+    form.model?.getRecords('to_collection')?.map((each) => each.get('email_address'));
+  await expect.poll(getRecipients).toEqual(['b@x.example']);
+
+  await userEvent.type(input, 'c@x.example');
+  await page.getByText('Show more').click();
+  await (await network.next('EmailAddresses')).fail('error');
+  await expect.element(input).toHaveValue('c@x.example');
+});

@@ -1,6 +1,7 @@
 import { debounce } from 'lodash-es';
 import { ServerAnswers } from '../../../../app/field-rules/server-answers';
 import { checkConnection } from '../../../../app/utils/connection';
+import { getCurrentField } from '../../../../fields/base/current-field';
 import { CollectionField } from '../../../../fields/collection/collection-field';
 import { HttpError } from '../../../../framework/api/http-error';
 import { app } from '../../../../framework/app';
@@ -14,7 +15,7 @@ import { isValidEmailAddress } from '../../../../framework/utils';
 import { PopupListPickerView } from '../../../../ui/overlays/popup-list-picker-view';
 import { openAddressBook } from './address-book';
 import { fitNames } from './fit-names';
-import { RecipientRequests } from './recipient-requests';
+import { RecipientEntry } from './recipient-entry';
 
 declare module '../../../../ui/component-registry' {
   interface FieldTypes {
@@ -28,14 +29,12 @@ declare module '../../../../ui/component-registry' {
  */
 export class EmailRecipientsField extends CollectionField {
   searchDelay = 600;
-  state = { isEditMode: false, text: '' };
+  state = { isEditMode: false };
+  declare entry: RecipientEntry;
   hidden = false;
   /** The text that the current results belong to. */
   #searchText = '';
   #picker?: PopupListPickerView;
-  readonly #requests = new RecipientRequests();
-  /** The last search request. */
-  #question?: { text: string; answer: Promise<Attributes[]> };
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -52,6 +51,8 @@ export class EmailRecipientsField extends CollectionField {
   override initialize(options: FieldOptions): void {
     super.initialize(options);
     this.hidden = Boolean(this.def.hidden);
+    this.entry = RecipientEntry.of(this.model, this.name);
+    if (this.typedText) this.startEditing();
   }
 
   get recipients(): MixedBeanCollection | undefined {
@@ -107,14 +108,15 @@ export class EmailRecipientsField extends CollectionField {
   onEditClick(): void {
     if (this.isDisabled() || !this.#isPossible()) return;
     this.startEditing();
+    this.render();
     this.getInputElement().trigger('focus');
   }
 
+  /** The next render shows the input. */
   startEditing(): void {
     if (this.state.isEditMode) return;
     this.state.isEditMode = true;
     this.view.el.addEventListener('click', this.#onViewClick, true);
-    this.render();
   }
 
   /** Runs before the handlers of the clicked element, which may redraw it. */
@@ -139,15 +141,14 @@ export class EmailRecipientsField extends CollectionField {
 
   // Searching
 
-  /** The typed text that isn't a recipient yet. It is kept when the field is redrawn. */
   get typedText(): string {
-    return this.state.text.trim();
+    return this.entry.text.trim();
   }
 
   readonly #searchSoon = debounce(() => this.onInput(), this.searchDelay);
 
   #onTyping(): void {
-    this.state.text = String(this.getInputElement().val() ?? '');
+    this.entry.text = String(this.getInputElement().val() ?? '');
     this.#searchSoon();
   }
 
@@ -170,21 +171,8 @@ export class EmailRecipientsField extends CollectionField {
   }
 
   async #takeFirst(text: string): Promise<void> {
-    const [first] = await this.#find(text);
-    if (first && !this.disposed && text === this.typedText) this.addFound(first);
-  }
-
-  /** Sends one request per text, and repeats it only after an error. */
-  #find(text: string): Promise<Attributes[]> {
-    if (this.#question?.text !== text) {
-      const answer = this.#requests.find(text);
-      const question = { text, answer };
-      this.#question = question;
-      answer.catch(() => {
-        if (this.#question === question) this.#question = undefined;
-      });
-    }
-    return this.#question?.answer ?? Promise.resolve([]);
+    const [first] = await this.entry.find(text);
+    if (first && text === this.typedText) getCurrentField(this)?.addFound(first);
   }
 
   /** Enter adds the first match for the current text, even if the response takes a while. */
@@ -216,7 +204,7 @@ export class EmailRecipientsField extends CollectionField {
       const collection = app.data.createMixedBeanCollection();
       const context = new Context({ collection });
       this.#picker = app.view.createView({ name: PopupListPickerView, context, parentEl: this.el });
-      this.#picker.setLoader(({ query }) => this.#find(String(query)));
+      this.#picker.setLoader(({ query }) => this.entry.find(String(query)));
       this.#picker.on('item:select', (found: Attributes) => {
         this.addFound(found);
         this.getInputElement().trigger('focus');
@@ -234,7 +222,7 @@ export class EmailRecipientsField extends CollectionField {
   addFound(found: Attributes): void {
     this.#searchSoon.cancel();
     this.hideResults();
-    this.state.text = '';
+    this.entry.text = '';
     this.getInputElement().val('');
     this.addRecipients([found]);
   }
@@ -242,8 +230,9 @@ export class EmailRecipientsField extends CollectionField {
   async onAddressBookClick(): Promise<void> {
     if (this.isDisabled() || !this.#isPossible()) return;
     this.startEditing();
+    this.render();
     const chosen = await openAddressBook();
-    if (chosen.length && !this.disposed) this.addRecipients(chosen);
+    if (chosen.length) getCurrentField(this)?.addRecipients(chosen);
   }
 
   // The recipients

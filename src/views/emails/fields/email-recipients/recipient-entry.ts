@@ -1,0 +1,66 @@
+import type { RequestHandle, RequestMethod } from '../../../../framework/api/record-requests';
+import { app } from '../../../../framework/app';
+import type { Bean } from '../../../../framework/records/bean';
+import type { Attributes } from '../../../../framework/records/model';
+import { isValidEmailAddress } from '../../../../framework/utils';
+import { membersOf } from '../../../../framework/utils/members';
+
+/** Number of results that fit into the short list below an input. */
+const INLINE_PARAMS = { max_num: 5, erased_fields: true };
+
+/**
+ * The text that a user types until it is a recipient, and the search for it. It belongs to the e-mail: the form can
+ * replace the field while the server is still answering.
+ */
+export class RecipientEntry {
+  static readonly #byMail = new WeakMap<Bean, Map<string, RecipientEntry>>();
+
+  text = '';
+  #running?: RequestHandle;
+  #question?: { text: string; answer: Promise<Attributes[]> };
+
+  /** Returns the entry for one of the e-mail's lists of recipients. */
+  static of(mail: Bean, list: string): RecipientEntry {
+    const entries = RecipientEntry.#byMail.get(mail) ?? new Map<string, RecipientEntry>();
+    const entry = entries.get(list) ?? new RecipientEntry();
+    RecipientEntry.#byMail.set(mail, entries.set(list, entry));
+    return entry;
+  }
+
+  /**
+   * Finds recipients that match a text. A complete address matches itself. Sends one request per text, and repeats it
+   * only after an error. A new search cancels the previous one.
+   */
+  find(text: string): Promise<Attributes[]> {
+    if (this.#question?.text === text) return this.#question.answer;
+    const answer = isValidEmailAddress(text) ? this.#register(text) : this.#search(text);
+    const question = { text, answer };
+    this.#question = question;
+    answer.catch(() => {
+      if (this.#question === question) this.#question = undefined;
+    });
+    return answer;
+  }
+
+  async #register(address: string): Promise<Attributes[]> {
+    const url = app.api.buildURL('EmailAddresses', '', null, INLINE_PARAMS);
+    const values = { email_address: address, invalid_email: false, opt_out: false, deleted: false };
+    const answer = membersOf(await this.#ask('create', url, values));
+    const name = app.lang.get('LBL_EMAIL_RECIPIENT_NEW_EMAIL', undefined, { email: answer.email_address });
+    return [{ ...answer, name }];
+  }
+
+  async #search(q: string): Promise<Attributes[]> {
+    const url = app.api.buildURL('Mail/recipients/find', '', null, { ...INLINE_PARAMS, q });
+    const { records } = membersOf(await this.#ask('read', url));
+    return Array.isArray(records) ? records : [];
+  }
+
+  #ask(method: RequestMethod, url: string, data?: object): Promise<unknown> {
+    this.#running?.abort();
+    return new Promise((resolve, reject) => {
+      const complete = () => reject(new Error('The search was given up'));
+      this.#running = app.api.call(method, url, data, { success: resolve, error: reject, complete });
+    });
+  }
+}
