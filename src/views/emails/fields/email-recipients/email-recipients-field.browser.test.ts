@@ -64,6 +64,20 @@ test('adds the first match for the current text on Enter, and no recipient twice
   expect(getNames()).toEqual(['John Smith']);
 });
 
+test('tells people of the same name apart by their addresses', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  await userEvent.type(page.getByRole('textbox', { name: 'To' }), 'jo');
+  await network.answer('q=jo', { records: [person('2', 'Jo Smith'), person('3', 'Jo Smith')] });
+  await page.getByText('3@example.com').click();
+  const mail = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model;
+  await expect
+    .poll(() => mail?.getRecords('to_collection')?.map((each) => each.get('email_address')))
+    .toEqual(['3@example.com']);
+});
+
 test('adds a complete address as a new recipient', async () => {
   await page
     .getByText(/Type a contact name/)

@@ -53,7 +53,7 @@ export class RecipientEntry {
   async #search(q: string): Promise<Attributes[]> {
     const url = app.api.buildURL('Mail/recipients/find', '', null, { ...INLINE_PARAMS, q });
     const { records } = membersOf(await this.#ask('read', url));
-    return Array.isArray(records) ? records : [];
+    return Array.isArray(records) ? records.map(nameAddress) : [];
   }
 
   #ask(method: RequestMethod, url: string, data?: object): Promise<unknown> {
@@ -63,4 +63,10 @@ export class RecipientEntry {
       this.#running = app.api.call(method, url, data, { success: resolve, error: reject, complete });
     });
   }
+}
+
+/** Shows the address that the e-mail would go to, because people can have the same name. */
+function nameAddress(person: Attributes): Attributes {
+  const [address] = [app.emailParticipants.extractRecordEmailAddress(person, 0)].flat();
+  return { ...person, email: address?.email, email_address_id: address?.emailId };
 }
