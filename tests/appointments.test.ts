@@ -39,3 +39,34 @@ journey('a user repeats a meeting, then changes and deletes the whole series', a
   await page.getByRole('button', { name: 'Delete All Recurrences' }).click();
   await page.getByText('This record does not exist any more').first().waitFor();
 });
+
+journey('after a flight, a meeting has its new local time, also in an open form', async ({ app, page }) => {
+  const colleague = await signInAt(app.address, 'max');
+  const { body } = await colleague.send('POST Meetings', {
+    body: { name: 'Landing', date_start: '2030-05-06T08:00:00Z', date_end: '2030-05-06T09:00:00Z' },
+  });
+  const session = await page.context().newCDPSession(page);
+  const flyTo = async (timezoneId: string) => {
+    await page.evaluate(() => document.dispatchEvent(new Event('pause')));
+    await session.send('Emulation.setTimezoneOverride', { timezoneId });
+    await page.evaluate(() => document.dispatchEvent(new Event('resume')));
+  };
+  await flyTo('Europe/London');
+  await enter(page, 'sally');
+  await page.goto('/#Meetings');
+  await page.getByText('06/05/2030 09:00').click();
+  await page.getByRole('tabpanel').getByText('06/05/2030 09:00').waitFor();
+  await flyTo('Asia/Tokyo');
+  await page.getByRole('tabpanel').getByText('06/05/2030 17:00').waitFor();
+  await page.goBack();
+  await page.getByText('06/05/2030 17:00').waitFor();
+
+  await page.goto(`/#Meetings/${body.id}/edit`);
+  const time = page.getByLabel('Starts: Time');
+  await expect.poll(() => time.inputValue()).toBe('17:00');
+  await flyTo('Europe/London');
+  await expect.poll(() => time.inputValue()).toBe('09:00');
+  await page.getByLabel('Starts', { exact: true }).fill('2030-05-07');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByText('07/05/2030 09:00').waitFor();
+});

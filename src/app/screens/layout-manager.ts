@@ -33,6 +33,8 @@ export class LayoutManager {
   declare recordLayout: PaneHolder;
   /** Open dynamic layouts from bottom to top, each with the layout that it covers. */
   readonly #dynamicLayouts: { layout: ScreenLayout; covered: ScreenLayout | null }[] = [];
+  /** The day and time zone of the dates on the screens. On another day, "today" is a date. */
+  #dayAndZone = getDayAndZone();
 
   init({ rootHolder, recordHolder }: { rootHolder: HTMLElement; recordHolder: HTMLElement }): this {
     this.rootLayout = { el: rootHolder, layoutRef: null };
@@ -250,17 +252,37 @@ export class LayoutManager {
     for (const layout of this.getLayouts()) layout.onAppPause();
   }
 
-  /** After a longer pause, reloads the visible data, except where the user is editing. */
+  /**
+   * After a longer pause, reloads the data, except where the user is editing. Hidden screens reload when they are shown
+   * again.
+   */
   onAppResume(): void {
-    const isOutdated = Date.now() - app.tarvo.timePaused > app.config.ui.refreshOnResumeTimeout;
-    for (const layout of this.getLayouts()) {
-      if (isOutdated && !isBeingEdited(layout)) {
-        layout.context.resetLoadFlag();
-        layout.loadData();
-      }
-      layout.onAppResume();
+    const open = this.getLayouts({ withCovered: true });
+    const hasMoved = this.#dayAndZone !== getDayAndZone();
+    if (hasMoved) {
+      this.#dayAndZone = getDayAndZone();
+      this._clean();
+      for (const layout of open) layout.redrawDates();
     }
+    // The phone's clock may have been set back meanwhile.
+    const pause = Math.abs(Date.now() - app.tarvo.timePaused);
+    const isOutdated = hasMoved || pause > app.config.ui.refreshOnResumeTimeout;
+    if (isOutdated) {
+      for (const [, layout] of this.layoutCache.entries()) layout.needLoadParams = true;
+      for (const layout of open) if (!isBeingEdited(layout)) reload(layout);
+    }
+    for (const layout of this.getLayouts()) layout.onAppResume();
   }
+}
+
+function getDayAndZone(): string {
+  return `${new Date().toDateString()} ${Intl.DateTimeFormat().resolvedOptions().timeZone}`;
+}
+
+function reload(layout: ScreenLayout): void {
+  layout.needLoadParams = undefined;
+  layout.context.resetLoadFlag();
+  layout.loadData();
 }
 
 function isBeingEdited(layout: ScreenLayout): boolean {

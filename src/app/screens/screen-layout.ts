@@ -66,6 +66,8 @@ export interface ScreenLayout extends Layout, Leavable {
   /** Returns the first view that isn't the header. */
   getMainView(): ScreenComponent | undefined;
   renderFromCache(options: RenderOptions): void;
+  /** Updates all dates for another day or time zone. Keeps what the user has entered. */
+  redrawDates(): void;
   onAfterShow(): void;
   /** Moves the focus here, for keyboards and screen readers. */
   takeFocus(): void;

@@ -91,15 +91,19 @@ test('a screen can open another one as soon as it appears', () => {
 });
 
 test.each([
-  ['a short pause', 0, []],
-  ['a longer pause', 5000, ['read Accounts/a1']],
-])('after %s the app loads %j', (_case, duration, expected) => {
+  ['a short pause', 0, [], []],
+  ['a longer pause', 5000, ['read Accounts/a1'], ['read Accounts']],
+  ['setting back the clock', -5000, ['read Accounts/a1'], ['read Accounts']],
+])('after %s the app loads %j, and on going back %j', (_case, duration, visible, hidden) => {
+  go('Accounts');
   go('Accounts/a1');
   takeRequests();
   app.controller.layoutManager.onAppPause();
   app.tarvo.timePaused = Date.now() - duration;
   app.controller.layoutManager.onAppResume();
-  expect(takeRequests()).toEqual(expected);
+  expect(takeRequests()).toEqual(visible);
+  app.controller.goBack();
+  expect(takeRequests()).toEqual(hidden);
 });
 
 test('on return a screen still has its content, scroll position and focus', async () => {

@@ -15,11 +15,13 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Layout } from '../../framework/components/layout';
 import type { LoadOptions } from '../../framework/components/load-context';
+import { redrawField } from '../../framework/components/redraw-field';
 import type { ViewClass } from '../../framework/components/view-manager';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../component-actions';
+import { SyncView } from '../sync-view';
 import type { ScreenData, TarvoView } from '../tarvo-view';
 import { updateBodyScroll } from './body-scroll';
 import { followFocus } from './follow-focus';
@@ -127,6 +129,12 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     const cover = this.getCover();
     if (cover && animation?.enabled) fadeOut(cover, animation);
     else cover?.classList.add('hide');
+  }
+
+  redrawDates(): void {
+    this.#scrollMemory.remember(this.el);
+    for (const view of this._components) redrawDates(view);
+    this.#scrollMemory.restore();
   }
 
   #updateBodyScroll(): void {
@@ -245,6 +253,17 @@ function refreshFields(view: TarvoView): void {
     if (field.hasAccess !== field.getAccess()) field.handleAclChange();
     else if (field.cacheDisabled) field.render();
   }
+}
+
+/** Renders lists and cards of records, and the dates in all other views. Those can be forms with unsaved entries. */
+function redrawDates(view: TarvoView): void {
+  if (view instanceof SyncView && !view.isEditView()) {
+    view.render();
+  } else {
+    const fields = [...view.fields.values(), ...view.nestedFields.values()];
+    for (const field of fields) if (field.type.startsWith('date')) redrawField(field);
+  }
+  for (const child of view.getViews()) redrawDates(child);
 }
 
 /** Passes the values with which the screen was opened to the view and its child views. */
