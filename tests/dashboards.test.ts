@@ -90,6 +90,19 @@ journey('swiping sideways over a list turns the page', async ({ page }) => {
   await getTitle(page, 'Pipeline').waitFor();
 });
 
+journey("an account's dashboard only shows its own activities", async ({ page }) => {
+  await enter(page, 'sally');
+  for (const [account, content = ''] of [
+    ['account-1', 'Prepare the next visit'],
+    ['account-2', 'Nothing here'],
+  ]) {
+    await page.goto(`/#Accounts/${account}`);
+    await page.getByRole('tab', { name: 'Dashboards' }).click();
+    await tap(page, 'Planned activities');
+    await page.locator('.dashlet__b:not([inert])').getByText(content).first().waitFor();
+  }
+});
+
 /** What a dashlet shows, of whatever kind it is. */
 const CONTENT = 'article, .fv-chart g, .fd__row, .drive-item, td, iframe';
 

@@ -5,6 +5,8 @@ import type { ViewMetadata } from '../../src/framework/metadata/metadata-types.t
  */
 interface Tab {
   module: string;
+  /** On the dashboard of a record, the list only shows the records behind this link. */
+  link: string;
   label: string;
   filters: Record<string, unknown>;
   filter_applied_to?: string;
@@ -14,6 +16,7 @@ interface Tab {
 const appointments = (status: string, direction: 'asc' | 'desc'): Tab[] =>
   ['Meetings', 'Calls'].map((module) => ({
     module,
+    link: module.toLowerCase(),
     label: 'LBL_MODULE_NAME',
     filters: { status: { $in: [status] } },
     filter_applied_to: 'date_start',
@@ -22,6 +25,7 @@ const appointments = (status: string, direction: 'asc' | 'desc'): Tab[] =>
 
 const tasks = (label: string, filters: Record<string, unknown>): Tab => ({
   module: 'Tasks',
+  link: 'tasks',
   label,
   filters,
   order_by: 'date_due:asc',
