@@ -1,4 +1,4 @@
-import { defaultsDeep, isEqual } from 'lodash-es';
+import { defaultsDeep, isEqual, omitBy, pick } from 'lodash-es';
 import type { DashletEntry, DashletSettings } from '../../app/dashboards/dashlet-entry';
 import { dashletTypes } from '../../app/dashboards/dashlet-types';
 import { explainFailure } from '../../app/errors/take-failure-text';
@@ -11,6 +11,7 @@ import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField, ViewMetadata } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -94,6 +95,8 @@ export class DashletView extends SwitchContainerView {
   searchBox?: SearchBoxView;
   readonly #load = new LatestLoad();
   readonly #requests = new Set<number>();
+  /** The values of the filters that apply until the user chooses others. */
+  #presets: Attributes = {};
   /** The user's choices at the time when the visible content was loaded. */
   #shownChoice?: object;
   #failureText = '';
@@ -162,6 +165,15 @@ export class DashletView extends SwitchContainerView {
   /** Fills `viewState` with the dashlet's filters and their saved values. */
   updateFiltersViewState(_state?: DashletState): void {}
 
+  /** Sets the offered filters to what the user chose earlier, and the others to these values. */
+  presetFilters(presets: Attributes): void {
+    const { filters, filtersDef } = this.viewState;
+    this.#presets = presets;
+    // Saved choices can also belong to filters that the dashlet no longer has.
+    const chosen = pick(this.#findState()?.filters, Object.keys(filtersDef));
+    filters.set({ ...presets, ...chosen }, { silent: true });
+  }
+
   /** Returns the user's current choices. Content that was loaded for other choices must not stay visible. */
   getChoice(): object {
     const { visibility, filters } = this.viewState;
@@ -187,7 +199,7 @@ export class DashletView extends SwitchContainerView {
   }
 
   onFilterChange(): void {
-    this.saveState();
+    this.saveState({ filters: this.viewState.filters.changedAttributes() || {} });
     this.loadData({ forceFetch: true });
   }
 
@@ -204,7 +216,7 @@ export class DashletView extends SwitchContainerView {
 
   changeVisibility(visibility: Visibility): void {
     this.viewState.visibility = visibility;
-    this.saveState();
+    this.saveState({ visibility });
     this.loadData({ forceFetch: true });
   }
 
@@ -213,10 +225,18 @@ export class DashletView extends SwitchContainerView {
     this.dashletActions[Number(event.currentTarget.dataset.index)]?.handler.call(this, event);
   }
 
-  saveState(): void {
+  /**
+   * Saves what the user has just chosen. Preset values aren't saved, because they change with time: next month, the
+   * current quarter may be another one.
+   */
+  saveState({ visibility, filters }: Pick<DashletState, 'visibility' | 'filters'>): void {
     if (this.isStateDisabled) return;
-    const { visibility, filters } = this.viewState;
-    storeDashletState({ ...this.#place, visibility, filters: filters.toJSON() });
+    const saved = this.#findState();
+    storeDashletState({
+      ...this.#place,
+      visibility: visibility ?? saved?.visibility,
+      filters: omitBy({ ...saved?.filters, ...filters }, (value, name) => value === this.#presets[name]),
+    });
   }
 
   #findState(): DashletState | undefined {

@@ -10,9 +10,20 @@ import { ChartDashletView } from './chart-dashlet-view';
 
 const load = vi.fn<() => Promise<{ text?: string }>>();
 
+let currentQuarter = 'q1';
+
 /** Shows text instead of a chart. */
 class Sales extends ChartDashletView<{ text?: string }> {
   override async loadCode(): Promise<void> {}
+
+  override async prepareFilters(): Promise<void> {
+    const options = { q1: 'January', q2: 'April', q3: 'July' };
+    this.offerFilters([{ name: 'quarter', type: 'enum', options }], { quarter: currentQuarter });
+  }
+
+  get quarter(): unknown {
+    return this.viewState.filters.get('quarter');
+  }
 
   override fetchData(): Promise<{ text?: string }> {
     return load();
@@ -31,6 +42,7 @@ beforeEach(() => {
   app.tarvo.stores.dashlets = createStoredBucket();
   document.querySelector('#content')?.replaceChildren();
   load.mockReset();
+  currentQuarter = 'q1';
 });
 
 async function open(recordId: string): Promise<Sales> {
@@ -97,4 +109,31 @@ test('keeps alerts about other things when its own code fails to load', async ()
   await open('a1');
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
   expect(app.alert.get('network_error')).toBeDefined();
+});
+
+test('follows the current quarter until the user chooses another one', async () => {
+  load.mockResolvedValue({ text: '12 won' });
+  const first = await open('a1');
+  first.changeVisibility('group');
+  currentQuarter = 'q2';
+  const second = await open('a1');
+  expect([second.viewState.visibility, second.quarter]).toEqual(['group', 'q2']);
+  second.viewState.filters.set({ quarter: 'q1' });
+  const third = await open('a1');
+  expect([third.viewState.visibility, third.quarter]).toEqual(['group', 'q1']);
+  third.viewState.filters.set({ quarter: 'q2' });
+  currentQuarter = 'q3';
+  expect((await open('a1')).quarter).toBe('q3');
+});
+
+test('returns to the current quarter after it has shown cached data of an earlier one', async () => {
+  load.mockResolvedValue({ text: '12 won' });
+  await open('a1');
+  currentQuarter = 'q2';
+  fail(0);
+  const view = await open('a1');
+  expect(view.quarter).toBe('q1');
+  load.mockResolvedValue({ text: '3 won' });
+  await view.loadData();
+  expect(view.quarter).toBe('q2');
 });

@@ -1,4 +1,4 @@
-import { isEmpty, pick } from 'lodash-es';
+import { isEmpty } from 'lodash-es';
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
 import { HttpError } from '../../framework/api/http-error';
@@ -8,7 +8,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
-import type { DashletState, Visibility } from '../base/dashlet-states';
+import type { Visibility } from '../base/dashlet-states';
 import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { ChartPlace, type Charts } from './chart-place';
 
@@ -55,7 +55,6 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
   #isLoaded = false;
   /** Whether the options of the filters are loaded. */
   #isPrepared = false;
-  #rememberedFilters: Attributes = {};
 
   override initialize(options: DashletViewOptions): void {
     this.isManager = Boolean(app.user.get('is_manager'));
@@ -158,6 +157,8 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
 
   /** Restores the choices that the data was loaded for, and shows how old it is. */
   #applyKept({ filters, filtersDef, visibility, last_fetched }: KeptAnswer): void {
+    // The next load starts from the user's own choices and the current period again.
+    this.#isPrepared = false;
     if (filtersDef) this.viewState.filtersDef = filtersDef;
     this.viewState.filters.set(filters, { silent: true });
     this.viewState.visibility = visibility;
@@ -169,20 +170,11 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
 
   // Filters
 
-  override updateFiltersViewState(state?: DashletState): void {
-    this.#rememberedFilters = state?.filters ?? {};
-  }
-
-  /**
-   * Adds the filter fields to the toolbar once their options are known, and sets their initial values. Saved choices
-   * apply only to these fields, not to other saved data.
-   */
+  /** Adds the filter fields to the toolbar once their options are known, and sets their initial values. */
   offerFilters(fields: ViewField[], values: Attributes): void {
-    const { filters } = this.viewState;
     const definitions = fields.map((field) => [field.name, { ...field, view: 'edit' }]);
     this.viewState.filtersDef = Object.fromEntries(definitions);
-    const chosen = pick(this.#rememberedFilters, Object.keys(this.viewState.filtersDef));
-    filters.set({ ...values, ...chosen }, { silent: true });
+    this.presetFilters(values);
     if (this._rendered) this.renderDashletOptions();
   }
 

@@ -5,7 +5,6 @@ import type { BubbleItem } from '../../charts/bubble/bubble-data';
 import { app } from '../../framework/app';
 import { escapeHtml } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
-import type { DashletState } from '../base/dashlet-states';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getChartLocality } from '../charts/chart-locality';
 import { getChartTexts } from '../charts/chart-texts';
@@ -55,8 +54,7 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
     return this.forecastBy === 'Opportunities' ? 'amount' : 'likely_case';
   }
 
-  override updateFiltersViewState(state?: DashletState): void {
-    super.updateFiltersViewState(state);
+  override updateFiltersViewState(): void {
     const { filter_duration } = this.dashletParams;
     const field = membersOf(Array.isArray(filter_duration) ? filter_duration[0] : undefined);
     const named =

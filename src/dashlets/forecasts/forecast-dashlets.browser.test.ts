@@ -48,9 +48,11 @@ test('asks for the current period again after it has shown cached data of an ear
   };
   await app.tarvo.stores.dashlets.set('forecast-pareto', { chartData, filters });
   app.controller.navigate('Dashboards/d1/forecast-pareto');
-  await network.answer('Forecasts/init', { defaultSelections: { timeperiod_id: { id: 'q2' } } });
+  const start = { defaultSelections: { timeperiod_id: { id: 'q2' } } };
+  await network.answer('Forecasts/init', start);
   await network.answer('ForecastWorksheets/chart/q2', {}, 500);
   await expect.element(page.getByText(/latest available data/)).toBeVisible();
   app.events.trigger('network:changed');
+  await network.answer('Forecasts/init', start);
   await network.next('ForecastWorksheets/chart/q2');
 });

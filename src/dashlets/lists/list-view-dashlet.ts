@@ -4,6 +4,7 @@ import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
 import { isOn } from '../../framework/utils/is-on';
 
 import type { ViewDefinition } from '../../ui/container/view-definition';
@@ -97,15 +98,16 @@ export class ListViewDashlet extends DashletView {
 
   // The filters in the toolbar
 
-  override updateFiltersViewState(state?: DashletState): void {
-    const { filters, filtersDef } = this.viewState;
+  override updateFiltersViewState(_state?: DashletState): void {
+    const presets: Attributes = {};
     for (const definition of this.getFilterFields()) {
       const { name = '' } = definition;
-      filtersDef[name] = { ...definition, view: 'edit' };
-      const preset = isObject(this.settings[name]) ? undefined : this.settings[name];
-      const value = state?.filters?.[name] ?? preset ?? definition.default;
-      if (value !== undefined) filters.set(name, value);
+      this.viewState.filtersDef[name] = { ...definition, view: 'edit' };
+      const setting = isObject(this.settings[name]) ? undefined : this.settings[name];
+      const preset = setting ?? definition.default;
+      if (preset !== undefined) presets[name] = preset;
     }
+    this.presetFilters(presets);
   }
 
   /** The fields with which the user filters the lists. */
