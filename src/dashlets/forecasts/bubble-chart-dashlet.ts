@@ -1,4 +1,4 @@
-import { isEmpty, mapKeys } from 'lodash-es';
+import { isEmpty, mapKeys, sortBy } from 'lodash-es';
 import { getForecastModule } from '../../app/utils/forecasts';
 import { buildRoute } from '../../app/utils/routes';
 import type { BubbleItem } from '../../charts/bubble/bubble-data';
@@ -44,7 +44,9 @@ const FIELDS = [
   'sales_stage',
   'commit_stage',
 ];
-const MOST_DEALS = 10;
+const SHOWN_DEALS = 10;
+/** The server sorts amounts in different currencies by their plain numbers, so the largest deals can come late. */
+const LOADED_DEALS = 100;
 
 /** The largest deals that will close soon, by date. */
 export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
@@ -81,11 +83,12 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
     const query = {
       filter: this.#isOfTeam ? filter : [...filter, { $owner: '' }],
       fields: [...FIELDS, this.#amountField].join(','),
-      max_num: MOST_DEALS,
+      max_num: LOADED_DEALS,
       order_by: `${this.#amountField}:desc`,
     };
     const answer = await this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query));
-    return { records: recordsOf(answer) };
+    const deals: Deal[] = recordsOf(answer);
+    return { records: sortBy(deals, (deal) => -this.#getBaseAmount(deal)).slice(0, SHOWN_DEALS) };
   }
 
   override showData({ records = [] }: { records?: Deal[] }): boolean {
@@ -108,13 +111,12 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
     return true;
   }
 
-  /** The position of a deal depends on its amount in the company's currency. */
   #toBubble(deal: Deal): BubbleItem {
-    const { id, date_closed, base_rate, assigned_user_name, probability } = deal;
+    const { id, date_closed, assigned_user_name, probability } = deal;
     return {
       id,
       x: date_closed,
-      y: Math.round(this.#getAmount(deal) / (Number(base_rate) || 1)),
+      y: Math.round(this.#getBaseAmount(deal)),
       stage: this.#getStage(deal),
       owner: assigned_user_name,
       probability: Math.trunc(Number(probability) || 0),
@@ -123,6 +125,11 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
 
   #getAmount(deal: Deal): number {
     return Math.trunc(Number(deal[this.#amountField]) || 0);
+  }
+
+  /** Returns the amount in the company's currency, so that deals can be compared. */
+  #getBaseAmount(deal: Deal): number {
+    return this.#getAmount(deal) / (Number(deal.base_rate) || 1);
   }
 
   #getStage({ sales_stage = '' }: Deal): string {

@@ -56,3 +56,18 @@ test('asks for the current period again after it has shown cached data of an ear
   await network.answer('Forecasts/init', start);
   await network.next('ForecastWorksheets/chart/q2');
 });
+
+test('shows the largest deals by their worth, whatever their currency is', async () => {
+  setDashboard([dashlet('bubblechart')]);
+  app.controller.navigate('Dashboards/d1/bubblechart');
+  const getDeal = (owner: string, amount: number, base_rate: number) => ({
+    id: `${owner}-${amount}`,
+    assigned_user_name: owner,
+    date_closed: app.date().formatServer(true),
+    ...{ amount, likely_case: amount, base_rate },
+  });
+  const inKronor = Array.from({ length: 10 }, (_, index) => getDeal(`Seller ${index}`, 9000 - index, 10));
+  await network.answer('date_closed', { records: [...inKronor, getDeal('Anouk', 5000, 1)] });
+  await expect.poll(() => document.querySelector('.fv-chart')?.textContent).toContain('Anouk');
+  expect(document.querySelector('.fv-chart')?.textContent).not.toContain('Seller 9');
+});
