@@ -51,6 +51,7 @@ test("reads both formats of dashlets and skips those that the app can't show", a
     describeBoard('old', { components: [{ rows }, 'odd', null] }),
     describeBoard('new', { dashlets: [{ id: 7, view: { name: 'cloud-drive' } }, list('Unknown'), 'odd'] }),
     describeBoard('none', { dashlets: [{ view: { type: 'report-dashlet', chartType: 'none' } }] }),
+    describeBoard('matrix', { dashlets: [{ view: { type: 'report-dashlet', reportType: 'Matrix' } }] }),
   ]);
   expect(getIds()).toEqual(['old', 'new']);
   // Two dashlets with equal settings count as one.

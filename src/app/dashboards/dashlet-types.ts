@@ -80,8 +80,7 @@ export const dashletTypes: Record<string, DashletType> = {
   'report-dashlet': {
     minServerVersion: '12.2',
     supportedDataTypes: ['tabular', 'summary', 'detailed_summary'],
-    canShow: ({ view: { chartType, reportType } }) =>
-      chartType !== 'none' || isReportDataTypeSupported(String(reportType)),
+    canShow: ({ view }) => hasReportChart(view) || isReportDataTypeSupported(String(view.reportType)),
   },
 
   // Other services
@@ -101,6 +100,8 @@ export function getTabs({ module, type = '' }: DashletSettings): unknown[] {
 export function getEffectiveType(settings: DashletSettings): string {
   return getTabs(settings).length ? 'tabbed-dashlet' : (settings.type ?? '');
 }
+
+export const hasReportChart = ({ chartType }: DashletSettings) => Boolean(chartType && chartType !== 'none');
 
 /** Returns whether a report can be shown as a table. */
 export function isReportDataTypeSupported(reportType: string): boolean {

@@ -1,5 +1,5 @@
 import type { EventHandler } from 'backbone';
-import { isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
+import { hasReportChart, isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
 import { logError } from '../../app/logger';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
@@ -50,12 +50,10 @@ export class ReportDashlet extends DashletView {
   }
 
   override getViewDefs({ meta, parentModel, dashboardId }: DashletViewOptions): ViewDefinition[] {
-    const { chartType, reportType } = meta?.view ?? {};
     const shared = { meta, parentModel, dashboardId, source: this.source };
-    const hasChart = chartType && chartType !== 'none';
     return [
-      ...(hasChart ? [{ ...shared, viewId: 'chart', view: ReportChartView }] : []),
-      ...(isReportDataTypeSupported(String(reportType))
+      ...(meta && hasReportChart(meta.view) ? [{ ...shared, viewId: 'chart', view: ReportChartView }] : []),
+      ...(isReportDataTypeSupported(String(meta?.view.reportType))
         ? [{ ...shared, viewId: 'dataTableView', view: ReportDataTableView }]
         : []),
     ];
