@@ -43,6 +43,13 @@ it('leaves enough space for long labels at any width', () => {
   }
 });
 
+it('writes out months with their year on a phone', () => {
+  const data = getVisits(Array(12).fill(1));
+  for (const group of data.properties?.groups ?? []) group.label = 'September 2026';
+  const element = drawOnPage(fravel.charts.lineChart().wrapTicks(true), data);
+  expect(new Set(getTexts(element, '.fv-axis-x .tick text'))).toEqual(new Set(['September 2026']));
+});
+
 it('draws a series with one value as a horizontal line', () => {
   const element = drawOnPage(fravel.charts.lineChart(), getVisits([-10], [-30]));
   const plot = element.querySelector('.fv-axis-y .domain')?.getBoundingClientRect();

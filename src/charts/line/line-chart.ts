@@ -77,7 +77,8 @@ const INTERPOLATIONS: Record<string, string> = {
   Monotone: 'monotone',
   Cardinal: 'cardinal',
 };
-const LEAST_LABEL = 75;
+/** Enough for a month with its year. */
+const LEAST_LABEL = 100;
 const SINGLE_POINT_TICKS = 5;
 
 /** Shows how the amounts of several series change, as lines or areas. */
