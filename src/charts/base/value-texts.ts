@@ -53,18 +53,20 @@ interface PointTexts {
   strings: ChartStrings;
   locality: Locality;
   writeGroup: GroupFormat;
+  /** Adds the point's share of its group. */
+  hasShares?: boolean;
 }
 
 /** Returns the tooltip HTML for a point that belongs to a group and a series. */
 export function describePoint(
   { point, pointIndex, group, series }: PointEvent<{ x?: unknown; y: number }>,
   { xDataType, yDataType, groupName, seriesName }: ChartProperties,
-  { strings, locality, writeGroup }: PointTexts,
+  { strings, locality, writeGroup, hasShares }: PointTexts,
 ): string {
   const { tooltip } = strings;
   const isDate = xDataType === 'datetime';
   const isMoney = yDataType === 'currency';
-  const share = group?._height === undefined ? undefined : Math.abs(toShare(point.y, group._height));
+  const share = toShare(Math.abs(point.y), group?._height ?? 0);
   return multi(
     {
       groupName: groupName || (isDate ? tooltip.date : tooltip.group),
@@ -74,7 +76,7 @@ export function describePoint(
       seriesLabel: series.key,
       valueName: isMoney ? tooltip.amount : tooltip.count,
       valueLabel: numberFormat(point.y, undefined, isMoney, locality),
-      percent: share === undefined ? undefined : numberFormat(round(share, 1), 2, false, locality),
+      percent: hasShares ? numberFormat(round(share, 1), 2, false, locality) : undefined,
     },
     strings,
   );

@@ -124,11 +124,11 @@ it('reports the group and share of a bar, and the bar that was clicked', async (
   expect(tell).toHaveBeenCalledExactlyOnceWith(expect.any(Array), event, chart, ['Q1', 'Q3']);
 });
 
-it('does not repeat the name of a single series in the tooltip', async () => {
+it('shows neither the name nor the share of a single series in the tooltip', async () => {
   const data = getRevenue([10, 20]);
   data.properties = { ...data.properties, seriesName: 'Source 1' };
   const element = drawOnPage(fravel.charts.multibarChart(), data, { width: 500 });
   const [bar] = element.querySelectorAll('.fv-bar');
   if (bar) await userEvent.hover(bar);
-  expect(getTexts(document, '.xy-tooltip p')).toEqual(['GroupQ1', 'Amount$10', 'Percent100%']);
+  expect(getTexts(document, '.xy-tooltip p')).toEqual(['GroupQ1', 'Amount$10']);
 });

@@ -107,6 +107,7 @@ export function multibarChart(): MultibarChart {
   let properties: ChartProperties = {};
   let groups: BarGroup[] = [];
   let shownGroups: BarGroup[] = [];
+  let hasShares = false;
   let offset = 0;
 
   function draw(plot: Plot, series: BarSeries[]): void {
@@ -231,7 +232,7 @@ export function multibarChart(): MultibarChart {
         hideEmptyGroups: settings.hideEmptyGroups,
       });
       properties = data.properties;
-      ({ groups, shownGroups } = prepared);
+      ({ groups, shownGroups, hasShares } = prepared);
       const isMoney = properties.yDataType === 'currency';
       model
         .disabled(prepared.all.map(({ disabled }) => Boolean(disabled)))
@@ -245,6 +246,7 @@ export function multibarChart(): MultibarChart {
         strings: chart.strings(),
         locality: getLocality(),
         writeGroup: settings.xValueFormat,
+        hasShares,
       }),
     getGravity: () => (settings.vertical ? 's' : 'w'),
     completeEvent(event) {

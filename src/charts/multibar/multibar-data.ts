@@ -22,6 +22,8 @@ interface PreparedBars extends PreparedData<BarSeries> {
   groups: BarGroup[];
   /** The groups that have bars, or all groups if the chart shows empty ones. */
   shownGroups: BarGroup[];
+  /** Whether any group consists of several bars. Otherwise, each bar is all of its group. */
+  hasShares: boolean;
 }
 
 /** Fills in missing values in the data, and aligns the points of all series to the same groups. */
@@ -90,5 +92,6 @@ export function prepareBars(
     const values = rows[seri]?.filter(({ groupIndex }) => isShown(groups[groupIndex])) ?? [];
     return Object.assign(series, { seri, values });
   });
-  return { all, drawn: shownGroups.length > 0 ? drawn : [], groups, shownGroups };
+  const hasShares = groups.some(({ group }) => rows.filter((points) => points[group]?.y).length > 1);
+  return { all, drawn: shownGroups.length > 0 ? drawn : [], groups, shownGroups, hasShares };
 }
