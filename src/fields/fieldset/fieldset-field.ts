@@ -33,6 +33,9 @@ export class FieldsetField extends TarvoField {
     return super.getPlaceholder();
   }
 
+  /** The controls belong to the members, which store their values themselves. */
+  override bindDomChange(): void {}
+
   /** Skips the redraw, which would remove the members from the page. */
   protected override _render(): void {
     if (this.template === app.template.empty) super._render();
