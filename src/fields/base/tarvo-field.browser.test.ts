@@ -70,6 +70,37 @@ test('trims the entered text and updates every field that shows it', () => {
   expect(other.$el.text()).toContain('Mill');
 });
 
+const isIn = (value: unknown, size: string) => [value].flat().includes(size);
+const drawButtons = (type: string, sizes: string[]) => (value: unknown) =>
+  sizes.map(
+    (size) => `<input type="${type}" name="size" value="${size}"${isIn(value, size) ? ' checked' : ''}>`,
+  );
+const drawList = (kind: string) => (value: unknown) => [
+  `<select ${kind}>`,
+  ...['S', 'M'].map(
+    (size) => `<option value="${size}"${isIn(value, size) ? ' selected' : ''}>${size}</option>`,
+  ),
+  '</select>',
+];
+
+test.each<[control: string, draw: (value: unknown) => string[], values: unknown[]]>([
+  ['radio buttons', drawButtons('radio', ['S', 'M']), ['M', 'S', 'M']],
+  ['several check boxes', drawButtons('checkbox', ['S', 'M']), [['M'], ['S', 'M'], ['S']]],
+  ['a check box', (value) => drawButtons('checkbox', ['M'])(value === true && 'M'), [true, true, false]],
+  ['a list', drawList(''), ['M', 'S', 'M']],
+  ['a list for several values', drawList('multiple'), [['M'], ['S', 'M'], ['S']]],
+])('stores the choice in %s', (_control, draw, values) => {
+  app.template.add('f.size.edit', ({ value }) => draw(value).join(''));
+  const field = openField('edit', { type: 'size' }, { name: '' });
+  const stored = ['M', 'S', 'M'].map((size) => {
+    const $choice = field.$(`[value="${size}"]`);
+    if ($choice.is('option')) $choice.prop('selected', !$choice.prop('selected')).parent().trigger('change');
+    else $choice.trigger('click');
+    return field.model.get('name');
+  });
+  expect(stored).toEqual(values);
+});
+
 test('keeps the cursor in the input when Enter redraws the field', async () => {
   const field = openField('edit');
   field.$('input').trigger('focus').trigger('select');

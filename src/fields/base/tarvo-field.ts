@@ -1,6 +1,7 @@
 import { isEmpty, isNumber, isPlainObject, isString, result } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { getEnteredValue } from '../../framework/components/entered-value';
 import { Field, type FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import type { FieldState } from '../../framework/components/field-states';
@@ -214,7 +215,7 @@ export class TarvoField extends Field {
    * more precision.
    */
   #readInput(): unknown {
-    const entered = this.getInputElement().val();
+    const entered = getEnteredValue(this.getInputElement());
     const stored = membersOf(this.context.get('_modelBackup'))[this.name];
     const isStored = stored !== undefined && entered === String(this.format(stored) ?? '');
     return isStored ? stored : this.unformat(entered);

@@ -25,6 +25,8 @@ export class CurrencyField extends IntField {
     const preferred = formatPreferredAmount(value, field, record);
     return `${formatFieldAmount(value, field, record)}${preferred && ` (${preferred})`}`;
   };
+  /** The field also has a control for the currency. */
+  override fieldTag = 'input';
   override isFloat = true;
   isCurrencySelectorVisible = false;
   /** Shows the name of the currency where the user can't change it. */

@@ -9,6 +9,7 @@ import type { TarvoBean } from '../records/tarvo-bean';
 import { membersOf } from '../utils/members';
 import { Component, type ComponentOptions } from './component';
 import type { DomEventHandler, DomEvents } from './element-owner';
+import { CONTROLS, getEnteredValue } from './entered-value';
 import { type FieldSettings, getFieldLabel } from './field-settings';
 import { chooseFieldView } from './field-view-choice';
 import { render, type Template } from './template-registry';
@@ -33,8 +34,8 @@ export class Field extends Component {
   declare context: Context;
   declare model: TarvoBean;
   declare view: View;
-  /** Selector of the input inside the field's element. */
-  fieldTag = 'input';
+  /** Selector of the control inside the field's element. */
+  fieldTag = CONTROLS;
   sfId = 0;
   name = '';
   type = '';
@@ -256,7 +257,7 @@ export class Field extends Component {
 
   /** Writes the user's input to the record. */
   onFieldChange(_event: JQuery.TriggeredEvent): void {
-    this.model.set(this.name, this.unformat(this.$(this.fieldTag).val()));
+    this.model.set(this.name, this.unformat(getEnteredValue(this.$(this.fieldTag))));
   }
 
   /** Converts a record's value for display. */
