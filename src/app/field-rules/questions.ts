@@ -5,7 +5,6 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { versionCompare } from '../../framework/utils/versions';
 import { takeFailureText } from '../errors/take-failure-text';
-import { askServerFirst } from '../utils/connection';
 
 /** The server knows these functions, in requests and responses, by their original name. */
 const FIRST_NAMES: Record<string, string> = { rollupCurrencySum: 'rollupSum', rollupAvg: 'rollupAve' };
@@ -35,7 +34,7 @@ export function getRelatedFieldValues(
 /** Requests fields of another record. */
 export async function askFields(module: string, id: string, fields: string[]): Promise<Attributes> {
   const record = app.data.createBean(module, { id });
-  await record.fetchAsync({ fields, backgroundSync: true, params: askServerFirst() });
+  await record.fetchAsync({ fields, backgroundSync: true, isServerFirst: true });
   return record.attributes;
 }
 

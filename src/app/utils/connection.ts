@@ -8,14 +8,6 @@ export function isOnline(): boolean {
   return !['unknown', 'none'].includes(app.network.type) && !app.offline?.explicitlyOffline;
 }
 
-/**
- * Request parameters for reading single values of a record. The device may only have some of its fields, so the server
- * is asked first. The device answers if the server can't be reached.
- */
-export function askServerFirst(): Record<string, boolean> {
-  return app.offlineEnabled ? { isServerFirst: true } : {};
-}
-
 /** Tells the user that the action needs a connection. */
 export function showOnlineOperationWarning(alertKey = 'record-action'): void {
   app.alert.show(alertKey, {

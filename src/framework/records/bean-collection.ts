@@ -191,10 +191,14 @@ export class BeanCollection extends Collection<TarvoBean> {
     return super.fetch(settings);
   }
 
-  /** Loads the collection and resolves with it. Rejects if the request fails or is canceled. */
+  /**
+   * Loads the collection and resolves with it: with the server's records, or with the device's if the server can't be
+   * reached. Rejects if the request fails or is canceled.
+   */
   fetchAsync(options: FetchOptions<this> = {}): Promise<this> {
     return new Promise((resolve, reject) => {
       this.fetch({
+        isServerFirst: true,
         ...options,
         success: resolve,
         error: (collection, error, settings) => {

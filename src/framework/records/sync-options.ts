@@ -40,6 +40,11 @@ export interface SyncSettings {
   handlesConflicts?: boolean;
   /** The id for a new record. If the same record is sent again, the server doesn't create a duplicate. */
   newId?: string;
+  /**
+   * Uses the device's data only if the server can't be reached, since the device may lack some of the records or of
+   * their values.
+   */
+  isServerFirst?: boolean;
   /** Uses the link to the record's parent. */
   relate?: boolean;
   favorite?: boolean;

@@ -30,10 +30,7 @@ export interface ListRead {
   isSearchRequest?: boolean;
   /** Missing when the device can't answer. */
   readStored?: () => Promise<ListPage>;
-  /**
-   * This is a later page. The device may have records from much further down the list, so its page is only used when
-   * the server can't be reached.
-   */
+  /** This is a later page. The device may have records from much further down the list, so the server is asked first. */
   isFurtherPage?: boolean;
   /** Missing when the server has no such list. */
   server?: ServerList;
@@ -90,7 +87,7 @@ export class ListAnswers {
         stored = await (isServerAsked ? readStored().catch(() => undefined) : readStored());
         // An empty list on the device may be incomplete, and callers may act on the first answer, so wait for the
         // server.
-        const isOfUse = stored?.records.length && !read.isFurtherPage;
+        const isOfUse = stored?.records.length && !read.isFurtherPage && !wishes.isServerFirst;
         if (stored && (isOfUse || !isServerAsked)) request.succeed(stored);
         if (!wishes.skipServerSync) tellOfMissingConnection(options);
       } else if (!isServerAsked) {

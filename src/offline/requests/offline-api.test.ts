@@ -20,6 +20,7 @@ beforeEach(async () => {
     await server.act('POST Accounts', { id, name });
   }
   phone = await TestPhone.create(server);
+  app.offlineEnabled = true;
   setOnline(true);
   changes = [];
   app.events.on('offline:data:updated', (change) => changes.push(change));
@@ -88,6 +89,21 @@ test('a later page waits for the server, since the device may have records from 
   expect(await list(next)).toEqual([page('Paper & Sons'), 'end']);
   server.isReachable = false;
   expect(await list({ ...next, offset: 2 })).toEqual([page('Zoo'), 'end']);
+});
+
+test('a caller that only gets one answer gets the records of the server, or else those of the device', async () => {
+  const load = async () => {
+    const loading = app.data.createBeanCollection('Accounts').fetchAsync();
+    await settle();
+    return (await loading).pluck('name').sort();
+  };
+  await read('a1');
+  expect(await load()).toEqual(['Bakery', 'Paper & Sons']);
+  await server.act('POST Accounts', { id: 'a3', name: 'Quay' });
+  server.isReachable = false;
+  expect(await load()).toEqual(['Bakery', 'Paper & Sons']);
+  server.isReachable = true;
+  expect(await load()).toEqual(['Bakery', 'Paper & Sons', 'Quay']);
 });
 
 test('the server decides what a list contains, except for waiting changes', async () => {

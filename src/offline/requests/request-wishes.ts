@@ -8,8 +8,8 @@ export interface RequestWishes {
   /** Ask only the server. */
   skipOfflineRead?: boolean;
   /**
-   * Use the device's record only if the server can't be reached, since it may be incomplete. The answer then has only
-   * the values that are known.
+   * Use the device's answer only if the server can't be reached, since it may be incomplete. A record then has only the
+   * values that are known.
    */
   isServerFirst?: boolean;
   /** Don't store the server's answer. */

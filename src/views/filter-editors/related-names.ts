@@ -39,6 +39,7 @@ function loadNames(module: string, ids: string[], field: string, take: (getName:
     fields: [field],
     filter: [{ id: { $in: ids } }],
     limit: ids.length,
+    isServerFirst: true,
     message: null,
     complete: () =>
       take((id) => {

@@ -1,5 +1,4 @@
 import { difference } from 'lodash-es';
-import { askServerFirst } from '../../app/utils/connection';
 import { AwaitedValues } from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
@@ -71,7 +70,7 @@ export class PurchasedLineItemsEditView extends EditView {
       purpose: 'product',
       populations: readPopulateList(names),
       ask: async () => {
-        await product.fetchAsync({ params: askServerFirst() });
+        await product.fetchAsync({ isServerFirst: true });
         return product.attributes;
       },
       isChosenFor: () => model.get('product_template_id') === id,

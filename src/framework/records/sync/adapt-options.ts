@@ -56,7 +56,8 @@ export function adaptOptions(method: RequestMethod, target: SyncTarget, options:
     options.apiOptions.headers = { ...options.apiOptions.headers, 'X-TIMESTAMP': options.lastModified };
   }
   if (method === 'read' && app.offlineEnabled) {
-    options.params = { skipOfflineRead: target.offlineReadDisabled, ...options.params };
+    const { isServerFirst } = options;
+    options.params = { skipOfflineRead: target.offlineReadDisabled, isServerFirst, ...options.params };
   }
   // The searched modules have different fields.
   if (target instanceof MixedBeanCollection && !target._parentBean && options.module_list?.length) {
