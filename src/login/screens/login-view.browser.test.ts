@@ -164,6 +164,16 @@ test('signs in without the password if the phone recognizes the user, but not fo
   await expect.poll(() => getSentLogin()).toMatchObject({ username: 'sally', password: 's3cret' });
   expect(authenticate).toHaveBeenCalledOnce();
   expect(network.sent).toHaveLength(1);
+
+  // The password has been changed elsewhere.
+  await network.last().answer({ error: 'need_login' }, 401);
+  await password.fill('n3w');
+  await logIn.click();
+  await network.last().answer(TOKENS);
+  await expect.element(recognise).toBeEnabled();
+  await recognise.click();
+  await expect.poll(() => network.sent.length).toBe(3);
+  expect(getSentLogin()).toMatchObject({ username: 'sally', password: 'n3w' });
 });
 
 test('removes the overlays of the previous screen, but not those of the next one', async () => {

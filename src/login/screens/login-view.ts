@@ -137,7 +137,10 @@ export class LoginView extends LoginSettingsView {
     const restore = this.#start('#login_btn', { loginName: username, isSSO: false });
     this.#request = app.login({ username, password }, app.clientInfo, {
       success: () => {
-        if (isBiometryOffered()) app.localSecurityManager.setTempCredential(password);
+        const { localSecurityManager: security } = app;
+        // The user may have a new password since the app stored the last one.
+        if (security.isTouchIdForLoginSetup()) security.storeCredentials(username, password);
+        else if (isBiometryOffered()) security.setTempCredential(password);
         this.#forgetPassword();
         setTimeout(restore, HANDOVER_TIME);
       },
