@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { Interruptions } from '../app/screens/interruptions';
 import { listenToDevice } from '../app/start-up/lifecycle';
 import { SettingsStore } from '../app/stores/settings-store';
 import { app } from '../framework/app';
@@ -30,6 +31,7 @@ beforeEach(() => {
   );
   Object.assign(app, {
     acl: { hasAccess: () => true },
+    api: { isAuthenticated: () => true },
     cache: {
       get: (key: string) => cache.get(key),
       set: (key: string, value: unknown) => cache.set(key, value),
@@ -37,6 +39,7 @@ beforeEach(() => {
     controller: { layoutManager: { onAppResume() {} }, openFromOutside: vi.fn() },
     deviceServices: { _callPhone: vi.fn() },
     dialogs: { showConfirm },
+    interruptions: new Interruptions(),
     isNative: true,
     isSynced: true,
     lang: { get: (key: string) => key },
@@ -66,11 +69,31 @@ test('after a call, the app offers once to log it, and logs it if the user agree
   expect(app.controller.openFromOutside).not.toHaveBeenCalled();
   answer(true);
   await expect.poll(() => app.controller.openFromOutside).toHaveBeenCalledOnce();
-  expect(app.controller.openFromOutside).toHaveBeenCalledWith(
-    expect.stringMatching(
+  const [request] = vi.mocked(app.controller.openFromOutside).mock.lastCall ?? [];
+  expect(request).toMatchObject({
+    url: expect.stringMatching(
       /^createCall\?direction\/Outbound\/.*\/parent_name\/[^/]+\/parent_type\/Contacts\/link\/calls$/,
     ),
-  );
+  });
+});
+
+test('offers a call once more after the user has left the form that they wanted to finish first', async () => {
+  const { openFromOutside } = app.controller;
+  vi.mocked(openFromOutside).mockImplementation((target) => {
+    if (typeof target === 'object') target.callback?.({ cancel: true });
+  });
+  app.telephony.callPhone('555');
+  report('DIALING', 'IDLE');
+  answer(true);
+  await expect.poll(() => openFromOutside).toHaveBeenCalledOnce();
+  app.trigger('app:view:change', { isDynamic: true });
+  expect(showConfirm).toHaveBeenCalledOnce();
+  app.trigger('app:view:change', {});
+  expect(showConfirm).toHaveBeenCalledTimes(2);
+  answer(true);
+  await expect.poll(() => openFromOutside).toHaveBeenCalledTimes(2);
+  app.trigger('app:view:change', {});
+  expect(showConfirm).toHaveBeenCalledTimes(2);
 });
 
 test('an Android phone reports the end of a call, because the user can return to the app during the call', () => {

@@ -107,8 +107,22 @@ export class Telephony {
     if (call.started && this._canLogCall(call)) this.#offer({ endedOn: Date.now(), ...call });
   }
 
-  async #offer(call: CallRecord): Promise<void> {
-    if (await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_LOG_CALL_CONFIRM'))) this.logCall(call);
+  async #offer(call: CallRecord, isRepeated = false): Promise<void> {
+    if (!(await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_LOG_CALL_CONFIRM')))) return;
+    this.logCall(call, ({ cancel }) => {
+      if (cancel && !isRepeated) this.#offerAgain(call);
+    });
+  }
+
+  /** The user first wants to finish the form that is open. Offers the call again when they have left it. */
+  #offerAgain(call: CallRecord): void {
+    const onChange = ({ isDynamic }: { isDynamic?: boolean }) => {
+      // The form is still open below this screen.
+      if (isDynamic) return;
+      app.off('app:view:change', onChange);
+      if (app.api.isAuthenticated()) app.interruptions.admit(() => this.#offer(call, true));
+    };
+    app.on('app:view:change', onChange);
   }
 
   _canLogCall({ parentModule = '', parentModelId }: CallRecord): boolean {
@@ -119,8 +133,8 @@ export class Telephony {
   }
 
   /** Opens the form for a new call, filled with the details of this one. */
-  logCall(call: CallRecord): void {
-    app.controller.openFromOutside(buildCallRoute(call));
+  logCall(call: CallRecord, callback?: (answer: { cancel?: unknown }) => void): void {
+    app.controller.openFromOutside({ url: buildCallRoute(call), callback });
   }
 }
 
