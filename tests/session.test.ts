@@ -43,20 +43,34 @@ describe('without offline mode, so that a list and a record are requested at the
   });
 });
 
-journey('a user whose session has ended signs in again and continues', async ({ app, page }) => {
-  await page.goto('/#Contacts');
-  await enter(page);
-  await getTitle(page, 'Contacts').waitFor();
+journey(
+  'after a session has ended, only the same user continues on the last screen',
+  async ({ app, page }) => {
+    await page.goto('/#Settings');
+    await enter(page);
+    await page.getByLabel('Theme').selectOption('Dark');
+    await page.getByRole('button', { name: 'Save' }).click();
+    const dark = page.locator('body.theme-dark');
+    await dark.waitFor();
 
-  await app.fail({ path: '*', ...EXPIRED });
-  // The calendar shows failures itself, but only signing in helps here.
-  await page.goto('/#Calendar');
-  await page.getByText('Your session expired.').waitFor();
-  await app.recover();
-  await page.getByLabel('Password').fill('max');
-  await page.getByRole('button', { name: 'Log In' }).click();
-  await getTitle(page, 'Calendar').waitFor();
-});
+    const openWithoutSession = async (url: string) => {
+      await app.fail({ path: '*', ...EXPIRED });
+      await page.goto(url);
+      await page.getByText('Your session expired.').waitFor();
+      await app.recover();
+    };
+    // The calendar shows failures itself, but only signing in helps here.
+    await openWithoutSession('/#Calendar');
+    await page.getByLabel('Password').fill('max');
+    await page.getByRole('button', { name: 'Log In' }).click();
+    await getTitle(page, 'Calendar').waitFor();
+
+    await openWithoutSession('/#Accounts/bakery');
+    await enter(page, 'sally');
+    await getTitle(page, 'Global Search').waitFor();
+    expect(await dark.count()).toBe(0);
+  },
+);
 
 onEachDevice(() => {
   journey('the next user finds no data of a user who has signed out', async ({ page }) => {

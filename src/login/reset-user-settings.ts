@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es';
 import { setFontSize } from '../app/device/font-size';
+import { syncTheme } from '../app/device/theme';
 import { Stores } from '../app/stores/settings-store';
 import { app } from '../framework/app';
 import { forgetUser } from './user-cache';
@@ -39,7 +40,9 @@ export async function resetUserSettings({ keepsUser = false } = {}): Promise<voi
   app.connectorsManager.cleanCache();
   app.localSecurityManager.resetCredentials();
   app.localSecurityManager.resetTempCredential();
+  app.navigation.history.forgetAddress();
   setFontSize(app.loginManager.getSetting('fontSize'));
+  syncTheme();
   await Promise.all([cleanStores(), app.callerId?.reset({ isHardReset: true, isForced: true })]);
 }
 

@@ -72,6 +72,7 @@ function createSurroundings() {
     error: { handleHttpError: vi.fn() },
     lang: { get: (key: string) => key, getLanguage: () => 'en_us' },
     metadata: { getHash: () => undefined, getServerInfo: () => ({ version: '13.0.1' }) },
+    navigation: { history: { forgetAddress: vi.fn() } },
     overlayManager: { show: vi.fn(), hide: vi.fn(), hideAll: vi.fn() },
     router: { login: vi.fn() },
     setupBuddyManager: new SetupAssistant(),

@@ -87,6 +87,14 @@ export class NavigationHistory {
     this.#previous = null;
   }
 
+  /**
+   * Removes the address of a closed screen, to which the app would return. Keeps the address of a link that waits for
+   * the user to sign in.
+   */
+  forgetAddress(): void {
+    if (!this.#current) history.replaceState({}, '', '#');
+  }
+
   #forgetFrom(step: StepRecord): void {
     const index = this.#steps.indexOf(step);
     if (index >= 0) this.#steps.length = index;
