@@ -44,9 +44,12 @@ export class LayoutManager {
 
   // Visible layouts
 
-  /** Returns the visible layouts, starting with the root pane. `withCovered` adds those below dynamic layouts. */
+  /**
+   * Returns the visible layouts, starting with the root pane. `withCovered` adds those below dynamic layouts, from top
+   * to bottom.
+   */
   getLayouts({ withCovered = false } = {}): ScreenLayout[] {
-    const covered = withCovered ? this.#dynamicLayouts.map((each) => each.covered) : [];
+    const covered = withCovered ? this.#dynamicLayouts.map((each) => each.covered).reverse() : [];
     return compact([this.rootLayout.layoutRef, this.recordLayout.layoutRef, ...covered]);
   }
 

@@ -10,25 +10,22 @@ function ask(count: number) {
     onBeforeLeave: ({ callback }: LeaveQuestion) => answers.push(callback),
   }));
   askWhetherToLeave([...parts, {}], { callback: (answer) => heard.push(answer?.cancel) });
-  const reply = (index: number, cancel?: boolean) =>
-    answers[index]?.(cancel === undefined ? cancel : { cancel });
-  return { heard, reply };
+  return { answers, heard };
 }
 
-test('leaves a screen once all its parts agree', () => {
+test('asks one part after the other, and leaves the screen once all agree', () => {
   expect(ask(0).heard).toEqual([undefined]);
-  const { heard, reply } = ask(2);
-  reply(1);
-  reply(1);
-  expect(heard).toEqual([]);
-  reply(0, false);
-  expect(heard).toEqual([false]);
+  const { answers, heard } = ask(2);
+  expect(answers).toHaveLength(1);
+  answers[0]?.({ cancel: false });
+  answers[0]?.();
+  expect([answers.length, heard]).toEqual([2, []]);
+  answers[1]?.();
+  expect(heard).toEqual([undefined]);
 });
 
-test("stays after the first refusal, even if other parts haven't answered yet", () => {
-  const { heard, reply } = ask(3);
-  reply(1);
-  reply(2, true);
-  reply(0);
-  expect(heard).toEqual([true]);
+test('stays after the first refusal, without asking the others', () => {
+  const { answers, heard } = ask(2);
+  answers[0]?.({ cancel: true });
+  expect([answers.length, heard]).toEqual([1, [true]]);
 });

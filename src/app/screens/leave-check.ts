@@ -15,22 +15,23 @@ export interface Leavable {
   onBeforeLeave(question: LeaveQuestion): void;
 }
 
-/** Asks all parts at once. Calls back after the first refusal, or once all have agreed. */
+/** Asks one part after the other, so that only one question is open. Ends with the first refusal. */
 export function askWhetherToLeave(parts: object[], { params, callback }: LeaveQuestion): void {
-  const asked = parts.filter(isLeavable);
-  const open = new Set(asked);
-  if (!open.size) callback({});
-  for (const part of asked) {
-    part.onBeforeLeave({
-      params,
-      callback: (answer) => {
-        // Ignore a second answer, and any answer after a refusal.
-        if (!open.delete(part)) return;
-        if (answer?.cancel) open.clear();
-        if (!open.size) callback({ cancel: answer?.cancel });
-      },
-    });
+  const [part, ...others] = parts.filter(isLeavable);
+  if (!part) {
+    callback({});
+    return;
   }
+  let isAnswered = false;
+  part.onBeforeLeave({
+    params,
+    callback: (answer) => {
+      if (isAnswered) return;
+      isAnswered = true;
+      if (answer?.cancel) callback(answer);
+      else askWhetherToLeave(others, { params, callback });
+    },
+  });
 }
 
 function isLeavable(part: object): part is Leavable {

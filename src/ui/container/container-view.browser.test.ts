@@ -218,7 +218,7 @@ test('an action goes to the children, then to the container; actions from childr
 test('a single child can keep the user on the screen', () => {
   class Busy extends Part {
     onBeforeLeave({ callback }: LeaveQuestion): void {
-      if (this.mark === 'b') callback({ cancel: true });
+      callback({ cancel: this.mark === 'b' });
     }
   }
   const callback = vi.fn();

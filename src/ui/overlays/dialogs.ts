@@ -23,6 +23,8 @@ export interface ConfirmOptions {
   callback?: (buttonIndex: number) => void;
   /** The action deletes something permanently. Its button is styled accordingly. */
   isDestructive?: boolean;
+  /** Closes the question without an answer. The phone's own dialogs stay open. */
+  signal?: AbortSignal;
 }
 
 /** Choices are numbered from 0. */
@@ -59,6 +61,7 @@ export interface DialogPlatform {
     title: string,
     buttonLabels: string[],
     isDestructive: boolean,
+    signal?: AbortSignal,
   ): Promise<number>;
   /** Returns the index of the choice, or undefined when the user cancels. */
   showActionSheet(labels: string[], title: string, destructiveIndex?: number): Promise<number | undefined>;
@@ -94,8 +97,10 @@ export class Dialogs {
         ? [...getTexts('LBL_CANCEL_BUTTON_LABEL'), action]
         : getTexts('LBL_NO', 'LBL_YES'),
     } = options;
-    const isDestructive = Boolean(options.isDestructive);
-    const buttonIndex = await ask(this.#platform.showConfirm(message, title, buttonLabels, isDestructive));
+    const { isDestructive = false, signal } = options;
+    const buttonIndex = await ask(
+      this.#platform.showConfirm(message, title, buttonLabels, isDestructive, signal),
+    );
     options.callback?.(buttonIndex);
     return buttonIndex === 2;
   }

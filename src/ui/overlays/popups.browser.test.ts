@@ -71,6 +71,14 @@ test.each([
   expectClosed();
 });
 
+test('a question closes together with the screen that asks it', async () => {
+  const screen = new AbortController();
+  const answer = app.dialogs.showConfirm('Discard?', { signal: screen.signal });
+  screen.abort();
+  expect(await answer).toBe(false);
+  expectClosed();
+});
+
 test('a link waits for the answers to all open questions, and comes after their consequences', async () => {
   const steps: string[] = [];
   const ask = async (name: string) => {

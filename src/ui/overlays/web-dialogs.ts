@@ -1,3 +1,4 @@
+import { app } from '../../framework/app';
 import { ActionSheetView } from './action-sheet-view';
 import { DialogBoxView } from './dialog-box-view';
 import type { DialogPlatform } from './dialogs';
@@ -15,10 +16,12 @@ export const webDialogs: DialogPlatform = {
       });
     }),
 
-  showConfirm: (message, title, buttonLabels, isDestructive) =>
+  showConfirm: (message, title, buttonLabels, isDestructive, signal) =>
     new Promise((resolve) => {
       const onCancel = () => resolve(0);
-      DialogBoxView.show({ title, message, buttonLabels, isDestructive, onAnswer: resolve, onCancel });
+      const options = { title, message, buttonLabels, isDestructive, onAnswer: resolve, onCancel };
+      const dialog = DialogBoxView.show(options);
+      signal?.addEventListener('abort', () => app.activeComponents.close(dialog), { once: true });
     }),
 
   showActionSheet: (labels, title, destructiveIndex) =>

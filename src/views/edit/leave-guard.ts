@@ -10,8 +10,11 @@ export interface GuardedScreen {
   overlayTarget?: HTMLElement;
   hasUnsavedChanges(): boolean;
   discardChanges(): void;
-  /** Replaces the standard question. True discards what was entered, undefined shows the standard question. */
-  askToDiscard?(): Promise<boolean | undefined>;
+  /**
+   * Replaces the standard question. True discards what was entered, undefined shows the standard question. The signal
+   * closes the question together with the screen.
+   */
+  askToDiscard?(signal: AbortSignal): Promise<boolean | undefined>;
 }
 
 /** Makes sure that entered data is only discarded when the user says so. */
@@ -19,6 +22,8 @@ export class LeaveGuard {
   readonly #screen: GuardedScreen;
   /** Set while the record is being saved or deleted. */
   #endBusy?: () => void;
+  /** Aborted when the screen closes, possibly because the session has ended. */
+  readonly #life = new AbortController();
 
   constructor(screen: GuardedScreen) {
     this.#screen = screen;
@@ -26,11 +31,11 @@ export class LeaveGuard {
 
   /** The user can also leave the page itself. The browser asks its own question then. */
   start(): void {
-    window.addEventListener('beforeunload', this.#onPageLeave);
+    window.addEventListener('beforeunload', this.#onPageLeave, this.#life);
   }
 
   end(): void {
-    window.removeEventListener('beforeunload', this.#onPageLeave);
+    this.#life.abort();
   }
 
   readonly #onPageLeave = (event: BeforeUnloadEvent): void => {
@@ -54,17 +59,21 @@ export class LeaveGuard {
   }
 
   readonly #askToDiscard = exclusive(async () => {
-    const isDiscarded = (await this.#screen.askToDiscard?.()) ?? (await askToDiscard());
+    const { signal } = this.#life;
+    const isDiscarded = (await this.#screen.askToDiscard?.(signal)) ?? (await askToDiscard(signal));
+    // The phone's own dialogs stay open over the next screen. An answer there doesn't count.
+    if (signal.aborted) return false;
     if (isDiscarded) this.#screen.discardChanges();
     else returnFocus();
     return isDiscarded;
   });
 }
 
-function askToDiscard(): Promise<boolean> {
+function askToDiscard(signal: AbortSignal): Promise<boolean> {
   return app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'), {
     title: app.lang.get('LBL_MOBILE_UNSAVED_TITLE'),
     buttonLabels: [app.lang.get('LBL_MOBILE_KEEP_EDITING'), app.lang.get('LBL_MOBILE_DISCARD')],
     isDestructive: true,
+    signal,
   });
 }

@@ -262,3 +262,31 @@ test('restores the values of two stacked forms separately after the session ende
   openFormOnTop();
   expect(getInput('name')?.value).toBe('Mill');
 });
+
+test('asks about one of two stacked forms at a time, and drops the question when the session ends', async () => {
+  app.controller.navigate('Accounts/a1');
+  for (const name of ['Bakery', 'Mill']) {
+    openFormOnTop();
+    type('name', name);
+  }
+  let discard = () => {};
+  showConfirm.mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        discard = () => resolve(true);
+      }),
+  );
+  app.controller.navigate('Accounts');
+  await nextTurn();
+  expect(showConfirm).toHaveBeenCalledOnce();
+  endSession();
+  expect(showConfirm.mock.lastCall?.[1].signal.aborted).toBe(true);
+  // The phone's own dialog is still open.
+  discard();
+  await nextTurn();
+  expect(showConfirm).toHaveBeenCalledOnce();
+  app.controller.navigate('Accounts/a1');
+  openFormOnTop();
+  openFormOnTop();
+  expect(getInput('name')?.value).toBe('Mill');
+});

@@ -372,7 +372,7 @@ export class EmailComposeView extends NotesEditView {
   // Saving and sending
 
   /** Replaces the standard question: asks whether to save the text as a draft. */
-  async askToDiscard(): Promise<boolean | undefined> {
+  async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
     if (this.#isForArchive || this.#isSentBefore) return undefined;
     const isKept = await askEither(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
       title: '',
@@ -380,6 +380,7 @@ export class EmailComposeView extends NotesEditView {
         app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL'),
         app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM'),
       ],
+      signal,
     });
     if (isKept && !this.disposed) {
       this.model?.set('state', 'Draft');

@@ -126,6 +126,7 @@ export class HtmlEditorView extends StaticView {
   }
 
   protected override _dispose(): void {
+    this.#leaveGuard.end();
     this.#editor?.destroy();
     super._dispose();
   }
