@@ -87,6 +87,8 @@ export interface Collection<M extends Model = Model> extends Emitter, Iterable<M
   groupBy(key: (record: M) => string): Record<string, M[]>;
   toJSON(options?: object): Attributes[];
   clone(): this;
+  /** Turns the records of an answer into those of the collection. */
+  parse(records: Attributes[], options?: SetOptions): Attributes[];
   sync(method: RequestMethod, collection: unknown, options: SyncOptions): SyncResult;
   fetch(options?: FetchOptions<this>): SyncResult;
 }

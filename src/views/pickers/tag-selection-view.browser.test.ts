@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../../framework/records/test-app';
 import { pick } from '../../ui/pick';
-import { answerPage } from '../list/test-list';
+import { answerFromDevice, answerPage } from '../list/test-list';
 import { setUpPickers } from './test-pickers';
 
 beforeEach(() => setUpPickers());
@@ -34,8 +34,12 @@ test.each<[typed: string, present: string[], found: string[], offered: string[]]
   await type(typed);
   await waitForRequests(2);
   expect(lastRequest().params?.filter).toEqual([{ name_lower: { $starts: typed } }]);
-  answerPage(found.map(toTag));
+  const records = found.map(toTag);
+  const answerFromServer = answerFromDevice(records);
   expect(getNames()).toEqual(offered);
+  const added = toTag(`${typed} from the server`);
+  await answerFromServer({ part: 'answered', page: { records: [...records, added], next_offset: -1 } });
+  await expect.poll(getNames).toEqual([...offered, added.name]);
 });
 
 test('returns a new tag with only its name, so that the server creates it', async () => {

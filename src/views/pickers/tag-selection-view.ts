@@ -7,9 +7,7 @@ import { showValidationMessages } from '../../fields/base/validation-messages';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Attributes } from '../../framework/records/model';
-import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
 import { generateUUID } from '../../framework/utils/uuid';
 import { type SelectionListOptions, SelectionListView } from './selection-list-view';
 
@@ -43,6 +41,8 @@ export class TagSelectionView extends SelectionListView {
   override listItemTpl = 'list-item-picker';
   /** Characters that a tag's name must not contain. */
   restrictedChars = [','];
+  /** Identifies the item for a new tag. */
+  readonly #newId = generateUUID();
   #name = '';
   #searchSoon?: DebouncedFunc<() => void>;
 
@@ -57,7 +57,8 @@ export class TagSelectionView extends SelectionListView {
     );
     this.#searchSoon = debounce(() => this.search(), app.config.ui.searchDelay);
     this.context.addFields(['name_lower']);
-    this.collection.setOption({ endpoint: this.#findTags });
+    // The device and the server may both answer. Each answer goes through this function.
+    this.collection.parse = (found, options) => this.#offer(found, options?.offset ? '' : this.#name);
   }
 
   override headerConfig(): HeaderConfig {
@@ -86,16 +87,6 @@ export class TagSelectionView extends SelectionListView {
     this.getCurrentList()?.setCurrentState({ order_by: 'name_lower:asc', ...filter });
   }
 
-  readonly #findTags: Endpoint = (method, _list, { params, offset, apiOptions }, callbacks) => {
-    const name = offset ? '' : this.#name;
-    const success: typeof callbacks.success = (answer, request) => {
-      const { records, ...rest } = membersOf(answer);
-      const found = Array.isArray(records) ? records : [];
-      callbacks.success({ ...rest, records: this.#offer(found, name) }, request);
-    };
-    return app.api.records(method, 'Tags', {}, params, { ...callbacks, success }, apiOptions);
-  };
-
   /** Removes the record's own tags, and puts a new tag first if no tag has this name. */
   #offer(found: Attributes[], name: string): Attributes[] {
     const { excludeRecords = [] } = this.options;
@@ -106,7 +97,7 @@ export class TagSelectionView extends SelectionListView {
     );
     if (!name || isKnown || !isOnline()) return others;
     const label = `${name} ${app.lang.get('LBL_TAG_NEW_TAG')}`;
-    return [{ id: generateUUID(), name: label, name_lower, originalName: name }, ...others];
+    return [{ id: this.#newId, name: label, name_lower, originalName: name }, ...others];
   }
 
   /** A new tag gets its id from the server. */
