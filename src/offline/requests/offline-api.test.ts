@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -174,6 +174,23 @@ test('a record that the server has deleted is removed, and a record that is miss
   expect(await read('a1')).toEqual([404, 'end']);
   setOnline(false);
   expect(await read('a1')).toEqual([404, 'end']);
+});
+
+test('without a connection, a record stays closed from the moment on when the user may no longer open it', async () => {
+  await read('a1');
+  await read('a2');
+  setOnline(false);
+  onTestFinished(() => void app.user.set({ acl: {} }));
+  const bakery = [expect.objectContaining({ name: 'Bakery' }), 'end'];
+  expect(await read('a1')).toEqual(bakery);
+  app.user.set({ acl: { Accounts: { view: 'no' } } });
+  expect(await read('a1')).toEqual([403, 'end']);
+  // The rights of a single record come first.
+  const own = { id: 'a2', name: 'Paper & Sons', _acl: { view: 'yes' } };
+  await phone.layers.storage.copies.saveRecords({ module: 'Accounts', records: [own] });
+  expect(await read('a2')).toEqual([expect.objectContaining({ name: 'Paper & Sons' }), 'end']);
+  setOnline(true);
+  expect(await read('a1')).toEqual(bakery);
 });
 
 test('a record with only a name waits for the server; a record that was opened can be edited offline', async () => {

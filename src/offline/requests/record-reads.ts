@@ -1,5 +1,5 @@
 import { isOnline } from '../../app/utils/connection';
-import { HttpError } from '../../framework/api/http-error';
+import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -82,6 +82,11 @@ export class RecordReads {
     // A database that can't be opened was reported already, and the server can still answer.
     const record = await (isServerAsked ? reading.catch(() => undefined) : reading);
     if (!record) return undefined;
+    // The user may have lost the right since the device stored the record. The server knows best, if it is asked.
+    if (!app.acl.hasAccessToModel('view', { id, module, get: (name) => record[name] })) {
+      if (isServerAsked) return undefined;
+      throw createRefusal(403);
+    }
     if (!isWholeNeeded && (this.#sent.has(id) || isKnownWell(module, record))) return record;
     const isEnough = !isServerAsked && hasName(module, record);
     return isEnough || (await this.#isUnsent(place)) ? record : undefined;
