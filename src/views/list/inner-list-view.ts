@@ -401,7 +401,11 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   onDataSyncError(_method: string, options: SyncOptions, error: HttpError): void {
     if (!this.loads.noteFailure(options)) return;
-    if (error.isForbidden) this.$el.html(app.template.render('list-not-authorized', error));
+    if (error.isForbidden) this.#showRefusal();
+  }
+
+  #showRefusal(): void {
+    this.$el.html(app.template.render('list-not-authorized', this));
   }
 
   onDataSyncComplete(_method: string, options: SyncOptions, request?: RequestHandle): void {
@@ -561,6 +565,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.#multiSelect.mark();
     this.#currentRecord?.mark();
     this.loads.draw();
+    // Without the right, nothing has been drawn.
+    if (!app.acl.hasAccessToModel(this.action, this.model)) this.#showRefusal();
   }
 
   override onAfterShow(): void {

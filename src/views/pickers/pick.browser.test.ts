@@ -94,6 +94,12 @@ test('search is only available while nothing is selected, and no record moves', 
   expect([...look(), getPlace()]).toEqual([true, true, true, place]);
 });
 
+test('says so when the user may not list the records, also while the device has some', async () => {
+  app.acl.hasAccessToModel = (action: string) => action !== 'list';
+  await open();
+  expect(find('.list-notice').textContent).toContain('ERR_MOBILE_NOT_AUTHORIZED');
+});
+
 test('leaving the list aborts its request and chooses nothing', async () => {
   const choice = pick({ module: 'Accounts', title: 'Choose' });
   await waitForRequests(1);
