@@ -9,6 +9,7 @@ import type {
 } from '../api/record-requests';
 import { app } from '../app';
 import { EventHub } from '../event-hub';
+import { FIELD_TYPES } from '../metadata/field-types';
 import { membersOf } from '../utils/members';
 import { DataManager } from './data-manager';
 import { PluginManager } from './plugin-manager';
@@ -143,6 +144,7 @@ function createCache() {
 function createMetadata() {
   const modules = createModules();
   return {
+    fieldTypeMap: FIELD_TYPES,
     getModules: () => modules,
     getModule: (module: string, part?: string) => (part ? membersOf(modules[module])[part] : modules[module]),
     getModuleNames: () => Object.keys(modules),

@@ -490,11 +490,10 @@ export class InnerListView extends SyncView implements MenuOwner {
       ? this.panelsFields
       : this.modContextData[module]?.additionalListFields;
     const isShown = !name || shown?.some((field) => field.name === name);
-    const definition = isShown
-      ? undefined
-      : (this.getFieldMeta(name, true) ?? app.metadata.getField({ module, name }));
+    const column = isShown ? undefined : this.getFieldMeta(name, true);
+    const definition = isShown ? undefined : (column ?? app.metadata.getField({ module, name }));
     const label = definition?.label || definition?.vname || name;
-    this.sortBy = definition ? { name, type: definition.type, label: String(label) } : null;
+    this.sortBy = definition ? { name, type: column?.type, label: String(label) } : null;
   }
 
   onFieldsChanged(): void {

@@ -32,3 +32,14 @@ test.each<[what: string, field: ViewField, values: object, text?: string]>([
   const cells = new CellWriter(app.view.createView({ name: TarvoView }));
   expect(cells.write(field, record)?.text).toBe(text);
 });
+
+test('a list shows a time for people, also if only the module knows its type', () => {
+  setUpFields();
+  app.metadata.getField = (({ name }) => ({ name, type: 'datetime' })) as typeof app.metadata.getField;
+  const record = app.data.createBean('Accounts', {
+    id: 'a0',
+    seen: new Date(2024, 1, 29, 9, 30).toISOString(),
+  });
+  const cells = new CellWriter(app.view.createView({ name: TarvoView }));
+  expect(cells.write({ name: 'seen' }, record)?.text).toMatch(/^2024-02-29 09:30$/);
+});

@@ -69,9 +69,12 @@ export class CellWriter {
     const key = `${module}.${name}`;
     const known = this.#columns.get(key);
     if (known) return known;
-    const field = { ...app.metadata.getField({ module, name }), ...viewField, name };
+    const definition = app.metadata.getField({ module, name });
+    // Views name the types of the app, the fields of a module those of the server.
+    const type = viewField.type ?? app.metadata.fieldTypeMap[definition?.type ?? ''] ?? definition?.type;
+    const field = { ...definition, ...viewField, name, type };
     // All field classes of the app extend this one.
-    const fieldClass = app.view.declareComponent('field', field.type ?? '', { module }) as typeof TarvoField;
+    const fieldClass = app.view.declareComponent('field', type ?? '', { module }) as typeof TarvoField;
     const isWritten = Object.hasOwn(fieldClass, 'listText') && !hasUnknownOptions(field);
     const write = isWritten ? fieldClass.listText : undefined;
     const column = { field, isErased: fieldClass.isErased, write };
