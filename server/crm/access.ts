@@ -1,3 +1,4 @@
+import { merge } from 'lodash-es';
 import { membersOf } from '../../src/framework/utils/members.ts';
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
@@ -31,7 +32,7 @@ function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean 
 export function accessTo(user: CrmUser, record: StoredRecord): unknown {
   if (isOwnProfile(user, record)) return { fields: {}, view: 'yes', edit: 'yes' };
   const { fields, ...rights } = membersOf(!user.isAdministrator && record._acl);
-  return { ...rights, fields: { ...membersOf(fields), ...membersOf(record._calculated) } };
+  return { ...rights, fields: merge({}, fields, record._calculated) };
 }
 
 /** Throws if the user may not do this. */

@@ -1,5 +1,6 @@
 import type { SampleField } from '../module-definition.ts';
 import type { Crm } from './crm.ts';
+import { omitClosedDashlets } from './dashlets.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { CrmUser } from './users.ts';
 
@@ -63,6 +64,9 @@ export function readerOf(
     return (record) => marked.has(record.id);
   }
   if (name === 'deleted') return (record) => record.deleted === true;
+  if (module === 'Dashboards' && name === 'metadata') {
+    return (record) => omitClosedDashlets(user, record.metadata);
+  }
   return storedReaderOf(crm, module, name, nameFormat);
 }
 

@@ -16,6 +16,7 @@ const data = {
     Opportunities: [
       { id: 'shop', name: 'New shop', account_id: 'bakery', currency_id: 'gbp', base_rate: 0.86 },
       { id: 'van', name: 'Second van', account_id: 'bakery', amount: 300 },
+      { id: 'deal', name: 'Secret deal', _acl: { fields: { amount: { read: 'no' } } } },
     ],
     RevenueLineItems: [
       item('oven', 86, { currency_id: 'gbp', base_rate: 0.86 }),
@@ -65,6 +66,13 @@ it('users can enter an amount until there are line items', async () => {
   expect(body.record).toMatchObject({ amount: 500, _acl: { fields: { amount: { write: 'no' } } } });
   await sally.send('PUT Opportunities/van', { body: { amount: 450 } });
   expect(await read('van')).toEqual([500, 1, 0]);
+});
+
+it('an amount that users may not see stays hidden when line items add up to it', async () => {
+  await sally.send('POST RevenueLineItems', { body: item('safe', 500, { opportunity_id: 'deal' }) });
+  const { body } = await sally.send('GET Opportunities/deal');
+  expect(body).toMatchObject({ _acl: { fields: { amount: { read: 'no', write: 'no' } } } });
+  expect(body).not.toHaveProperty('amount');
 });
 
 it('a new stage is also set on the open line items', async () => {

@@ -37,6 +37,26 @@ it('dashboards are listed by module, and contain every kind of dashlet', async (
   );
 });
 
+it('dashboards leave out what a user may not see', async () => {
+  const read = async (name: string) => {
+    const { body } = await (await server.signIn(name)).send('GET Dashboards', { query: { max_num: -1 } });
+    return JSON.stringify(body.records);
+  };
+  const [all, ofService] = [await read('max'), await read('kwame')];
+  for (const [dashlet, isForService] of [
+    ['active-tasks', true],
+    ['accounts-by-industry', true],
+    ['forecast-pipeline', false],
+    ['leads-by-status', false],
+  ] as const) {
+    expect([dashlet, all.includes(dashlet), ofService.includes(dashlet)]).toEqual([
+      dashlet,
+      true,
+      isForService,
+    ]);
+  }
+});
+
 const toDays = (label: string) => {
   const [month, year] = label.split(' ');
   const first = new Date(`1 ${month} ${year} UTC`);
