@@ -20,13 +20,18 @@ const cookiePage: Plugin = {
 /** One second, the usual limit, is too short for a machine that runs several browsers. */
 const patience = { poll: { timeout: 10_000 } };
 
-/** The sample server, for tests of screens that have to get along with a real one. */
-const sampleServer: Plugin = {
-  name: 'sample-server',
+/** Sample servers for tests of screens. Each test that changes data has one of its own, such as `/_servers/saves`. */
+const sampleServers: Plugin = {
+  name: 'sample-servers',
   configureServer({ middlewares }) {
     middlewares.use(createSampleServer().handle);
-    // Nobody else resets this one.
-    middlewares.use('/_simulation', createSampleServer().handle);
+    const servers = new Map<string, ReturnType<typeof createSampleServer>>();
+    middlewares.use('/_servers', (request, response, next) => {
+      const [, name = '', path = ''] = request.url?.match(/^\/(\w+)(.*)/) ?? [];
+      const server = servers.get(name) ?? createSampleServer();
+      servers.set(name, server);
+      server.handle(Object.assign(request, { url: path }), response, next);
+    });
   },
 };
 
@@ -65,7 +70,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [cookiePage, sampleServer],
+        plugins: [cookiePage, sampleServers],
         test: {
           name: 'browser',
           provide: { simulation },

@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, isObject, isUndefined, mapValues, omit, omitBy, pickBy } from 'lodash-es';
+import { isEmpty, isObject, isUndefined, mapValues, omit, omitBy, pickBy } from 'lodash-es';
 import type { Highlight } from '../api/global-search';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
@@ -19,6 +19,7 @@ import { getCollectionField, setCollectionField } from './collection-fields';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import { type Attributes, Model, type SetOptions } from './model';
 import type { PluginEntry } from './plugin-manager';
+import { isSameFieldValue } from './record-versions';
 import type {
   FetchOptions,
   FieldSet,
@@ -269,8 +270,11 @@ export class Bean extends Model {
   }
 
   private differsFrom(name: string, value: unknown): boolean {
-    if (!this.isCollectionField(name)) return !isEqual(this.attributes[name], value);
-    return getCollectionField(this, name)?.hasDelta() ?? false;
+    if (this.isCollectionField(name)) return getCollectionField(this, name)?.hasDelta() ?? false;
+    const own = this.attributes[name];
+    // A value that the other version lacks may not be empty on the server, so an empty one counts, too.
+    if (value === undefined || own === undefined) return own !== value;
+    return !isSameFieldValue(this.getFieldDefinition(name)?.type, own, value);
   }
 
   // Validation

@@ -1,6 +1,6 @@
 import { isEmpty, mapValues, omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import { mergeLists } from '../../framework/records/merge-lists';
+import { mergeList } from '../../framework/records/merge-list';
 import type { Attributes } from '../../framework/records/model';
 import { buildDeleteRelationship } from '../sql/link-statements';
 import {
@@ -123,7 +123,7 @@ function mergeWaitingLists(update: LogUpdate, met: RecordRow, server: Attributes
     );
     const changes = mapValues(lists, ({ before, after: own }, name) => {
       const theirs = known[name];
-      known[name] = mergeLists({ before, own, theirs });
+      known[name] = mergeList({ before, own, theirs });
       return { before: theirs, after: known[name] };
     });
     if (isEmpty(changes)) continue;

@@ -231,7 +231,8 @@ test('uploads the files of an existing record first, and ignores a second save m
   const file = { fieldName: 'logo', fileData: { name: 'logo.png', binary: 'x' } };
   view._enqueueFileHandler('create', { name: 'logo' }, file);
   const saves = Promise.all([view.save(), view.save()]);
-  expect(await answerAll(saves, [accept, accept])).toEqual([
+  expect(await answerAll(saves, [(request) => request.answer(STORED), accept, accept])).toEqual([
+    'read Accounts/a1',
     'create Accounts/a1/file/logo',
     'update Accounts/a1',
   ]);

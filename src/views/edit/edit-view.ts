@@ -19,7 +19,6 @@ import { getTimestamp } from '../../framework/utils';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
-import { askEither } from '../../ui/overlays/ask-either';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
@@ -346,17 +345,13 @@ export class EditView extends RecordView implements ActionHandlers {
     app.alert.show('LockedFieldsWarning', { level: 'warning', messages, autoClose: true });
   }
 
-  /** Loading another version keeps what the user has entered, unless the user discards it. */
+  /** The device has another version. If the user has entered something, the same rule applies as for a save. */
   override async readStoredRecord(change: OfflineChange): Promise<void> {
-    // A save detects this itself and asks the same question. The first load brings more than the device has.
+    // A save meets the other version itself. The first load brings more than the device has.
     if (this.#saver?.isRunning || this.#isFirstRead) return;
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
-      const isMerged = await askEither(app.lang.get('LBL_OFFLINE_MERGE_DATA_CONFIRM'), {
-        buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
-      });
-      if (isMerged === false) this.discardChanges();
-    }
-    super.readStoredRecord(change);
+      await this.#saver?.meetStored();
+    } else super.readStoredRecord(change);
   }
 
   /** Other screens send the modification time in a different format than the record. */
@@ -376,6 +371,12 @@ export class EditView extends RecordView implements ActionHandlers {
     this.endTyping();
     this.unsaved?.forget();
     this.parts?.discardChanges();
+  }
+
+  /** Discards everything that was entered, and shows what the server has. */
+  startAgain(): void {
+    this.discardChanges();
+    this.loadData({ forceFetch: true });
   }
 
   onBeforeLeave(question: LeaveQuestion): void {

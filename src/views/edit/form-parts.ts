@@ -1,3 +1,4 @@
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /**
@@ -11,6 +12,10 @@ export interface FormParts<Draft = unknown> {
   readonly records?: TarvoBean[];
   hasChanges(): boolean;
   discardChanges(): void;
+  /** Whether the user and somebody else have changed the same parts. Takes the server's version of the form's record. */
+  hasConflicts?(server: Attributes): boolean;
+  /** Continues from the parts in the server's version, with the user's changes on top. */
+  adopt?(server: Attributes): void;
   /** Validates everything, so that each field shows its error. */
   isValid(): Promise<boolean>;
   /** Clears the new record's parent in the parts, because somebody else has deleted it. */

@@ -1,5 +1,6 @@
 import { sortBy, union } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
@@ -10,6 +11,7 @@ import { tidyEmailAddresses } from './email-addresses';
 import { dismissValueAlerts } from './field-errors';
 import type { LeaveGuard } from './leave-guard';
 import { PARENT_FIELDS } from './parent-values';
+import { readLatest } from './read-latest';
 import type { RecordFiles } from './record-files';
 import { RecordSaver } from './record-saver';
 import { runSaveSteps, type SaveOutcome, type SaveRequest, type SaveStep, type SaveStop } from './save-chain';
@@ -105,6 +107,7 @@ export class FormSaver {
       { name: 'validation', run: () => form._validateRecord() },
       { name: 'alert', run: () => this.#announce() },
       { name: 'duplicates', run: () => form._checkDuplicates() },
+      { name: 'versions', run: () => this.#meetServer() },
       { name: 'attachments', run: () => form._syncAttachments() },
       // A file needs an existing record to belong to.
       ...(form.isCreate ? [record, files] : [files, record]),
@@ -130,6 +133,25 @@ export class FormSaver {
   async #announce(): Promise<undefined> {
     this.#leaveGuard.setBusy(true);
     this.#form.syncAlert({ pause: true });
+  }
+
+  /**
+   * When the record is sent in a single request, the server notices if somebody else has changed it. Any other save would
+   * be half done by then, so this asks for the server's version first.
+   */
+  async #meetServer(): Promise<SaveStop | undefined> {
+    const { isCreate, serverSync, parts } = this.#form;
+    const { record, waitingFiles } = this.#unsaved;
+    const isSingleRequest = !this.#sendRecord && !waitingFiles.length && !parts?.hasChanges();
+    if (isCreate || !serverSync || isSingleRequest || !isOnline()) return undefined;
+    const server = await readLatest(record);
+    return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
+  }
+
+  /** The device has stored a newer version of the record while the form is open. */
+  async meetStored(): Promise<void> {
+    const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
+    if (stored && !this.isRunning) await this.#recordSaver.meet(stored);
   }
 
   async #saveRecord(fields: string[]): Promise<undefined> {
@@ -193,7 +215,8 @@ export class FormSaver {
   stop(outcome: SaveOutcome): void {
     const form = this.#form;
     if (outcome.result === 'unchanged' && !form.skipNavigationAfterSave) app.controller.goUp();
-    if (outcome.result === 'duplicate') form.syncAlert({ err: outcome.result });
+    if (outcome.result === 'duplicate' || outcome.result === 'conflict')
+      form.syncAlert({ err: outcome.result });
     if (outcome.result !== 'error') return;
     const { error } = outcome;
     form.syncAlert({ err: error });

@@ -1,9 +1,12 @@
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { forgetUploads, noteUpload } from '../../app/errors/interrupted-uploads';
+import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import type { RecordFiles as DeviceFiles } from '../../offline/storage/offline-storage';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
@@ -92,6 +95,7 @@ export class RecordFiles {
         await this.#carryOut(field, operation, deleteIfFails);
         operation.isDone = true;
       } catch (error) {
+        operation.isUnanswered = error instanceof HttpError && !error.isRefusal;
         // In offline mode, a file that can't be stored doesn't stop the save.
         if (!app.offlineEnabled) throw error;
         this.#failures.push({ field, fileName: operation.file?.fileData.name ?? '', error });
@@ -138,14 +142,25 @@ export class RecordFiles {
   async #carryOut(field: string, { kind, file }: FileOperation, deleteIfFails: boolean): Promise<void> {
     this.#form.showFileUploadProgress();
     this.#record.set(field, file?.fileData.name ?? '');
-    const options = { htmlJsonFormat: false, deleteIfFails, isSilent: true };
+    const options = { htmlJsonFormat: false, deleteIfFails, isSilent: true, keepsVersion: true };
     const answer = await toPromise((callbacks) =>
       kind === 'create' && file
         ? this.#record.uploadFile(field, file, callbacks, options)
-        : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false }),
+        : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false, keepsVersion: true }),
     );
+    this.#meet(membersOf(membersOf(answer).record));
     this.#record.trigger('change:attachment_list');
     this.#record.trigger('sync', this.#record, answer, { fileFieldName: field });
+  }
+
+  /**
+   * The answer has the whole record, which somebody else may have changed since the save began. If the user has to
+   * decide about that, the form stays at its version: the server then reports the conflict in the next request.
+   */
+  #meet(server: Attributes): void {
+    if (server.id && !this.#unsaved.findConflicts(server).length) {
+      this.#unsaved.adopt(server, this.#unsaved.getOwnValues());
+    }
   }
 }
 

@@ -56,6 +56,8 @@ class Form implements RecordForm {
     return [];
   }
 
+  endTyping(): void {}
+
   _getChangedFields(): string[] {
     return this.#unsaved.changedFields;
   }
@@ -107,16 +109,15 @@ test.each<
   expect(form._getChangedFields()).not.toContain('_last_viewed_date');
 });
 
-test('keeps the addresses of both the user and a colleague when the user merges', async () => {
+test('keeps the addresses of both the user and a colleague without a question', async () => {
   const [first, own, theirs] = ['a@x.example', 'b@x.example', 'c@x.example'].map((email_address) => ({
     email_address,
   }));
   const { body } = await colleague.send('PUT Accounts/account-1', { body: { email: [first] } });
   const form = new Form(body);
   await colleague.send('PUT Accounts/account-1', { body: { email: [first, theirs] } });
-  showConfirm.mockResolvedValue(true);
-  expect(await form.save({ email: [...body.email, own] })).toBe(false);
-  expect(await form.save()).toBe(true);
+  expect(await form.save({ email: [...body.email, own] })).toBe(true);
+  expect(showConfirm).not.toHaveBeenCalled();
   const stored = await colleague.send('GET Accounts/account-1');
   expect(stored.body.email).toMatchObject([first, own, theirs]);
 });

@@ -27,6 +27,20 @@ export class RecordSaver {
     this.#unsaved = unsaved;
   }
 
+  /**
+   * Continues from another version of the record. Returns false if that needed a decision: the user sees the result
+   * before it is saved.
+   */
+  async meet(server: Attributes): Promise<boolean> {
+    const unsaved = this.#unsaved;
+    if (unsaved.findConflicts(server).length) {
+      await this.#letUserDecide(server);
+      return false;
+    }
+    unsaved.adopt(server, unsaved.getOwnValues());
+    return true;
+  }
+
   async save(fields: string[]): Promise<void> {
     const unsaved = this.#unsaved;
     const server = await this.#send(fields, (record) => unsaved.findConflicts(record).length > 0);
@@ -77,14 +91,16 @@ export class RecordSaver {
   }
 
   async #letUserDecide(server?: Attributes): Promise<void> {
-    const own = this.#unsaved.getOwnValues();
     const isMerged = await askEither(app.lang.get('ERR_MOBILE_CONFLICT'), {
       buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
     });
     // Closing the question keeps the changes: the next save asks again.
     if (!server || isMerged === undefined) return;
-    this.#unsaved.adopt(server, isMerged ? own : {});
-    if (!isMerged) return;
+    if (!isMerged) {
+      this.#unsaved.giveUp(server);
+      return;
+    }
+    this.#unsaved.adopt(server, this.#unsaved.getOwnValues());
     app.alert.show('changes_merged', {
       level: 'warning',
       messages: app.lang.get('LBL_MOBILE_CHANGES_MERGED'),

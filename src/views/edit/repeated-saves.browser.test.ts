@@ -1,15 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
-import { RestClient } from '../../framework/api/rest-client';
-import { FaultyNetwork } from '../../framework/api/test-faulty-network';
-import { createMemoryStore } from '../../framework/api/tokens';
+import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { startScreens } from '../../test-screens';
-import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
 import appointments from '../appointments';
 import emails from '../emails';
@@ -21,45 +16,28 @@ import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
-import { type EditView, getEditForm } from './edit-view';
+import type { EditView } from './edit-view';
+import { openForm, read, showConfirm, startWithServer } from './test-server-form';
 
 let network: FaultyNetwork;
-const showConfirm = vi.fn(async (_question: string, _options?: object) => true);
 
 async function start(): Promise<void> {
-  await fetch('/_sample/reset', { method: 'POST' });
-  startScreens();
-  for (const area of [opportunityForm, quotes, leadConversion, appointments, noteForm, emails])
-    enterArea(area);
-  network = new FaultyNetwork();
-  const keyValueStore = createMemoryStore();
-  const body = JSON.stringify({ grant_type: 'password', username: 'max', password: 'max' });
-  const signIn = await fetch('/rest/v11_20/oauth2/token', { method: 'POST', body });
-  keyValueStore.set('AuthAccessToken', (await signIn.json()).access_token);
-  app.api = new RestClient({ http: network.http, keyValueStore, serverUrl: '/rest/v11_20' });
-  app.dialogs.showConfirm = showConfirm;
+  network = await startWithServer(
+    'saves',
+    opportunityForm,
+    quotes,
+    leadConversion,
+    appointments,
+    noteForm,
+    emails,
+  );
 }
 
 beforeEach(() => showConfirm.mockClear());
 
-const read = async (path: string, query = {}): Promise<Attributes> =>
-  membersOf(await app.api.callAsync('read', app.api.buildURL(path, undefined, null, query)));
-
 /** Counts the records, to detect duplicates left by a failed save. */
 const count = async (...modules: string[]) =>
   Promise.all(modules.map(async (module) => (await read(`${module}/count`)).record_count));
-
-async function openForm(
-  address: string,
-  data?: Record<string, unknown>,
-): Promise<{ form: EditView; record: TarvoBean }> {
-  app.controller.navigate(address, { data });
-  const find = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
-  await expect.poll(() => find()?.isCreate || find()?._modelBackup).toBeTruthy();
-  const form = find();
-  if (!form?.model) throw new Error('There is no form.');
-  return { form, record: form.model };
-}
 
 function getLineItems(form: EditView): QuoteLineItems {
   if (!(form.parts instanceof QuoteLineItems)) throw new Error('The form has no line items.');

@@ -10,7 +10,7 @@ export interface SaveRequest {
 }
 
 /** Why a save ended early without an error. */
-export type SaveStop = 'unchanged' | 'invalid' | 'duplicate' | 'offline' | 'cancelled';
+export type SaveStop = 'unchanged' | 'invalid' | 'duplicate' | 'conflict' | 'offline' | 'cancelled';
 
 /** The result of a save. */
 export type SaveOutcome = { result: 'saved' | SaveStop } | { result: 'error'; error: unknown };

@@ -13,8 +13,11 @@ import { membersOf } from '../../framework/utils/members';
 import { type RecordForm, RecordSaver } from './record-saver';
 import { UnsavedRecord } from './unsaved-record';
 
-/** The part of the form that shows the progress of the whole save. */
-type SavingForm = Pick<RecordForm, 'syncAlert'>;
+/** What a save of several requests needs from its form. */
+interface SavingForm extends Pick<RecordForm, 'syncAlert'> {
+  /** Discards everything that was entered on the screen, and shows what the server has. */
+  startAgain?(): void;
+}
 
 /**
  * Saves that take several requests. Any request can fail, or succeed without its response arriving. The user then saves
@@ -52,9 +55,13 @@ export class SaveProgress {
 
   /** Creates a new record through its link, or sends the changes of an existing one. */
   async save(record: TarvoBean): Promise<void> {
+    await this.#getPart(record).save();
+  }
+
+  #getPart(record: TarvoBean): PartSaver {
     const part = this.#parts.get(record) ?? new PartSaver(record, this.#form);
     this.#parts.set(record, part);
-    await part.save();
+    return part;
   }
 
   /** Does the same, but returns false if somebody else has deleted the record. */
@@ -80,6 +87,11 @@ export class SaveProgress {
     if (!isGone || !(await takeDeletedLinks([record], tell)).length) throw error;
     // The rejected request has closed the alert.
     this.#form.syncAlert({ pause: true });
+  }
+
+  /** Whether somebody else has changed the record in a way that the user has to decide about. */
+  hasConflicts(record: TarvoBean, server: Attributes): boolean {
+    return this.#getPart(record).hasConflicts(server);
   }
 
   /** Deletes a record that the server has, or may have because it was sent. */
@@ -113,9 +125,11 @@ export function getUnsavedFields(record: TarvoBean): string[] {
 class UnsavedPart extends UnsavedRecord {
   override readonly newId: string;
   override readonly separateFields: string[];
+  readonly #form: SavingForm;
 
-  constructor(record: TarvoBean) {
+  constructor(record: TarvoBean, form: SavingForm) {
     super(record);
+    this.#form = form;
     this.newId = assignId(record);
     this.separateFields = record.fieldsOfType('collection').map(({ name }) => name);
   }
@@ -131,6 +145,11 @@ class UnsavedPart extends UnsavedRecord {
   override get changedFields(): string[] {
     return union(getUnsavedFields(this.record), this.unansweredFields);
   }
+
+  override giveUp(server: Attributes): void {
+    super.giveUp(server);
+    this.#form.startAgain?.();
+  }
 }
 
 /** Saves a single record of this kind. */
@@ -140,7 +159,7 @@ class PartSaver implements RecordForm {
   readonly #saver: RecordSaver;
 
   constructor(record: TarvoBean, form: SavingForm) {
-    this.#unsaved = new UnsavedPart(record);
+    this.#unsaved = new UnsavedPart(record, form);
     this.#form = form;
     this.#saver = new RecordSaver(this, this.#unsaved);
   }
@@ -155,6 +174,10 @@ class PartSaver implements RecordForm {
 
   syncAlert(request: { pause: true }): void {
     this.#form.syncAlert(request);
+  }
+
+  hasConflicts(server: Attributes): boolean {
+    return this.#unsaved.findConflicts(server).length > 0;
   }
 
   async save(): Promise<void> {

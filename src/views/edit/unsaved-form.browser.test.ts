@@ -94,7 +94,7 @@ test.each<[what: string, modified: string, answer: boolean | undefined, name: st
   app.events.trigger('offline:data:updated', change);
   await expect.poll(() => lastRequest().params).toMatchObject({ skipServerSync: true });
   lastRequest().answer({ ...STORED, name: 'Forge', employees: 7 });
-  expect([getInput('name')?.value, getInput('employees')?.value]).toEqual([name, '7']);
+  await expect.poll(() => ['name', 'employees'].map((each) => getInput(each)?.value)).toEqual([name, '7']);
   expect(view.getFieldsToSave()).toEqual(name === 'Mill' ? ['name'] : []);
 });
 
@@ -106,6 +106,8 @@ test('keeps what was entered when the user closes the question about another ver
   app.events.trigger('offline:data:updated', change);
   await expect.poll(() => lastRequest().params).toMatchObject({ skipServerSync: true });
   lastRequest().answer({ ...STORED, name: 'Forge' });
+  await expect.poll(() => showConfirm.mock.calls.length).toBe(1);
+  view.endTyping();
   expect([getInput('name')?.value, view.getFieldsToSave()]).toEqual(['Mill', ['name']]);
 });
 

@@ -9,10 +9,12 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
-import { findConflictingFields } from './conflicting-fields';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
 import { UnsavedRecord } from './unsaved-record';
+
+/** Fired on a record when its form continues from a version that somebody else has saved. */
+export const ADOPTED = 'version:adopted';
 
 /** What a save does with the file of a field. */
 export type FileOperationKind = 'create' | 'delete';
@@ -23,7 +25,12 @@ export interface FileOperation {
   file?: FileUpload;
   /** The server has completed the operation. */
   isDone?: boolean;
+  /** The operation got no answer. The server may have completed it. */
+  isUnanswered?: boolean;
 }
+
+/** Stands for text that the record doesn't have yet. */
+const TYPING = Symbol('typing');
 
 /** The form that edits the record. */
 interface EnteringForm {
@@ -31,6 +38,8 @@ interface EnteringForm {
   parts?: FormParts;
   /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[];
+  /** Writes text that is still being typed to the record. */
+  endTyping(): void;
 }
 
 /**
@@ -63,24 +72,28 @@ export class UnsavedForm extends UnsavedRecord {
 
   /** Removes values from a response that must not overwrite the record. */
   #withhold(values: Attributes, method: unknown): Attributes {
-    const entered = method === 'read' ? this.#getFieldsKeptByReads() : this.separateFields;
-    const seen = method === 'read' ? this.#getSeenVersion(values, entered) : {};
+    const isRead = method === 'read';
+    const entered = isRead ? this.#getFieldsKeptByReads() : this.separateFields;
+    const seen = isRead ? this.#getSeenVersion(values, entered) : {};
     const kept = union(entered, Object.keys(seen));
     const stored: Attributes = { ...this.#before, ...values, ...seen };
     this.#withheld = Object.fromEntries(kept.map((name) => [name, stored[name]]));
-    return omit(values, kept);
+    const merged = isRead
+      ? omit(this.mergeLists(pick(this.record.attributes, entered), values), Object.keys(seen))
+      : {};
+    return { ...omit(values, kept), ...merged };
   }
 
   /**
-   * The user can change known values while the form is still loading. If another user has changed the same ones, the
-   * form stays at the version that this user has seen. The server then reports a conflict when the form is saved.
+   * The user can change values while the form is loading. If somebody else has changed the same ones, the form stays at
+   * the version that this user has seen. The server then reports a conflict when the form is saved.
    */
   #getSeenVersion(answer: Attributes, entered: string[]): Attributes {
-    const before = this.#before;
-    const isOutdated = !this.#stored && before?.date_modified && !isSameVersion(before, answer);
-    if (!isOutdated) return {};
-    const changed = findConflictingFields(pick(this.record.attributes, entered), answer, [before]);
-    return changed.length ? pick(before, ['date_modified', ...changed]) : {};
+    const { seen } = this;
+    if (!seen?.date_modified || isSameVersion(seen, answer)) return {};
+    const own = { ...pick(this.record.attributes, entered), ...this.#typedValues };
+    const changed = this.compare(own, answer);
+    return changed.length ? pick(seen, ['date_modified', ...changed]) : {};
   }
 
   /** The response to a save contains the user's values in the server's format. Other updates overwrite less. */
@@ -94,10 +107,54 @@ export class UnsavedForm extends UnsavedRecord {
     return [...(this.#form.parts?.separateFields ?? []), ...this.files.keys()];
   }
 
+  // Changes by other users
+
+  /** Files and parts are sent on their own, but the user decides about everything at once. */
+  override findConflicts(server: Attributes): string[] {
+    const { parts } = this.#form;
+    const chosen = [...this.files].filter(([, { isDone, isUnanswered }]) => !isDone && !isUnanswered);
+    const files = pick(
+      this.record.attributes,
+      chosen.map(([field]) => field),
+    );
+    return [
+      ...super.findConflicts(server),
+      ...(this.#stored ? this.compare({ ...files, ...this.#typedValues }, server) : []),
+      ...(parts?.hasConflicts?.(server) ? parts.separateFields : []),
+    ];
+  }
+
+  /** The record doesn't have these values yet. Whatever they are, the user has changed them. */
+  get #typedValues(): Attributes {
+    return Object.fromEntries(this.#form.getTypingFields().map((name) => [name, TYPING]));
+  }
+
+  protected override get keptFields(): string[] {
+    return [...this.separateFields, ...this.#form.getTypingFields()];
+  }
+
+  override adopt(server: Attributes, own: Attributes): void {
+    this.#form.parts?.adopt?.(server);
+    super.adopt(server, own);
+    this.record.trigger(ADOPTED);
+  }
+
+  override giveUp(server: Attributes): void {
+    this.#form.endTyping();
+    this.forget();
+    super.adopt(server, {});
+    this.#form.parts?.discardChanges();
+    this.record.trigger(ADOPTED);
+  }
+
   // What the server has
 
   override get stored(): Attributes | null {
     return this.#stored;
+  }
+
+  protected override get seen(): Attributes | undefined {
+    return this.#stored ?? this.#before;
   }
 
   override noteStored(values: Attributes = this.#getServerValues()): void {

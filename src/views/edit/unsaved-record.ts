@@ -1,9 +1,8 @@
-import { difference, mapValues, omit, pick, pickBy, union, without } from 'lodash-es';
+import { difference, omit, pick, union, without } from 'lodash-es';
 import { copyAttributes } from '../../framework/records/bean-changes';
-import { mergeLists } from '../../framework/records/merge-lists';
 import type { Attributes } from '../../framework/records/model';
+import { findConflicts, mergeLists } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { findConflictingFields } from './conflicting-fields';
 import { SentParts } from './sent-parts';
 
 /** A save without a response: the server may have carried it out. */
@@ -35,11 +34,21 @@ export abstract class UnsavedRecord {
   /** The record as the server last sent it; null for a new one. */
   abstract get stored(): Attributes | null;
 
+  /** The version that the user has changed. */
+  protected get seen(): Attributes | null | undefined {
+    return this.stored;
+  }
+
   /** Stores the server's version. Changes are measured against it. */
   abstract noteStored(values: Attributes): void;
 
   /** Fields that are saved by their own requests. They keep the user's values when the record is saved. */
   abstract get separateFields(): string[];
+
+  /** Fields that stay as they are when the record continues from another version. */
+  protected get keptFields(): string[] {
+    return this.separateFields;
+  }
 
   /** Fields to send. They include those of a save without a response, because the server's values are unknown. */
   get changedFields(): string[] {
@@ -81,48 +90,67 @@ export abstract class UnsavedRecord {
     return this.#parts.dropDeleted();
   }
 
-  /** Fields that the user and another user have changed to different values. */
+  /** Names of the fields in which the user's work or somebody else's would be lost. */
   findConflicts(server: Attributes): string[] {
     // If the server already has the new record, only the response was lost.
     if (!this.stored) return [];
-    const known = [this.stored, ...this.unanswered.map(({ values }) => values)];
-    return findConflictingFields(this.getOwnValues(), server, known);
+    return this.compare({ ...this.getOwnValues(), ...this.#getOwnTotals() }, server);
+  }
+
+  protected compare(own: Attributes, server: Attributes): string[] {
+    const typeOf = (name: string) => this.record.getFieldDefinition(name)?.type;
+    const seen = [this.seen, ...this.unanswered.map(({ values }) => values)];
+    return findConflicts({ own, server, seen }, typeOf);
+  }
+
+  /** The user's lists, with the changes that other users have made to them. */
+  protected mergeLists(own: Attributes, server: Attributes): Attributes {
+    return mergeLists({ own, server, seen: [this.seen] });
   }
 
   /** The user's changes that the server doesn't have. Values that the server calculates don't count. */
   getOwnValues(): Attributes {
+    return this.#pickChanged((name) => !this.#isCalculated(name));
+  }
+
+  /** The amounts that have changed together with the user's values. The user has seen them. */
+  #getOwnTotals(): Attributes {
+    return this.#pickChanged(
+      (name) => this.#isCalculated(name) && this.record.getFieldDefinition(name)?.type === 'currency',
+    );
+  }
+
+  #pickChanged(isWanted: (name: string) => boolean): Attributes {
     const changed = this.stored ? this.changedFields : this.#getFieldsChangedSinceSent();
-    const names = difference(changed, this.separateFields).filter((name) => {
-      const { calculated, enforced } = this.record.getFieldDefinition(name) ?? {};
-      return !(calculated && enforced);
-    });
-    return pick(this.record.attributes, names);
+    return pick(this.record.attributes, difference(changed, this.separateFields).filter(isWanted));
+  }
+
+  #isCalculated(name: string): boolean {
+    const { calculated, enforced } = this.record.getFieldDefinition(name) ?? {};
+    return Boolean(calculated && enforced);
   }
 
   #getFieldsChangedSinceSent(): string[] {
     return union(...this.unanswered.map(({ values }) => this.findChanges(values)));
   }
 
-  /** The lists among the user's values, merged with the changes of other users. */
-  #mergeLists(server: Attributes, own: Attributes): Attributes {
-    const lists = pickBy(own, Array.isArray);
-    return mapValues(lists, (value, name) =>
-      mergeLists({ before: this.stored?.[name], own: value, theirs: server[name] }),
-    );
-  }
-
   /** Continues from the server's record and puts the given user values on top. */
   adopt(server: Attributes, own: Attributes): void {
     const { record } = this;
+    const kept = { ...own, ...this.mergeLists(own, server) };
     this.#parts.settle(server);
     record.inSync = true;
-    const kept = [...Object.keys(own), ...this.separateFields];
-    record.set({ ...omit(server, kept), ...this.#mergeLists(server, own) }, { method: 'read' });
+    record.set({ ...omit(server, this.keptFields), ...kept }, { method: 'read' });
     record.inSync = null;
     record.setSyncedAttributes(server);
     if (record.link) record.link.isNew = false;
     this.unanswered = [];
     // Values that came from other screens and aren't in the server's response don't count as changes by the user.
     this.noteStored({ ...this.stored, ...copyAttributes(server) });
+  }
+
+  /** Continues from the server's record without anything that the user has entered on the screen. */
+  giveUp(server: Attributes): void {
+    this.adopt(server, {});
   }
 }

@@ -43,7 +43,10 @@ export class OpportunitiesEditView extends EditTabsView {
       module: MODULE,
       title: app.lang.getModuleName(MODULE, { plural: true }),
       isRequired: isRliRequired,
-      progress: new SaveProgress({ syncAlert: (request) => this.getEditView().syncAlert(request) }),
+      progress: new SaveProgress({
+        syncAlert: (request) => this.getEditView().syncAlert(request),
+        startAgain: () => this.getEditView().startAgain(),
+      }),
     };
     return [form, items];
   }

@@ -104,12 +104,14 @@ test('asks for the values that the process requires, and keeps them until the se
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   expect(getInput('description')?.value).toBe('Bakes');
   press('Approve');
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
   const { body } = await network.next('engine_route');
   expect(JSON.parse(String(body))).toMatchObject({ id: 'c1', description: 'Bakes', frm_action: 'Approve' });
   await network.answer('engine_route', { error: 'edit_conflict' }, 409);
   await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
   await expect.poll(() => find('#alerts')?.textContent).toContain('Internal error (409)');
   press('Approve');
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
   expect((await network.next('engine_route')).body).toBe(body);
   await network.answer('engine_route', {});
   await expect.poll(getRoute).toBe('#Contacts');

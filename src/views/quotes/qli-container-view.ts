@@ -9,6 +9,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { ADOPTED } from '../edit/unsaved-form';
 import { QliGroupEditView } from './qli-group-edit-view';
 import type { QuoteLineItems } from './quote-line-items';
 
@@ -61,11 +62,14 @@ export class QliContainerView extends ContainerView {
   override bindDataChange(): void {
     const { model } = this;
     if (!model) return;
-    this.listenTo(model, 'sync', (_record, _answer, { method }: SyncSettings = {}) => {
-      if (method !== 'read') return;
+    const begin = () => {
       this.#isWorkedOut = false;
       this.#redraw();
+    };
+    this.listenTo(model, 'sync', (_record, _answer, { method }: SyncSettings = {}) => {
+      if (method === 'read') begin();
     });
+    this.listenTo(model, ADOPTED, begin);
     this.listenTo(model, LACK_CHANGE, () => {
       if (!this.options.lineItems.groups.length) this.#redraw();
     });

@@ -1,4 +1,5 @@
-import { mapValues, pick, sortBy } from 'lodash-es';
+import { isEmpty, isEqual, mapValues, pick, sortBy } from 'lodash-es';
+import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
@@ -7,7 +8,9 @@ import type { FieldDefinition, ViewField } from '../../framework/metadata/metada
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes, SetOptions } from '../../framework/records/model';
+import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
 import type { FormParts } from '../edit/form-parts';
 import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
@@ -21,6 +24,11 @@ const PRODUCT = 'product_template_name';
 /** The links from a group to its items. */
 export type ItemLink = 'products' | 'product_bundle_notes';
 
+const MODULES: Record<ItemLink, string> = {
+  products: 'Products',
+  product_bundle_notes: 'ProductBundleNotes',
+};
+
 /** The entered data of a group, line item or comment that the server doesn't have yet. */
 interface RecordDraft {
   id?: string;
@@ -29,8 +37,16 @@ interface RecordDraft {
   values: Attributes;
 }
 
+interface ItemDraft extends RecordDraft {
+  link: ItemLink;
+  /** The user has moved it to another group. */
+  isMoved?: boolean;
+  /** Tells the user what is lost if somebody else has deleted it. */
+  name?: unknown;
+}
+
 interface LineItemsDraft {
-  groups: (RecordDraft & { isDefault: boolean; items: (RecordDraft & { link: ItemLink })[] })[];
+  groups: (RecordDraft & { isDefault: boolean; items: ItemDraft[] })[];
   removed: string[];
 }
 
@@ -210,6 +226,28 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     this.noteBeginning();
   }
 
+  // Changes by other users
+
+  hasConflicts(server: Attributes): boolean {
+    const theirs = readParts(server[GROUPS]);
+    const present = this.groups.flatMap((group) => [group, ...this.getItems(group)]);
+    const removed = [...this.#removedItems, ...this.#removedGroups];
+    return (
+      present.some((record) => this.#progress.hasConflicts(record, theirs.get(record.id) ?? {})) ||
+      removed.some((record) => hasNews(record, theirs.get(record.id)))
+    );
+  }
+
+  adopt({ [GROUPS]: stored }: Attributes): void {
+    if (!stored || isEqual(readParts(stored), readParts(this.quote.getSynced(GROUPS)))) return;
+    const draft = this.getDraft();
+    this.#removedItems.clear();
+    this.#removedGroups.clear();
+    // With a method the records count as loaded from the server.
+    this.quote.set({ [GROUPS]: stored }, { method: 'read' });
+    this.enterDraft(draft);
+  }
+
   async isValid(): Promise<boolean> {
     const columns = mapValues(getItemColumns(), getFields);
     const results: boolean[] = [];
@@ -278,7 +316,12 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       groups: this.groups.map((group) => ({
         ...describeRecord(group),
         isDefault: Boolean(group.get('default_group')),
-        items: this.getItems(group).map((item) => ({ ...describeRecord(item), link: getLink(item) })),
+        items: this.getItems(group).map((item) => ({
+          ...describeRecord(item),
+          link: getLink(item),
+          isMoved: Boolean(item.id && item.link?.isNew),
+          name: item.get('name'),
+        })),
       })),
       removed: [...this.#removedItems, ...this.#removedGroups].flatMap(({ id, newId }) => id ?? newId ?? []),
     };
@@ -297,22 +340,26 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       // The server may have stored a new record although its answer got lost.
       const knownId = id ?? newId;
       const known = this.groups.find((group) => knownId && group.id === knownId);
-      if (id && !known) continue;
-      const group = known ?? (isDefault ? this.ensureDefaultGroup() : this.addGroup());
-      Object.assign(group.set(values), { newId });
+      // Somebody else has removed the group. The server has moved its items to the default one.
+      const isGone = Boolean(id && !known);
+      const group = known ?? (isDefault || isGone ? this.ensureDefaultGroup() : this.addGroup());
+      if (!isGone) Object.assign(group.set(values), { newId });
       for (const item of items) this.#enterItem(group, item);
     }
     for (const group of this.groups) if (removed.includes(group.id ?? '')) this.removeGroup(group);
     if (this.#areRulesApplied) this.applyRules();
   }
 
-  #enterItem(group: TarvoBean, { id, newId, values, link }: LineItemsDraft['groups'][0]['items'][0]): void {
+  #enterItem(group: TarvoBean, { id, newId, values, link, isMoved, name }: ItemDraft): void {
     const knownId = id ?? newId;
     const home = knownId ? this.groups.find((each) => each.getRecords(ITEMS)?.get(knownId)) : undefined;
     const known = home?.getRecords(ITEMS)?.get(knownId);
-    if (id && !known) return;
+    if (id && !known) {
+      if (!isEmpty(values)) tellOfLostRecord({ _module: MODULES[link], id, name, ...values });
+      return;
+    }
     const item = known ?? this.addItem(group, link);
-    if (home && home !== group) this.#moveItem(item, home, group);
+    if (home && home !== group && isMoved) this.#moveItem(item, home, group);
     Object.assign(item.set(values), { newId });
   }
 }
@@ -366,6 +413,38 @@ function describeColumns(columns: ViewField[], module: string): ViewField[] {
 function getFields(columns: ViewField[]): FieldDefinition[] {
   return columns.flatMap(({ name = '', fields, ...column }) =>
     fields?.length ? getFields(fields.map(toViewField)) : [{ ...column, label: column.label || '', name }],
+  );
+}
+
+/** The groups of a quote's answer with their items, by id. Each item names its group. */
+function readParts(content: unknown): Map<unknown, Attributes> {
+  const parts = readRecords(content).flatMap(({ [ITEMS]: items, ...group }) => [
+    group,
+    ...readRecords(items).map((item) => ({ ...item, bundle_id: group.id })),
+  ]);
+  return new Map(parts.map((part) => [part.id, part]));
+}
+
+/** The records in a collection-type field of an answer. */
+function readRecords(content: unknown): Attributes[] {
+  const { records } = membersOf(content);
+  return Array.isArray(records) ? records.map(membersOf) : [];
+}
+
+/** Whether somebody else has changed what the user saw of a record before removing it. */
+function hasNews(record: TarvoBean, server?: Attributes): boolean {
+  const seen = record.getSynced();
+  const names = [
+    ...Object.values(getItemColumns())
+      .flatMap(getFields)
+      .map(({ name }) => name),
+    'name',
+  ];
+  return names.some(
+    (name) =>
+      server &&
+      name in server &&
+      !isSameFieldValue(record.getFieldDefinition(name)?.type, seen[name], server[name]),
   );
 }
 

@@ -146,6 +146,7 @@ test('a quote can be saved after a colleague has deleted a line item that the us
   second?.set('quantity', 4);
   const show = vi.spyOn(app.alert, 'show');
   const saving = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.save();
+  await network.answer('Quotes/q1', quote);
   const gone = { error: 'not_found' };
   await network.answer(`Products/${first?.id}`, gone, 404);
   await network.answer(`Products/${first?.id}`, gone, 404);
@@ -166,6 +167,7 @@ test('the items of a group that a colleague has deleted are saved in the default
   const [table] = lineItems.getItems(extras);
   extras.set('name', 'Terrace');
   const saving = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.save();
+  await network.answer('Quotes/q1', quote);
   const gone = { error: 'not_found' };
   await network.answer(`ProductBundles/${extras.id}`, gone, 404);
   await network.answer(`ProductBundles/${extras.id}`, gone, 404);

@@ -32,7 +32,10 @@ export class QuotesEditView extends EditTabsView {
   }
 
   override getViewDefs({ context, data, serverSync, getDisplayFields }: QuoteFormOptions): ViewDefinition[] {
-    const progress = new SaveProgress({ syncAlert: (request) => this.getEditView().syncAlert(request) });
+    const progress = new SaveProgress({
+      syncAlert: (request) => this.getEditView().syncAlert(request),
+      startAgain: () => this.getEditView().startAgain(),
+    });
     const quote = context?.get('model');
     const { parentModel } = membersOf(data?.convertOptions);
     const source = parentModel instanceof TarvoBean ? parentModel : undefined;

@@ -14,6 +14,8 @@ export interface UploadOptions extends FileRequestOptions {
   temp?: boolean;
   /** Sets the field without firing events. */
   isSilent?: boolean;
+  /** The caller compares the record in the answer with its own version. */
+  keepsVersion?: boolean;
 }
 
 /** Uploads a file to one of the record's fields. The field's value is then the file's name. */
@@ -62,16 +64,17 @@ export function deleteFile(
   );
 }
 
-/** Storing a file changes the record, so the next save needs the new modification date. */
+/** The answer has the whole record, which other users may have changed. Its date alone would hide their changes. */
 function applyFileAnswer(
   record: TarvoBean,
   field: string,
   answer: Record<string, unknown>,
-  { isSilent }: UploadOptions,
+  { isSilent, keepsVersion }: UploadOptions,
 ): void {
+  const { [field]: stored, ...values } = membersOf(answer.record);
   // Two images can have the same name. The value in the answer's record is unique.
-  const value = membersOf(answer.record)[field] ?? membersOf(answer[field]).name;
-  if (answer.record) record.set('date_modified', membersOf(answer.record).date_modified);
+  const value = stored ?? membersOf(answer[field]).name;
+  if (!keepsVersion) record.set(values, { method: 'read' });
   app.data.runningReads.noteSaved(answer.record);
   // Set the field last: its listeners check whether the date above has changed.
   record.set(field, value, { silent: isSilent });

@@ -19,7 +19,7 @@ export interface Entry {
   isByColleague: boolean;
 }
 
-export const SERVER = '/_simulation/rest/v11_20';
+export const SERVER = '/_servers/simulation/rest/v11_20';
 
 /** Connects a form to the sample server, and can make requests fail. Records what the server accepts. */
 export class TestNetwork {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeLists } from './merge-lists';
+import { mergeList } from './merge-list';
 
 const address = (email_address: string, primary_address = false, opt_out = false) => ({
   email_address,
@@ -8,7 +8,7 @@ const address = (email_address: string, primary_address = false, opt_out = false
 });
 const [a, b, c] = ['a@x', 'b@x', 'c@x'].map((each) => address(each));
 
-test.each<[what: string, versions: Parameters<typeof mergeLists>[0], merged: unknown]>([
+test.each<[what: string, versions: Parameters<typeof mergeList>[0], merged: unknown]>([
   ['both users have added an entry', { before: [a], own: [a, b], theirs: [a, c] }, [a, b, c]],
   ['both users have removed an entry', { before: [a, b, c], own: [a, b], theirs: [b, c] }, [b]],
   [
@@ -45,5 +45,5 @@ test.each<[what: string, versions: Parameters<typeof mergeLists>[0], merged: unk
   ['entries are texts', { before: ['en'], own: ['en', 'de'], theirs: ['en', 'fr'] }, ['en', 'de', 'fr']],
   ['no list', { before: 'a', own: 'b', theirs: 'c' }, 'b'],
 ])('%s', (_what, versions, merged) => {
-  expect(mergeLists(versions)).toEqual(merged);
+  expect(mergeList(versions)).toEqual(merged);
 });

@@ -3,7 +3,7 @@ import { membersOf } from '../utils/members';
 import { isSameValue } from './same-value';
 
 /** The versions of a field's value. */
-interface FieldVersions {
+export interface FieldVersions {
   /** The value before both users changed it. */
   before: unknown;
   own: unknown;
@@ -18,7 +18,7 @@ const PRIMARY_FLAGS = ['primary_address', 'primary'];
  * both changes are kept: what the other user added, changed or removed applies to all entries that this user hasn't
  * changed.
  */
-export function mergeLists({ before, own, theirs }: FieldVersions): unknown {
+export function mergeList({ before, own, theirs }: FieldVersions): unknown {
   if (!Array.isArray(own) || !Array.isArray(theirs)) return own;
   const former: unknown[] = Array.isArray(before) ? before : [];
   const kept = own.flatMap((entry: unknown) => {
@@ -29,7 +29,8 @@ export function mergeLists({ before, own, theirs }: FieldVersions): unknown {
   return keepOnePrimary([...kept, ...added]);
 }
 
-function isSameEntry(one: unknown, other: unknown): boolean {
+/** Whether two entries of a list are about the same thing, whatever else they say about it. */
+export function isSameEntry(one: unknown, other: unknown): boolean {
   if (!isPlainObject(one) || !isPlainObject(other)) return one === other;
   const [a, b] = [membersOf(one), membersOf(other)];
   if (a.email_address) return String(a.email_address).toLowerCase() === String(b.email_address).toLowerCase();

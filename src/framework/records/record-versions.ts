@@ -1,0 +1,80 @@
+import { isEqual, isPlainObject, mapValues, pickBy } from 'lodash-es';
+import { type FieldVersions, isSameEntry, mergeList } from './merge-list';
+import { MixedBeanCollection } from './mixed-bean-collection';
+import type { Attributes } from './model';
+import { isSameValue } from './same-value';
+
+/*
+ * The rule for two people who change the same record. Everything that meets another version of a record asks it: forms
+ * when they load or save, actions that change a record without a form, and the device when it sends waiting changes.
+ *
+ * - Changes to different fields are merged without a question.
+ * - Lists are merged entry by entry.
+ * - The user decides if one person's work would be lost, or if an amount depends on the changes of both.
+ */
+
+/** The versions of a record that meet. */
+export interface RecordVersions {
+  /** The values that the user has changed. */
+  own: Attributes;
+  /** What the server has now. */
+  server: Attributes;
+  /** The version that the user has seen. After it, versions that the app has sent without getting an answer. */
+  seen: (Attributes | null | undefined)[];
+}
+
+/** Tells the type of a field. */
+export type TypeOf = (field: string) => string | undefined;
+
+/** Names of the fields in which the work of one person would be lost. */
+export function findConflicts({ own, server, seen }: RecordVersions, typeOf: TypeOf): string[] {
+  return Object.keys(own).filter((name) => {
+    // A save only links and unlinks the records that the user has added to a list or removed from it.
+    if (!(name in server) || own[name] instanceof MixedBeanCollection) return false;
+    const type = typeOf(name);
+    const isKnown = [own, ...seen].some((version) => isSameFieldValue(type, version?.[name], server[name]));
+    return !isKnown && !keepsBoth(type, { before: seen[0]?.[name], own: own[name], theirs: server[name] });
+  });
+}
+
+/** The lists among the user's values, with the changes that others have made to them. */
+export function mergeLists({ own, server, seen }: RecordVersions): Attributes {
+  const lists = pickBy(own, (value, name) => Array.isArray(value) && name in server);
+  return mapValues(lists, (value, name) =>
+    mergeList({ before: seen[0]?.[name], own: value, theirs: server[name] }),
+  );
+}
+
+/** Whether merging a field keeps the changes of both people: the result doesn't depend on who comes first. */
+function keepsBoth(type: string | undefined, versions: FieldVersions): boolean {
+  const { before, own, theirs } = versions;
+  if (!Array.isArray(own) || !Array.isArray(theirs)) return false;
+  return isSameFieldValue(type, mergeList(versions), mergeList({ before, own: theirs, theirs: own }));
+}
+
+const NUMBERS = ['int', 'integer', 'long', 'float', 'double', 'decimal', 'currency', 'discount'];
+
+/** Converting an amount to another currency and back can change its last digit. */
+const SMALLEST_DIFFERENCE = 0.000005;
+
+/**
+ * Whether two versions of a field have the same value. Controls and servers write values in different ways: an amount
+ * as number or text, a tag with or without its id.
+ */
+export function isSameFieldValue(type: string | undefined, own: unknown, other: unknown): boolean {
+  if (isEqual(own, other)) return true;
+  if (Array.isArray(own) && Array.isArray(other)) return isSameList(own, other);
+  // A member that one of them lacks can be a change.
+  if (isPlainObject(own) && isPlainObject(other)) return isSameValue(own, other) && isSameValue(other, own);
+  if (isSameValue(own, other)) return true;
+  const isNumber = NUMBERS.includes(type ?? '') && isFilled(own) && isFilled(other);
+  return isNumber && Math.abs(Number(own) - Number(other)) < SMALLEST_DIFFERENCE;
+}
+
+const isFilled = (value: unknown) => value !== null && value !== undefined && value !== '';
+
+/** The order of entries says nothing: an entry that is removed and added again comes last. */
+function isSameList(own: unknown[], other: unknown[]): boolean {
+  const isIn = (entry: unknown) => other.some((each) => isSameEntry(entry, each) && isSameValue(entry, each));
+  return own.length === other.length && own.every(isIn);
+}

@@ -1,0 +1,25 @@
+import { omit } from 'lodash-es';
+import { askServerFirst } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
+import type { QueryParams } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
+
+/**
+ * Reads the latest version of a form's record without changing the form. If the device has unsent changes, this is the
+ * device's version. Returns undefined if the save has to wait for a connection anyway.
+ */
+export async function readLatest(record: TarvoBean, params?: QueryParams): Promise<Attributes | undefined> {
+  const copy = app.data.createBean(record.module, { id: record.id });
+  copy.setOption(omit(record.getOption(), 'viewed'));
+  try {
+    return membersOf(
+      await copy.fetchAsync({ params: { ...askServerFirst(), ...params }, message: null, forceAlert: true }),
+    );
+  } catch (error) {
+    if (app.offlineEnabled && error instanceof HttpError && !error.isRefusal) return undefined;
+    throw error;
+  }
+}

@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import quotes from '../quotes';
+import { QuoteLineItems } from '../quotes/quote-line-items';
+import type { EditView } from './edit-view';
+import { openForm, read, sendAsColleague, showConfirm, startWithServer } from './test-server-form';
+
+/*
+ * A colleague saves the same record while its form is open. Whatever both change, the colleague's work is kept, or the
+ * user was asked.
+ */
+
+const CONTACT = 'Contacts/contact-1';
+
+type Change = 'title' | 'department' | 'email' | 'tag' | 'picture';
+
+const toList = (value: unknown) => (Array.isArray(value) ? value : []);
+
+/** The new values of a contact. Each names its author. */
+const CHANGES: Record<Change, (author: string, contact: Attributes) => Attributes> = {
+  title: (author) => ({ title: author }),
+  department: (author) => ({ department: author }),
+  email: (author, { email }) => ({ email: [...toList(email), { email_address: `${author}@x.example` }] }),
+  tag: (author, { tag }) => ({ tag: [...toList(tag), { name: author }] }),
+  picture: (author) => ({ picture: `${author}.png` }),
+};
+
+async function changeAsColleague(what: Change): Promise<void> {
+  const { picture, ...values }: Attributes = CHANGES[what]('theirs', await read(CONTACT));
+  const form = new FormData();
+  form.append('picture', new File(['x'], String(picture), { type: 'image/png' }));
+  if (picture) await sendAsColleague('POST', `${CONTACT}/file/picture`, form);
+  else await sendAsColleague('PUT', CONTACT, values);
+}
+
+function enter(form: EditView, what: Change): void {
+  const { model } = form;
+  const { picture, ...values }: Attributes = CHANGES[what]('own', model?.attributes ?? {});
+  form.unsaved?.begin();
+  model?.set(values);
+  const file = { fieldName: 'picture', fileData: { name: String(picture), binary: 'x' } };
+  if (picture) form._onFileFieldChange({ name: 'picture', type: 'image' }, file, 'prepared');
+}
+
+/** Whose changes the server has, by what was changed. */
+async function findAuthors(): Promise<Record<Change, string[]>> {
+  const contact: Attributes = { ...(await read(CONTACT)), picture: await read(`${CONTACT}/file`) };
+  const find = (what: Change) => {
+    const text = JSON.stringify(contact[what]) ?? '';
+    return ['own', 'theirs'].filter((author) => text.includes(author));
+  };
+  return {
+    title: find('title'),
+    department: find('department'),
+    email: find('email'),
+    tag: find('tag'),
+    picture: find('picture'),
+  };
+}
+
+async function start(): Promise<void> {
+  showConfirm.mockReset();
+  await startWithServer('colleagues', quotes);
+}
+
+const ALL = Object.keys(CHANGES) as Change[];
+const SAVES: Change[][] = [
+  ['title'],
+  ['title', 'picture'],
+  ['title', 'email', 'tag'],
+  ['email', 'tag', 'picture'],
+];
+
+const cases = ALL.flatMap((change) => SAVES.map((changed) => [change, changed] as const));
+
+test.each(cases)('a colleague changes the %s, and the user %j', async (change, changed) => {
+  // Lists have room for the changes of both.
+  const isAsked = changed.includes(change) && !['email', 'tag'].includes(change);
+  for (const isMerged of isAsked ? [true, false] : [true]) {
+    await start();
+    showConfirm.mockResolvedValue(isMerged);
+    const { form, record } = await openForm(`${CONTACT}/edit`);
+    for (const each of changed) enter(form, each);
+    await changeAsColleague(change);
+    const { result } = await form.save();
+    expect([result === 'saved', showConfirm.mock.calls.length]).toEqual([!isAsked, isAsked ? 1 : 0]);
+    if (isAsked) await form.save();
+
+    const authors = await findAuthors();
+    for (const each of changed) expect(authors[each].includes('own'), each).toBe(isMerged);
+    if (!isAsked || !isMerged) expect(authors[change]).toContain('theirs');
+    const { title, email, tag } = await read(CONTACT);
+    expect(record.attributes).toMatchObject({ title, email, tag });
+  }
+});
+
+const QUOTE = 'Quotes/quote-1';
+const ITEM = 'quoted-item-1';
+const GROUP = 'group-of line items-2';
+
+/** What a colleague does to the quote, and what the server then has. */
+const deeds: Record<string, [request: Parameters<typeof sendAsColleague>, trace: string]> = {
+  'renames it': [['PUT', QUOTE, { name: 'theirs' }], '"name":"theirs"'],
+  'changes the price of an item': [['PUT', `Products/${ITEM}`, { discount_price: 7 }], '"discount_price":7,'],
+  'renames an item': [['PUT', `Products/${ITEM}`, { name: 'theirs' }], '"name":"theirs"'],
+  'renames a group': [['PUT', `ProductBundles/${GROUP}`, { name: 'theirs' }], '"name":"theirs"'],
+  'adds an item': [
+    ['POST', `ProductBundles/${GROUP}/link/products`, { name: 'theirs', discount_price: 0 }],
+    '"name":"theirs"',
+  ],
+};
+
+const find = (records: TarvoBean[], id: string): TarvoBean => {
+  const found = records.find((record) => record.id === id);
+  if (!found) throw new Error(`There is no ${id}.`);
+  return found;
+};
+
+/** What the user does in the form, and what the server then has. */
+const entries: Record<string, [enter: (lineItems: QuoteLineItems) => unknown, trace: string]> = {
+  'renames it': [({ quote }) => quote.set('name', 'own'), '"name":"own"'],
+  'changes a quantity': [({ products }) => find(products, ITEM).set('quantity', 11), '"quantity":11,'],
+  'renames a group': [({ groups }) => find(groups, GROUP).set('name', 'own'), '"name":"own"'],
+  'removes a group': [(lineItems) => lineItems.removeGroup(find(lineItems.groups, GROUP)), ''],
+};
+
+/** Both change the same thing, or the total depends on the changes of both. */
+const CONTESTED = [
+  'renames it, renames it',
+  'changes the price of an item, changes a quantity',
+  'renames a group, renames a group',
+  'renames a group, removes a group',
+];
+
+const quoteCases = Object.keys(deeds).flatMap((deed) =>
+  Object.keys(entries).map((entry) => [deed, entry] as const),
+);
+
+test.each(quoteCases)('a colleague has a quote open and %s, and the user %s', async (deed, entry) => {
+  const isAsked = CONTESTED.includes(`${deed}, ${entry}`);
+  for (const isMerged of isAsked ? [true, false] : [true]) {
+    await start();
+    showConfirm.mockResolvedValue(isMerged);
+    const { form } = await openForm(`${QUOTE}/edit`, { activeTab: 'lineitems' });
+    const { parts } = form;
+    if (!(parts instanceof QuoteLineItems)) throw new Error('The form has no line items.');
+    form.unsaved?.begin();
+    const [request, theirs] = deeds[deed] ?? [];
+    const [enterInto, own = ''] = entries[entry] ?? [];
+    enterInto?.(parts);
+    if (request) await sendAsColleague(...request);
+    const { result } = await form.save();
+    expect([result === 'saved', showConfirm.mock.calls.length]).toEqual([!isAsked, isAsked ? 1 : 0]);
+    if (isAsked) await form.save();
+
+    const quote = JSON.stringify(await read(QUOTE));
+    expect(quote.includes(own)).toBe(isMerged || !own);
+    if (!isAsked || !isMerged) expect(quote).toContain(theirs);
+    expect(quote.includes(GROUP)).toBe(!isMerged || entry !== 'removes a group');
+  }
+});
