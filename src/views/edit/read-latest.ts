@@ -1,5 +1,4 @@
 import { omit } from 'lodash-es';
-import { askServerFirst } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -15,9 +14,7 @@ export async function readLatest(record: TarvoBean, params?: QueryParams): Promi
   const copy = app.data.createBean(record.module, { id: record.id });
   copy.setOption(omit(record.getOption(), 'viewed'));
   try {
-    return membersOf(
-      await copy.fetchAsync({ params: { ...askServerFirst(), ...params }, message: null, forceAlert: true }),
-    );
+    return membersOf(await copy.fetchAsync({ isServerFirst: true, params, message: null, forceAlert: true }));
   } catch (error) {
     if (app.offlineEnabled && error instanceof HttpError && !error.isRefusal) return undefined;
     throw error;
