@@ -37,7 +37,10 @@ interface Way {
 const ways: Record<string, Way> = {
   'at an identity service': {
     signIn: 'identity',
-    prepare: (page, address) => page.getByLabel('Server URL').fill(address.replace('http', 'no-ssl')),
+    async prepare(page, address) {
+      await page.getByLabel('Server URL').fill(address);
+      await page.getByLabel('Use secure connection').uncheck();
+    },
     button: 'Continue',
     givenUp: 'You need to login and accept permissions',
     renewal: '/_identity/token',

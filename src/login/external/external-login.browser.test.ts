@@ -80,6 +80,15 @@ describe('an identity service', () => {
     expect(app.loginManager.getTempSetting()).toMatchObject({ isIdm: true, loginName: 'sally' });
   });
 
+  test.each(['http', 'https'])('keeps using a server that answers over %s', async (scheme) => {
+    browse.mockImplementation(async (_url, { state }) => `${REDIRECT}?code=c1&state=${state}`);
+    const useHttps = scheme === 'https';
+    const settings = app.loginManager.setTempSetting({ loginUrl: 'crm.example', useHttps });
+    app.loginManager.applyLoginSettings(settings);
+    await start();
+    expect(app.config.siteUrl).toBe(`${scheme}://crm.example`);
+  });
+
   test.each<[what: string, answer: (state?: string) => string | undefined, alert: string]>([
     ['to another sign-in', () => `${REDIRECT}?code=c1&state=other`, 'idm_get_token_error'],
     [

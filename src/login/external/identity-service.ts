@@ -7,6 +7,7 @@ import { encodeQuery } from '../../framework/api/urls';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { generateUUID } from '../../framework/utils/uuid';
+import { isSecureAnswer } from '../rest-endpoint';
 import type { ServerCheck } from '../server-check';
 import { enterWith } from './enter';
 import { clearStorage, showPage } from './in-app-browser';
@@ -16,6 +17,8 @@ import { createProof, type Proof } from './proof';
 interface SignIn {
   /** The address of the server that uses the identity service. */
   siteUrl: string;
+  /** The server has answered over HTTPS, possibly after a redirection. */
+  useHttps: boolean;
   service: Required<IdentityService>;
   /** The page where the user signs in. */
   url: string;
@@ -50,7 +53,7 @@ export async function signInAtIdentityService(): Promise<ServerCheck | undefined
     }
     // A link may have changed the server while the page was open. The new server must not get the tokens.
     if (app.loginManager.getTempSetting().siteUrl !== signIn.siteUrl) throw new Error(SERVER_CHANGED);
-    app.loginManager.setTempSetting({ isIdm: true, useHttps: true });
+    app.loginManager.setTempSetting({ isIdm: true, useHttps: signIn.useHttps });
     app.loginManager.applyLoginSettings(app.loginManager.getTempSetting());
     exchange(code, signIn);
     return { problems: [] };
@@ -63,7 +66,8 @@ export async function signInAtIdentityService(): Promise<ServerCheck | undefined
 
 async function prepareSignIn(): Promise<SignIn> {
   const { siteUrl } = app.config;
-  const { tenant, stsUrl } = await readServerConfig();
+  const { config, useHttps } = await readServerConfig();
+  const { tenant, stsUrl } = config;
   if (!isString(stsUrl) || !stsUrl) throw new Error("The server doesn't support IDM login");
   if (!isString(tenant)) throw new Error('Tenant string is not found in public metadata');
   const [, tenantName] = tenant.split(':');
@@ -99,16 +103,23 @@ async function prepareSignIn(): Promise<SignIn> {
     ...proof?.challenge,
   });
   const service = { token_endpoint, clientId };
-  return { siteUrl, service, url: `${authorization_endpoint}?${query}`, state, proof };
+  return { siteUrl, useHttps, service, url: `${authorization_endpoint}?${query}`, state, proof };
 }
 
 /** Loads the server's public settings for signing in. */
-function readServerConfig(): Promise<Record<string, unknown>> {
+function readServerConfig(): Promise<{ config: Record<string, unknown>; useHttps: boolean }> {
   return new Promise((resolve, reject) => {
-    app.api.getMetadata({
+    const request = app.api.getMetadata({
       types: ['config'],
       public: true,
-      callbacks: { success: (answer) => resolve(membersOf(membersOf(answer).config)), error: reject },
+      callbacks: {
+        success: (answer) =>
+          resolve({
+            config: membersOf(membersOf(answer).config),
+            useHttps: isSecureAnswer(request.xhr?.responseURL ?? ''),
+          }),
+        error: reject,
+      },
     });
   });
 }
