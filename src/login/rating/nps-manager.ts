@@ -30,7 +30,8 @@ export class NpsManager {
     if (!app.config.nps.enabled) return;
     app.on('app:login:success', this.#onLogin);
     app.on('app:upgraded', () => app.settingsStore.setSetting({ ...UPDATED, value: 1 }));
-    this.#checkWhenSignedIn();
+    app.on('app:view:change', this.#onViewChange);
+    this.#findStore().catch(logError);
   }
 
   onAppPause(): void {
@@ -40,9 +41,7 @@ export class NpsManager {
   }
 
   onAppResume(): void {
-    if (!app.config.nps.enabled) return;
     this.#resumedAt = Date.now();
-    this.#checkWhenSignedIn();
   }
 
   incrementNpsSessionCount(): void {
@@ -50,17 +49,9 @@ export class NpsManager {
     app.loginManager.setSetting({ kSessionCount: kSessionCount + 1 });
   }
 
-  /** If a rating is due, asks the next time the search screen opens. */
-  checkNpsTriggerCriteria(): void {
-    if (!isRatingDue(app.loginManager.getSetting(), app.config.nps.attemptCriteria, Date.now())) return;
-    app.off('app:view:change', this.#onViewChange);
-    this.#findStore()
-      .catch(logError)
-      .finally(() => app.on('app:view:change', this.#onViewChange));
-  }
-
-  #checkWhenSignedIn(): void {
-    if (app.api.isAuthenticated()) this.checkNpsTriggerCriteria();
+  /** Returns whether it is time to ask the signed-in user. */
+  checkNpsTriggerCriteria(): boolean {
+    return isRatingDue(app.loginManager.getSetting(), app.config.nps.attemptCriteria, Date.now());
   }
 
   /**
@@ -74,7 +65,6 @@ export class NpsManager {
       app.settingsStore.setSetting({ ...UPDATED, value: 0 });
     }
     this.incrementNpsSessionCount();
-    this.checkNpsTriggerCriteria();
   };
 
   #begin(index: number): void {
@@ -89,8 +79,7 @@ export class NpsManager {
   }
 
   #onViewChange = ({ root }: ScreenChange): void => {
-    if (root !== 'Search') return;
-    app.off('app:view:change', this.#onViewChange);
+    if (root !== 'Search' || !this.checkNpsTriggerCriteria()) return;
     RatingActionSheetView.show({
       storeUrl: this.#storeUrl,
       onSelect: () => {

@@ -52,7 +52,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('asks on the search screen after a week of visits, and again a month after a refusal', async () => {
+test('asks the user on the search screen after a week of visits, and again a month after a refusal', () => {
   const show = vi.spyOn(RatingActionSheetView, 'show').mockReturnValue(undefined as never);
   signIn();
   for (let visit = 0; visit < 5; visit++) {
@@ -62,15 +62,20 @@ test('asks on the search screen after a week of visits, and again a month after 
   }
   vi.setSystemTime(Date.now() + 7 * DAY);
   app.npsManager.onAppResume();
-  // The app first asks the phone for the address of the store.
-  await new Promise((resolve) => setTimeout(resolve));
   app.trigger('app:view:change', { root: 'Modules' });
+  const own = settings;
+  settings = {};
+  signIn();
+  app.trigger('app:view:change', { root: 'Search' });
   expect(show).not.toHaveBeenCalled();
+  settings = own;
   app.trigger('app:view:change', { root: 'Search' });
   expect(show).toHaveBeenCalledOnce();
   const sheet = show.mock.lastCall?.[0] as RatingActionSheetOptions;
   sheet.onCancel?.();
   expect(settings).toMatchObject({ kAttemptIndex: 1, kSessionCount: 0 });
+  app.trigger('app:view:change', { root: 'Search' });
+  expect(show).toHaveBeenCalledOnce();
 });
 
 test('ignores short visits, and after a rating skips to the last rule', () => {
