@@ -7,7 +7,7 @@ import { downloadFile } from './download-file';
 import { NativeDeviceServices } from './native-device-services';
 
 const OWN = 'https://crm.example/site/rest/v11/Notes/n1/file/filename';
-let calls: [action: string, details: OpenedDocument][];
+let calls: [action: string, details: OpenedDocument, options?: unknown][];
 
 beforeEach(() => {
   window.nativeBridge = undefined;
@@ -27,8 +27,8 @@ function usePhone(error?: object): void {
   calls = [];
   app.augment('deviceServices', new NativeDeviceServices(), true);
   window.nativeBridge = {
-    exec(success, failure, _service, action, [details] = []) {
-      calls.push([action, membersOf(details)]);
+    exec(success, failure, _service, action, [details, options] = []) {
+      calls.push([action, membersOf(details), options]);
       if (error) failure(error);
       else success(undefined);
     },
@@ -62,6 +62,13 @@ test.each([
   await app.deviceServices.openDoc([{ Plan: { url: OWN } }]);
   await expect.poll(() => calls.map(([action]) => action)).toEqual(actions);
   expect(document.querySelector('#alerts')?.textContent).toContain(text);
+});
+
+test('a document that the viewer can not show opens in the browser over the app, with its token', async () => {
+  usePhone({ errorCode: 3 });
+  await app.deviceServices.openDoc([{ Plan: { url: OWN, filename: 'plan.dwg', oauth: true } }]);
+  const options = { filename: 'plan.dwg', oauthToken: 'secret', showBtnSafari: false };
+  await expect.poll(() => calls[1]).toEqual(['showWebPage', {}, expect.objectContaining(options)]);
 });
 
 test.each([

@@ -24,7 +24,10 @@ export async function viewDocument(document: OpenedDocument): Promise<void> {
       app.deviceServices.removeCachedDoc(document);
     }
   } catch (error) {
-    if (reportViewerError(error) && document.url) app.deviceServices._browseWebPage(document.url);
+    if (!reportViewerError(error) || !file.url) return;
+    // The phone's own browser, which a button of the page would open, doesn't get the token.
+    const options = { ...file, showBtnSafari: !file.oauthToken };
+    callNative('InAppBrowser', 'showWebPage', file.url, options).catch(() => {});
   }
 }
 

@@ -91,6 +91,8 @@ export interface PageOptions {
   showAddressLabel?: boolean;
   noCache?: boolean;
   isPersistent?: boolean;
+  /** Sent with the request for the page, as the header "OAuth-Token". */
+  oauthToken?: string | null;
   /** The server's address, for the server's own sign-in and sign-out pages. */
   korvelServerUrl?: string;
   /** After the sign-in, the browser calls `externalLoginComplete` with the tokens and closes the page. */

@@ -5,6 +5,7 @@ import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
+import { getFirstPanelFields } from '../../ui/view-field-lists';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -14,7 +15,7 @@ declare module '../../ui/component-registry' {
 
 const ALERT = 'notification-settings';
 
-/** The types of notifications that the server can send, in the order of the screen. */
+/** The types of notifications. The server's view can leave some out, and change the order and the texts. */
 const KINDS = [
   {
     name: 'assignments',
@@ -48,10 +49,13 @@ export class NotificationSettingsView extends StaticView {
 
   get localFields() {
     const supported = app.pushNotifications.getSupportedNotificationsTypes();
-    return KINDS.filter(({ preference }) => supported.includes(preference)).map((kind) => ({
-      ...kind,
-      enabled: Boolean(app.user.getPreference(kind.preference)),
-    }));
+    const view = app.metadata.getView('NotificationSettings', 'notificationSettings');
+    const fields = view ? getFirstPanelFields(view) : KINDS;
+    return fields.flatMap((field) => {
+      const kind = KINDS.find(({ name }) => name === field.name);
+      if (!kind || !supported.includes(kind.preference)) return [];
+      return { ...kind, ...field, enabled: Boolean(app.user.getPreference(kind.preference)) };
+    });
   }
 
   onHeaderSaveClick(): boolean {

@@ -59,6 +59,28 @@ test.each([0, 500])(
   },
 );
 
+test("offers the notifications of the server's view", async () => {
+  const preferences = { mobile_notification_on_mention: true, mobile_notification_on_assignment: false };
+  const fields = [
+    { name: 'mentions', label: 'Somebody writes to me', description: 'In comments' },
+    { name: 'assignments' },
+    { name: 'birthdays' },
+  ];
+  const views = { notificationSettings: { meta: { panels: [{ fields }] } } };
+  startScreens({ user: { id: 'sally', preferences } });
+  app.metadata.set({ modules: { NotificationSettings: { _hash: 'n1', views } } });
+  Object.assign(app.pushNotifications, { isSupported: () => true });
+  app.controller.navigate('NotificationSettings');
+  const names = () =>
+    page
+      .getByRole('switch')
+      .elements()
+      .map((each) => each.closest('label')?.textContent.trim());
+  await expect
+    .poll(names)
+    .toEqual(['Somebody writes to meIn comments', expect.stringContaining('Assignments')]);
+});
+
 test('a message about the connection does not hide that the notifications were saved later', async () => {
   startScreens({ user: { id: 'sally', preferences: { mobile_notification_on_mention: true } } });
   Object.assign(app.pushNotifications, { isSupported: () => true, saveKorvelSettings: async () => {} });

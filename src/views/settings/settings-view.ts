@@ -62,6 +62,8 @@ export class SettingsView extends StaticView {
     const mapsApps = app.mapsApps.getAvailableApps();
     const hidden = [
       !configurableFontSize && 'fontSize',
+      // A browser stays light.
+      !app.isNative && 'colorTheme',
       !showLogLevelSetting && 'logging',
       Object.keys(mapsApps).length < 2 && 'mapsApp',
     ];

@@ -18,6 +18,7 @@ const SUPPORTED_VIEWS = [
   'dashlet-inbox',
   'docusign-envelopes-list',
   'docusign-drafts-list',
+  'notificationSettings',
 ];
 
 /** Modules that use the app's own views if the server has none. */

@@ -35,13 +35,18 @@ const EMAIL_STATUS: ViewField = {
 export function completeFields(fields: (string | ViewField)[], place: Place): ViewField[] {
   const known = fields
     .map(toField)
-    .filter((field) => field.type === 'fieldset' || getDefinition(field, place));
+    .filter((field) => isDefinedByView(field, place) || getDefinition(field, place));
   for (const field of known) markInUse(field, place);
   const shown = joinAddresses(
     known.map((field) => replaceEmail(field, place)),
     place,
   );
   return addMissing(shown, place).map((field) => completeField(field, place));
+}
+
+/** Switches for notifications aren't fields of a record. */
+function isDefinedByView({ type }: ViewField, { view }: Place): boolean {
+  return type === 'fieldset' || view === 'notificationSettings';
 }
 
 function toField(field: string | ViewField): ViewField {
