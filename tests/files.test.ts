@@ -1,10 +1,16 @@
+import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
-const PHOTO = new URL('files/photo.heic', import.meta.url).pathname;
+/** Without a type, as on systems that don't know iPhone photos. */
+const photo = {
+  name: 'photo.heic',
+  mimeType: '',
+  buffer: readFileSync(new URL('files/photo.heic', import.meta.url)),
+};
 const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Counter: 260 cm') };
 
 /** Creates a document, and closes the app while it uploads the file. */
@@ -83,7 +89,7 @@ journey('a user corrects the address of a contact and adds a photo', async ({ pa
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('tabpanel').getByText('Porto').waitFor();
 
-  await page.locator('.bizcard__avatar input').setInputFiles(PHOTO);
+  await page.locator('.bizcard__avatar input').setInputFiles(photo);
   await page.getByRole('button', { name: 'Small size' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByText('Uploaded').waitFor();

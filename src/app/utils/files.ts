@@ -28,11 +28,6 @@ export function buildMimeTypeFromType(file: NamedFile): string {
   return `${isImage(file) ? 'image' : 'application'}/${extension}`;
 }
 
-/** Returns the MIME type of a file. Some systems report HEIC pictures by the name of their format family. */
-export function readMimeType({ type }: Blob): string {
-  return type === 'image/heif' ? 'image/heic' : type;
-}
-
 /** Returns "image" for "image/png" if one of the patterns matches, such as "image/*". Returns null if none does. */
 export function getFileType(mimeType: string, accepted: string[] = ['*/*']): string | null {
   const parts = mimeType.split('/');

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import { versionCompare } from '../../framework/utils';
 import { logError } from '../logger';
 import { camera } from './camera';
+import { identifyFile } from './identify-file';
 
 export interface FilePickerOptions {
   /** Accepted MIME types, separated by commas. */
@@ -30,7 +31,7 @@ export function pickFile({ accept = '', isSingleSelection, cleanUp }: FilePicker
   document.body.append(input);
   cleanUp(() => input.remove());
   return new Promise((resolve) => {
-    input.onchange = () => resolve([...(input.files ?? [])]);
+    input.onchange = () => resolve(Promise.all([...(input.files ?? [])].map(identifyFile)));
     input.oncancel = () => resolve([]);
     triggerFileInputClick(input);
   });

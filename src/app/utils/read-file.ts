@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { logError } from '../logger';
-import { getUniqFileName, readMimeType, validateFile } from './files';
+import { getUniqFileName, validateFile } from './files';
 
 /** A file in memory. */
 export interface FileContent {
@@ -26,7 +26,7 @@ export async function loadFile(file: File): Promise<FileContent> {
     logError(`Failed to read file: [${code}]`);
     throw new Error(app.lang.get(ERRORS.get(code) ?? 'ERR_MOBILE_FILE_READ'));
   });
-  return { name: getUniqFileName(file.name), type: readMimeType(file), binary };
+  return { name: getUniqFileName(file.name), type: file.type, binary };
 }
 
 /** The same with callbacks, for extensions. */

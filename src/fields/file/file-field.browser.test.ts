@@ -81,22 +81,25 @@ test.each<[string, (field: FileField) => unknown, string]>([
   expect([getText('#alerts'), app.overlayManager.isActiveGlobal()]).toEqual(['', false]);
 });
 
-test('sends an iPhone photo as the converted JPEG, even after the form was redrawn', async () => {
-  await openForm('Contacts', { picture: 'old' });
-  const content = await (await fetch(photoUrl)).blob();
-  pick('image', new File([content], 'IMG_1.heic', { type: 'image/heif' }));
-  // The decoder is large and loads with the first photo.
-  await expect.poll(() => isHidden('.btn--image_quality'), { timeout: 25_000 }).toBe(false);
-  const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
-  form?.render();
-  const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
-  await picture?.decode();
-  expect([picture?.naturalWidth, picture?.src.startsWith('blob:')]).toEqual([560, true]);
-  document.querySelector<HTMLElement>('.header__btn--save')?.click();
-  const { body } = await network.next('a1/file/picture');
-  const sent = body instanceof FormData && body.get('picture');
-  expect(sent).toMatchObject({ name: 'IMG_1.jpg', type: 'image/jpeg' });
-});
+test.each(['image/heif', ''])(
+  'sends an iPhone photo of the type "%s" as JPEG, even after the form was redrawn',
+  async (type) => {
+    await openForm('Contacts', { picture: 'old' });
+    const content = await (await fetch(photoUrl)).blob();
+    pick('image', new File([content], 'IMG_1.heic', { type }));
+    // The decoder is large and loads with the first photo.
+    await expect.poll(() => isHidden('.btn--image_quality'), { timeout: 25_000 }).toBe(false);
+    const form = app.controller.layoutManager.getRecordLayout()?.getMainView();
+    form?.render();
+    const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
+    await picture?.decode();
+    expect([picture?.naturalWidth, picture?.src.startsWith('blob:')]).toEqual([560, true]);
+    document.querySelector<HTMLElement>('.header__btn--save')?.click();
+    const { body } = await network.next('a1/file/picture');
+    const sent = body instanceof FormData && body.get('picture');
+    expect(sent).toMatchObject({ name: 'IMG_1.jpg', type: 'image/jpeg' });
+  },
+);
 
 test('a record looks again for a picture that could not be loaded', async () => {
   app.controller.navigate('Contacts/a1');

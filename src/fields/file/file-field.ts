@@ -1,6 +1,7 @@
 import { camera } from '../../app/utils/camera';
 import { compressPicture } from '../../app/utils/compress-picture';
-import { getFileType, readMimeType } from '../../app/utils/files';
+import { getFileType } from '../../app/utils/files';
+import { identifyFile } from '../../app/utils/identify-file';
 import { getImageCompressionQuality, type ImageQuality } from '../../app/utils/image-quality';
 import { addCapture } from '../../app/utils/pick-file';
 import { type FileContent, loadFile } from '../../app/utils/read-file';
@@ -83,23 +84,23 @@ export class FileField extends TarvoField {
     target.value = '';
   }
 
-  /** Accepts the file that the user picked. Phones don't know the type of every file. */
+  /** Accepts the file that the user picked. */
   async takeFile(file: File): Promise<void> {
-    const type = readMimeType(file);
-    if (type && !getFileType(type, this.supportedTypes)) {
-      this.reportError(new Error(app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED')));
-      return;
-    }
-    await this.takeAcceptedFile(file);
+    await this.prepare(() => this.readFile(file));
   }
 
-  async takeAcceptedFile(file: File): Promise<void> {
-    await this.prepare(() => loadFile(file));
+  /** Phones don't know the type of every file. */
+  protected async readFile(chosen: File): Promise<FileContent> {
+    const file = await identifyFile(chosen);
+    if (file.type && !getFileType(file.type, this.supportedTypes)) {
+      throw new Error(app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED'));
+    }
+    return loadFile(file);
   }
 
   /** Accepts a file from another app. */
   async onImportNativeDocument(info: ImportedFileInfo): Promise<void> {
-    await importFile(this, this.supportedTypes, info, async (file) => getCurrentField(this)?.takeFile(file));
+    await importFile(this, info, async (file) => getCurrentField(this)?.takeFile(file));
   }
 
   /** The latest file that the user selected for this field. */

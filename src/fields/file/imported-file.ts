@@ -1,5 +1,5 @@
 import { logError } from '../../app/logger';
-import { getFileType } from '../../app/utils/files';
+import { identifyFile } from '../../app/utils/identify-file';
 import { app } from '../../framework/app';
 import type { TarvoField } from '../base/tarvo-field';
 
@@ -14,22 +14,17 @@ export interface ImportedFileInfo {
   filename?: string;
 }
 
-/** Passes the file to a field that accepts it. Deletes the phone's copy in any case. */
+/** Passes the file to a field, which checks it. Deletes the phone's copy in any case. */
 export async function importFile(
   field: TarvoField,
-  supportedTypes: string[],
   info: ImportedFileInfo,
   take: (file: File) => Promise<unknown>,
 ): Promise<void> {
   const { fileUrl, fileName = '', fileMimeType: type, filename } = info;
   try {
-    if (!fileUrl || !type || !app.acl.hasAccessToModel('edit', field.model, field.name)) return;
-    if (getFileType(type, supportedTypes)) {
-      const content = await readContent(fileUrl);
-      if (content) await take(new File([content], fileName, { type }));
-    } else {
-      field.trigger('file:field:change', app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED'), 'error');
-    }
+    if (!fileUrl || !app.acl.hasAccessToModel('edit', field.model, field.name)) return;
+    const content = await readContent(fileUrl);
+    if (content) await take(await identifyFile(new File([content], fileName, { type })));
   } finally {
     app.deviceServices.removeCachedDoc([{ filename }]);
   }

@@ -1,5 +1,5 @@
 import { logError } from '../../app/logger';
-import { type FileContent, loadFile } from '../../app/utils/read-file';
+import type { FileContent } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { getCurrentField } from '../base/current-field';
@@ -64,10 +64,10 @@ export class ImageField extends FileField {
   }
 
   /** A record's card saves the picture at once, so the user selects the quality first. */
-  override async takeAcceptedFile(file: File): Promise<void> {
-    if (this.view.name !== 'record-card') return super.takeAcceptedFile(file);
+  override async takeFile(file: File): Promise<void> {
+    if (this.view.name !== 'record-card') return super.takeFile(file);
     try {
-      const source = await this.latestChoice.run(() => loadFile(file));
+      const source = await this.latestChoice.run(() => this.readFile(file));
       const quality = source && (await chooseQuality(source));
       if (quality) await getCurrentField(this)?.prepare(async () => source, quality);
     } catch (error) {

@@ -47,6 +47,21 @@ test('adds valid files at the end and reports those that are too large', () => {
   );
 });
 
+test('recognizes a picture whose type the system does not know', async () => {
+  // The system's own dialog would be canceled at once.
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {});
+  const field = open(MultiAttachmentsField, { files: [] });
+  await page.getByRole('button', { name: 'Attach' }).click();
+  const input = document.querySelector<HTMLInputElement>('input[type="file"]');
+  const transfer = new DataTransfer();
+  transfer.items.add(new File(['GIF89a'], 'PLAN.GIF'));
+  if (input) input.files = transfer.files;
+  input?.dispatchEvent(new Event('change'));
+  await expect
+    .poll(() => field.items)
+    .toMatchObject([{ name: 'PLAN.GIF', type: 'image/gif', isImage: true }]);
+});
+
 test('deletes the right attachment when the record has its own file before them', async () => {
   open(MultiAttachmentsField, {
     filename: 'own.txt',

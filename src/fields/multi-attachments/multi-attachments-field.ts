@@ -142,9 +142,7 @@ export class MultiAttachmentsField extends SelectableListField {
   }
 
   async onImportNativeDocument(info: ImportedFileInfo): Promise<void> {
-    await importFile(this, this.supportedTypes, info, async (file) =>
-      getCurrentField(this)?.addFiles([file]),
-    );
+    await importFile(this, info, async (file) => getCurrentField(this)?.addFiles([file]));
   }
 
   /** Adds the valid files in the order in which the user picked them, and reports the errors of the others. */

@@ -1,7 +1,7 @@
 import { omit } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { compressPicture } from '../../app/utils/compress-picture';
-import { isImage, readMimeType } from '../../app/utils/files';
+import { isImage } from '../../app/utils/files';
 import type { FileContent } from '../../app/utils/read-file';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestCallbacks } from '../../framework/api/record-requests';
@@ -181,7 +181,7 @@ function readEntries(value: unknown): Attributes[] {
 
 /** Scales a picture down to the size that the user chose. Sends it unchanged if that isn't possible. */
 async function prepare(file: File): Promise<FileContent> {
-  const content = { name: file.name, type: readMimeType(file), binary: await file.arrayBuffer() };
+  const content = { name: file.name, type: file.type, binary: await file.arrayBuffer() };
   if (!isImage(file)) return content;
   return compressPicture(content).catch((error: unknown) => {
     logError(error);
