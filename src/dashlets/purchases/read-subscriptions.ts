@@ -16,7 +16,8 @@ export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscription
       method,
       'Purchases',
       {},
-      params,
+      // The costs come from the server, so purchases from the device would lack them.
+      { ...params, skipOfflineRead: true },
       {
         async success(answer, request) {
           isAnswered = true;
