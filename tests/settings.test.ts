@@ -55,7 +55,7 @@ journey(
       await getTitle(tab, 'Global Search').waitFor();
     };
     await change(page, 'Font Size', 'Extra huge');
-    await change(other, 'Theme', 'Dark');
+    await change(other, 'Email App', "The phone's email app");
     await other.reload();
     await expect.poll(() => other.evaluate(() => document.documentElement.style.fontSize)).toBe('22px');
 
