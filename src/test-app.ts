@@ -5,6 +5,7 @@ import { TarvoErrorService } from './app/errors/tarvo-error-service';
 import { frameworkLogger } from './app/logger';
 import { NavigationHistory } from './app/navigation/navigation-history';
 import { NavigationManager } from './app/navigation/navigation-manager';
+import { Interruptions } from './app/screens/interruptions';
 import { SettingsStore } from './app/stores/settings-store';
 import { createBucket } from './app/stores/test-bucket';
 import { SupportedFeaturesDetector } from './app/supported-features';
@@ -99,6 +100,7 @@ export function startServices({ config, user }: TestOptions = {}): FakeNetwork {
   app.augment('componentRegistry', new ComponentRegistry());
   app.augment('customizationApi', new CustomizationApi());
   app.augment('error', new TarvoErrorService());
+  app.augment('interruptions', new Interruptions());
   app.augment('navigation', { manager: new NavigationManager(), history: new NavigationHistory() });
   app.augment('api', createClient(network));
   Object.assign(app, { alert: createAlerts(), clientInfo: { app: {}, device: {} } });

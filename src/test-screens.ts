@@ -7,7 +7,6 @@ import { StepRegistry } from './app/navigation/step-registry';
 import { PushNotifications } from './app/push/push-notifications';
 import { ActiveComponents } from './app/screens/active-components';
 import { TarvoController } from './app/screens/controller';
-import { Interruptions } from './app/screens/interruptions';
 import { createTarvo } from './app/start-up/tarvo';
 import { createBucket } from './app/stores/test-bucket';
 import { areas } from './areas';
@@ -87,7 +86,6 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   app.augment('emailParticipants', emailParticipants);
   app.augment('activeComponents', new ActiveComponents());
   app.augment('overlayManager', new OverlayManager());
-  app.augment('interruptions', new Interruptions());
   app.augment('dialogs', new Dialogs(webDialogs));
   app.augment('alert', new AlertManager(), true);
   app.augment('syncAlertManager', new SyncAlertManager());

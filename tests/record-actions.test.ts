@@ -53,6 +53,35 @@ journey('a user copies a record, adds a task and closes it right away', async ({
   await page.getByText('Done', { exact: true }).waitFor();
 });
 
+journey(
+  'a user copies a case twice, although the session expires at the first save',
+  async ({ app, page }) => {
+    const copy = async (subject: string) => {
+      await act(page, 'Copy');
+      await page.getByLabel('Subject').fill(subject);
+      await page.getByRole('button', { name: 'Save', exact: true }).click();
+    };
+    const expired = { status: 401, body: { error: 'invalid_grant' } };
+    await page.goto('/#Cases/case-1');
+    await enter(page, 'sally');
+    await getTitle(page, 'Display fridge is noisy').waitFor();
+    await app.fail({ method: 'POST', path: 'Cases', ...expired });
+    await app.fail({ path: 'oauth2/token', ...expired });
+    await copy('First copy');
+    await page.getByText('Your session expired.').waitFor();
+    await app.recover();
+    await page.getByLabel('Password').fill('sally');
+    await page.getByRole('button', { name: 'Log In' }).click();
+    await getTitle(page, 'First copy').waitFor();
+    await page.goto('/#Cases/case-1');
+    await getTitle(page, 'Display fridge is noisy').waitFor();
+    await copy('Second copy');
+    await getTitle(page, 'Second copy').waitFor();
+    await page.goto('/#Cases');
+    for (const name of ['First copy', 'Second copy']) await page.getByText(name).waitFor();
+  },
+);
+
 journey('an escalated case is marked as escalated', async ({ page }) => {
   await page.goto('/#Cases/case-1');
   await enter(page, 'sally');

@@ -92,6 +92,7 @@ async function readLabels(): Promise<void> {
 function followSession(): void {
   app.api.setRefreshTokenErrorCallback((refusal) => {
     if (app.loginManager.getSetting('isSSO')) callNative('InAppBrowser', 'clearStorage').catch(() => {});
-    app.error.handleInvalidGrantError(refusal);
+    // A form that is saving finishes first: in offline mode, the device takes over what it sends.
+    app.interruptions.admit(() => app.error.handleInvalidGrantError(refusal));
   });
 }

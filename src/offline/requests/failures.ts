@@ -54,7 +54,10 @@ export function isForUser(error: unknown): error is HttpError {
   return FOR_THE_USER.includes(error.status) || error.code === 'invalid_grant';
 }
 
-/** Reports the failure of a request that was already answered. */
+/**
+ * Reports the failure of a request that was already answered. An expired sign-in closes all screens. A form that is
+ * saving finishes first, or it would keep as a draft what the device has taken over.
+ */
 export function reportLater(error: unknown): void {
-  if (isForUser(error)) app.error.handleHttpError(error);
+  if (isForUser(error)) app.interruptions.admit(() => app.error.handleHttpError(error));
 }
