@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { omit, union } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
 import type { ViewRequest } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
@@ -58,11 +58,19 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   source.link = record.link;
   source.setOption({ ...record.getOption() }).fetch({
     view: 'edit',
+    fields: union(record.getOption()?.fields, getCopiedFields(module)),
     params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
     success() {
       if (isOnShow()) openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
     },
   });
+}
+
+/** Copies keep what the original's form doesn't load, such as guests, and who can see the record. */
+function getCopiedFields(module: string): string[] {
+  const entered = Object.keys(app.metadata.getViewFields({ module, view: 'edit' }));
+  const fields = app.metadata.getModule(module, 'fields') ?? {};
+  return union(entered, ['assigned_user_name', 'tag', 'team_name']).filter((name) => name in fields);
 }
 
 /** Opens the first event of a series, to edit all of its events. */

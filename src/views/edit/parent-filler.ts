@@ -2,7 +2,7 @@ import { difference } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import type { Attributes } from '../../framework/records/model';
 import type { EditView } from './edit-view';
-import { nameAfterParent, PARENT_FIELDS } from './parent-values';
+import { nameAfterParent, nameParent, PARENT_FIELDS } from './parent-values';
 
 /** Fills the form of a new record with values from its parent, the record through whose link it is created. */
 export class ParentFiller {
@@ -31,9 +31,13 @@ export class ParentFiller {
     const { defaultFieldsValues = {} } = options.data ?? {};
     // The user may have started typing before the parent's data arrives.
     const entered = unsaved.enteredValues;
-    if (!context.get('duplicate')) nameAfterParent(model, parent);
-    if (!PARENT_FIELDS.every((name) => name in defaultFieldsValues)) {
-      this.#form._populateParentInfo(parent, module, link);
+    if (context.get('duplicate')) {
+      // A copy has the values of the original.
+      nameParent(model, { values: parent, module, link });
+    } else {
+      nameAfterParent(model, parent);
+      const isKnown = PARENT_FIELDS.every((name) => name in defaultFieldsValues);
+      if (!isKnown) this.#form._populateParentInfo(parent, module, link);
     }
     model.set(entered);
     unsaved.leaveOut(difference(unsaved.enteredFields, Object.keys(entered)));

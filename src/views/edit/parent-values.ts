@@ -1,5 +1,6 @@
 import { isNil } from 'lodash-es';
 import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { readPopulateList } from '../../framework/records/populate-list';
 import { getRelationshipTitle } from '../../framework/records/record-names';
@@ -22,6 +23,19 @@ export function nameAfterParent(record: TarvoBean, { full_name, name }: Attribut
   record.set('name', getRelationshipTitle(record.module, String(full_name || name || '')));
 }
 
+/** The fields of a record that name the parent to which the link leads. */
+function getParentFields({ module, link }: ParentRecord): FieldDefinition[] {
+  return app.data.getRelateFields(module, link).filter(({ id_name }) => id_name !== 'id');
+}
+
+/** Enters the parent in the fields that name it, and leaves everything else as it is. */
+export function nameParent(record: TarvoBean, parent: ParentRecord): void {
+  const { values } = parent;
+  for (const { name, id_name, rname = '' } of getParentFields(parent)) {
+    record.set({ [name]: values[rname], ...(id_name && { [id_name]: values.id }) });
+  }
+}
+
 /**
  * Gives a new record the values it takes from its parent: the link to the parent, and the fields that the server lists.
  */
@@ -32,11 +46,8 @@ export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
   }
   const { values, module, link } = parent;
   takeListed(record, values, app.metadata.getField({ module, name: link })?.populate_list);
-  for (const { name, id_name, rname = '', populate_list } of app.data.getRelateFields(module, link)) {
-    if (id_name === 'id') continue;
-    record.set({ [name]: values[rname], ...(id_name && { [id_name]: values.id }) });
-    takeListed(record, values, populate_list);
-  }
+  for (const { populate_list } of getParentFields(parent)) takeListed(record, values, populate_list);
+  nameParent(record, parent);
 }
 
 /** An array names fields that both records have. An object maps fields of the parent to fields of the record. */

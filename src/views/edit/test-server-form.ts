@@ -54,12 +54,24 @@ export async function sendAsColleague(
 export const read = async (path: string, query = {}): Promise<Attributes> =>
   membersOf(await app.api.callAsync('read', app.api.buildURL(path, undefined, null, query)));
 
+/** Stores a new record and returns its id. */
+export async function create(module: string, values: Attributes): Promise<string> {
+  const answer = await app.api.callAsync('create', app.api.buildURL(module, 'create'), values);
+  return String(membersOf(answer).id);
+}
+
+interface LoadedForm {
+  form: EditView;
+  record: TarvoBean;
+}
+
 /** Opens the form at an address, and waits until it has loaded its record. */
-export async function openForm(
-  address: string,
-  data?: Record<string, unknown>,
-): Promise<{ form: EditView; record: TarvoBean }> {
+export function openForm(address: string, data?: Record<string, unknown>): Promise<LoadedForm> {
   app.controller.navigate(address, { data });
+  return waitForForm();
+}
+
+export async function waitForForm(): Promise<LoadedForm> {
   const find = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
   await expect.poll(() => find()?.isCreate || find()?._modelBackup).toBeTruthy();
   const form = find();
