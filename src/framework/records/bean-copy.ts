@@ -55,8 +55,10 @@ function copyRelatedRecords(target: TarvoBean, source: TarvoBean): void {
 
 function getUncopiedFields(record: TarvoBean): string[] {
   const byName = Object.keys(record.attributes).filter((name) => isNeverCopied(record.module, name));
+  // A copy can be converted again.
+  const isConverted = record.module === 'Leads' && record.get('status') === 'Converted';
   const byType = doNotCopyFieldTypes.flatMap((type) => record.fieldsOfType(type).map((field) => field.name));
-  return [...byName, ...byType];
+  return [...byName, ...byType, ...(isConverted ? ['status'] : [])];
 }
 
 /** Fields on the edit screen that the user may not change. */

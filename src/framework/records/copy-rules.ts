@@ -34,6 +34,8 @@ export const doNotCopyFieldNames: FieldRules = {
   Contacts: ['portal_active', 'portal_app', 'portal_name', 'portal_password', 'portal_password1'],
   Notes: ['contact_email', 'contact_phone', 'file_mime_type', 'file_url'],
   Tasks: ['contact_email', 'contact_phone', 'status'],
+  // The records that a lead was converted to.
+  Leads: ['converted', 'account_id', 'contact_id', 'contact_name', 'opportunity_id', 'converted_opp_name'],
   Meetings: ['status'],
   RevenueLineItems: ['quote_id', 'quote_name'],
   Opportunities: ['closed_revenue_line_items'],

@@ -35,6 +35,18 @@ test.each([
   expect(copy.get('amount')).toBe(amount);
 });
 
+test.each([
+  ['Converted', undefined],
+  ['Qualified', 'Qualified'],
+])('the copy of a lead that is %s has the status %s', (status, copied) => {
+  const names = ['name', 'status', 'contact_id'];
+  app.metadata.getModules().Leads = { fields: Object.fromEntries(names.map((name) => [name, { name }])) };
+  app.data.declareModels();
+  const copy = app.data.createBean('Leads');
+  copy.copy(app.data.createBean('Leads', { name: 'Mia', status, contact_id: 'c1' }));
+  expect(copy.attributes).toEqual({ name: 'Mia', ...(copied && { status: copied }) });
+});
+
 test('amounts are converted when the currency of the record changes', () => {
   const convertAmount = (amount: number, from: string, to: string) => `${amount} ${from}>${to}`;
   Object.assign(app, { currency: { convertAmount } });

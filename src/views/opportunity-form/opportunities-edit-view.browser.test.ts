@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { expect, test } from 'vitest';
 import type { UserAttributes } from '../../framework/access/user';
 import type { FakeNetwork } from '../../framework/api/test-network';
@@ -87,7 +88,7 @@ test('an opportunity can be saved below an account that the user may not see', a
   await expect.poll(getAlerts).toContain('The record that this belongs to has been deleted.');
 });
 
-test('without line items the typed amount stays, also in a copy of the opportunity', async () => {
+test('without line items the typed amount stays', async () => {
   const network = start();
   const { deal } = await open();
   const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
@@ -96,11 +97,18 @@ test('without line items the typed amount stays, also in a copy of the opportuni
   form?.save();
   const { body } = await network.next('/Opportunities');
   expect(JSON.parse(String(body))).toMatchObject({ amount: '5000' });
+});
 
-  app.controller.clean({ disposeAll: true });
-  const sourceModel = app.data.createBean('Opportunities', { amount: 700, total_revenue_line_items: 0 });
+test.each([
+  [0, { amount: 700, best_case: 900 }],
+  [2, { amount: '0' }],
+])('the copy of an opportunity with %i line items has none, and the estimates %o', async (count, copied) => {
+  start();
+  app.controller.navigate('Opportunities/o1');
+  const estimates = { amount: 700, best_case: 900 };
+  const sourceModel = app.data.createBean('Opportunities', { ...estimates, total_revenue_line_items: count });
   const copy = await openForm('Opportunities', { duplicate: true, sourceModel });
-  expect(copy?.model?.get('amount')).toBe(700);
+  expect(pick(copy?.model?.attributes, Object.keys(estimates))).toEqual(copied);
 });
 
 test('reports a missing line item when one is required', async () => {

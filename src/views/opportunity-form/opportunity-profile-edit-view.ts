@@ -11,13 +11,17 @@ export const LINE_ITEMS = 'revenuelineitems';
 export class OpportunityProfileEditView extends EditView {
   declare parts?: RliCollectionEditView;
 
-  /** A copy has no line items. If the original has none either, its amount was typed, so the copy keeps it. */
+  /**
+   * A copy has no line items. If the original has none either, its amount was typed, so the copy keeps it. Otherwise the
+   * other estimates were for line items that the copy lacks, too.
+   */
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { model, sourceModel } = options.context?.attributes ?? {};
     if (!model || !(sourceModel instanceof TarvoBean)) return;
     const isTyped = String(sourceModel.get('total_revenue_line_items')) === '0';
-    if (isTyped && app.acl.hasAccessToModel('create', model, 'amount')) {
+    if (!isTyped) model.set({ best_case: undefined, worst_case: undefined }, { unset: true });
+    else if (app.acl.hasAccessToModel('create', model, 'amount')) {
       model.set('amount', sourceModel.get('amount'));
     }
   }
