@@ -80,6 +80,21 @@ test('invites the guests of a meeting to its copy', async () => {
   expect(Object.keys(JSON.parse(String(body)))).toEqual(expect.not.arrayContaining(['send_invites']));
 });
 
+test('shows the person from whose record a meeting is created as a guest', async () => {
+  app.controller.navigate('Contacts/c1/link/meetings/create');
+  const ann = { id: 'c1', full_name: 'Ann Lee', account_id: 'a1', account_name: 'Harbour Bakery' };
+  await network.answer('Contacts/c1', ann);
+  await expect
+    .poll(() =>
+      getForm()
+        .model?.getRecords('invitees')
+        ?.map(({ id }) => id),
+    )
+    .toEqual(['c1']);
+  expect(getForm().model?.get('parent_name')).toBe('Harbour Bakery');
+  expect(getForm().hasUnsavedChanges()).toBe(false);
+});
+
 test('applies later changes to the whole series when only the invitations failed', async () => {
   app.controller.navigate('Meetings/create');
   await expect.poll(getForm).toBeDefined();

@@ -5,6 +5,7 @@ import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationTask } from '../../framework/records/bean-validation';
 import type { Attributes, SetOptions } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { askAboutSeries, isInSeries } from '../actions/delete-record';
@@ -70,9 +71,19 @@ export class CallsMeetingsEditView extends TasksEditView {
   /** Adds the parent of a new call or meeting as a guest, if possible. */
   _addParentAsInvitee(record: TarvoBean, name: unknown): void {
     const { parent_type: module, parent_id: id } = record.attributes;
+    if (id) this.#invite(app.data.createBean(String(module), { id: String(id), name }));
+  }
+
+  /** The server invites the person from whose record a meeting is created, even if it is about their company. */
+  override _populateParentInfo(parent: Attributes, module: string): void {
+    super._populateParentInfo(parent, module);
+    const person = app.data.createBean(module, parent);
+    if (getRecordName(person)) this.#invite(person);
+  }
+
+  #invite(guest: TarvoBean): void {
     const field = this.getField('invitees');
-    if (!id || !(field instanceof InviteesField)) return;
-    field.setSelectedInvitees([app.data.createBean(String(module), { id: String(id), name })]);
+    if (field instanceof InviteesField) field.setSelectedInvitees([guest]);
   }
 
   // Times
