@@ -1,3 +1,4 @@
+import dayjs, { type ManipulateType } from 'dayjs';
 import { ApiError } from '../http/api-error.ts';
 import { demand } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
@@ -20,6 +21,7 @@ const FOLLOW_UPS: Record<string, FollowUp> = {
   EmailParticipants: planParticipant,
   Escalations: planEscalation,
   Notes: planSharedFile,
+  RevenueLineItems: planServiceEnd,
 };
 
 /** Prepares the follow-ups of a save. Throws before anything is changed if one of them isn't possible. */
@@ -109,5 +111,21 @@ function planEscalation({ crm }: Scope): Change {
     const isOpen = (other: StoredRecord) => other.parent_id === parent_id && other.status !== 'Solved';
     parent.is_escalated = [...crm.records.all('Escalations')].some(isOpen);
     crm.records.touch(parent);
+  };
+}
+
+/** A service ends one day before the next one would start. */
+function planServiceEnd(): Change {
+  return (item) => {
+    const {
+      service,
+      service_start_date: start,
+      service_duration_value: length,
+      service_duration_unit,
+    } = item;
+    const isKnown = service && !isEmpty(start) && !isEmpty(service_duration_unit);
+    const unit = String(service_duration_unit) as ManipulateType;
+    const next = dayjs(String(start)).add(Number(length), unit);
+    item.service_end_date = isKnown ? next.subtract(1, 'day').format('YYYY-MM-DD') : '';
   };
 }

@@ -22,6 +22,7 @@ const data = {
       person('c5', 'cairns'),
     ],
     Meetings: [{ id: 'first' }, { id: 'second', repeat_parent_id: 'first' }, { id: 'other' }],
+    Opportunities: [{ id: 'deal', name: 'Ovens' }],
     Notes: [{ id: 'note', name: 'Visit', parent_type: 'Accounts', parent_id: 'bakery' }],
   },
   links: {},
@@ -141,6 +142,17 @@ describe('a record', () => {
     const before = (await sally.send('GET Accounts/bakery')).body;
     expect(await sally.send(line, { body })).toMatchObject({ status: 422, body: { error_message: text } });
     expect((await sally.send('GET Accounts/bakery')).body).toEqual(before);
+  });
+
+  it.each([
+    ['month', '2024-02-14'],
+    ['year', '2025-01-14'],
+  ])('of a service that runs for a %s ends on %s', async (service_duration_unit, end) => {
+    const item = { name: 'Support', opportunity_id: 'deal', likely_case: 9, date_closed: '2024-01-01' };
+    const service = { service: true, service_start_date: '2024-01-15', service_duration_value: 1 };
+    const values = { ...item, ...service, sales_stage: 'Proposal', service_duration_unit };
+    const { body } = await sally.send('POST RevenueLineItems', { body: values });
+    expect(body.service_end_date).toBe(end);
   });
 
   it('is a favourite of one user, and followed by them, but not by others', async () => {

@@ -115,6 +115,7 @@ export const purchasedLineItems: ModuleDefinition = {
         [
           'name',
           'discount_price',
+          'currency_id',
           'service',
           'service_duration_value',
           'service_duration_unit',
