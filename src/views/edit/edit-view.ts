@@ -11,6 +11,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
+import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
@@ -184,12 +185,15 @@ export class EditView extends RecordView implements ActionHandlers {
       .filter((field) => this.canDisplay(field));
   }
 
-  /** A change of the currency also converts the amounts that the form doesn't show. */
   override getContextFields(): string[] {
+    // A change of the currency also converts the amounts that the form doesn't show.
     const amounts = this.model?.getAmountFields().filter(({ enforced }) => !enforced) ?? [];
+    // The server sends the fields of the data view, which may be another one than the form's.
+    const shown = this.dataView === 'edit' ? [] : Object.keys(flattenViewFields(this.displayFields));
     return union(
       super.getContextFields(),
       amounts.map(({ name }) => name),
+      shown,
     );
   }
 

@@ -83,3 +83,9 @@ test('creates a note per file where attachments are a list; saving again continu
   await network.answer('Notes/n1', { id: 'n1' });
   expect((await secondSave).result).toBe('saved');
 });
+
+test('loads all fields of the form, whichever view of the server it uses', async () => {
+  app.controller.navigate('Notes/n2/edit');
+  const { url } = await network.next('Notes/n2');
+  expect(new URL(url, location.href).searchParams.get('fields')?.split(',')).toContain('description');
+});
