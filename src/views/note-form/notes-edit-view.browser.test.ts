@@ -58,6 +58,12 @@ test('tells the user that a file shared by another app could not be read', async
     .toContain('Failed to read the file');
 });
 
+test('loads all fields of the form, whichever view of the server it uses', async () => {
+  app.controller.navigate('Notes/n2/edit');
+  const { url } = await network.next('Notes/n2');
+  expect(new URL(url, location.href).searchParams.get('fields')?.split(',')).toContain('description');
+});
+
 test('creates a note per file where attachments are a list; saving again continues with the rejected file', async () => {
   const field = app.metadata.getModule('Notes', 'fields')?.attachment_list;
   Object.assign(field ?? {}, { type: 'multi-attachments', links: undefined });
@@ -82,10 +88,4 @@ test('creates a note per file where attachments are a list; saving again continu
   await network.answer('Notes/b', {});
   await network.answer('Notes/n1', { id: 'n1' });
   expect((await secondSave).result).toBe('saved');
-});
-
-test('loads all fields of the form, whichever view of the server it uses', async () => {
-  app.controller.navigate('Notes/n2/edit');
-  const { url } = await network.next('Notes/n2');
-  expect(new URL(url, location.href).searchParams.get('fields')?.split(',')).toContain('description');
 });
