@@ -69,6 +69,27 @@ test('runs no step of a button if only the web client supports one of them', asy
 });
 
 test.each([
+  ['another field', { name: 'Stove', status: 'New' }, ['Assigned'], 'successfully updated'],
+  ['the same field', { name: 'Oven', status: 'Rejected' }, [], 'Synchronization conflict'],
+])('a button changes a record after a colleague has changed %s', async (_what, theirs, sent, text) => {
+  const entry = { fieldName: 'status', isCalculated: false, value: { status: 'Assigned' } };
+  const properties = { autoSave: true, fieldsToBeUpdated: { status: entry } };
+  const actions = { a: { actionType: 'update-record', properties } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  app.controller.navigate('Cases/c1');
+  await network.answer('Cases/c1', { id: 'c1', name: 'Oven', status: 'New', date_modified: '2026-01-01' });
+  await page.getByRole('button', { name: 'Go' }).click();
+  const record = { id: 'c1', ...theirs, date_modified: '2026-01-02' };
+  await network.answer('Cases/c1', { error: 'edit_conflict', record }, 409);
+  for (const status of sent) {
+    expect(JSON.parse(String((await network.next('Cases/c1')).body))).toEqual({ id: 'c1', status });
+    await network.answer('Cases/c1', { ...record, status });
+  }
+  await network.answer('Cases/c1', record);
+  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain(text);
+});
+
+test.each([
   ['opens an e-mail that the server has prepared', false],
   ['opens no e-mail over the screen to which the user has gone meanwhile', true],
 ])('a button %s', async (_what, isGone) => {

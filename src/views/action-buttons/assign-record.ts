@@ -10,8 +10,7 @@ export const assignRecord: ActionHandler = async ({ id, name }, { model }) => {
   demandAccess(
     model.hasEditAccess() && FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field)),
   );
-  const values = { id: model.id, assigned_user_id: id, assigned_user_name: name };
-  await saveUnseen(app.data.createBean(model.module, values), { fields: FIELDS });
+  await saveUnseen(model, { assigned_user_id: id, assigned_user_name: name });
   tellOfSuccess(model.id, 'LBL_ASSIGN_SUCCESS', { userName: name });
   await refresh(model);
 };

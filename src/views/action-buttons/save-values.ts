@@ -1,16 +1,27 @@
+import { pick } from 'lodash-es';
 import { getLabelText } from '../../app/utils/label-text';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
-import type { FieldSet, SaveOptions } from '../../framework/records/sync-options';
+import type { FieldSet } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { saveQuietly } from '../actions/save-quietly';
 import { fail } from './action-failure';
 
-/** Saves changes of a record without showing a form, and updates the screens that show it. */
-export async function saveUnseen(model: TarvoBean, options: SaveOptions<TarvoBean>): Promise<void> {
-  await model.saveAsync(null, { hasCustomSuccessAlert: true, ...options });
-  announceSave(model, { isCreate: false });
+/**
+ * Saves changes of a record without showing a form, and updates the screens that show it. The step fails if somebody else
+ * has changed the same values since the user has seen them.
+ */
+export async function saveUnseen(model: TarvoBean, values: Attributes): Promise<void> {
+  const seen = pick(model.attributes, ['id', 'date_modified', ...Object.keys(values)]);
+  const changed = app.data.createBean(model.module, seen);
+  const isSaved = await saveQuietly(changed, values, { hasCustomSuccessAlert: true });
+  if (isSaved) announceSave(changed, { isCreate: false });
+  else {
+    await refresh(model);
+    fail(app.lang.get('ERR_OFFLINE_SYNC_CONFLICT'), 'LBL_ACTION_UPDATE_FAILURE');
+  }
 }
 
 /** Updates the screens that show a saved record. */

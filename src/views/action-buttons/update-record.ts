@@ -24,7 +24,7 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
-  await saveUnseen(changed, { fields });
+  await saveUnseen(model, values);
   tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };
