@@ -42,6 +42,19 @@ test('a comment shows where it was written, and is cut to a maximum length', () 
   const template = '{{#comment this maxLength=6}}{{value}}{{#if isTruncated}}...{{/if}}{{/comment}}';
   expect(draw({ value: 'Call <them> again' }, template)).toBe('Call &lt;...');
   expect(draw({ value: 'Call' }, template)).toBe('Call');
+  const mention = {
+    value: '@[Accounts:7:Harbour] & Sons',
+    tags: [{ module: 'Accounts', id: '7', name: 'Harbour' }],
+  };
+  const harbour = link('Accounts/7', 'Accounts', 'Harbour');
+  expect(draw(mention, template.replace('6', '14'))).toBe(`${harbour} &amp; Sons`);
+  expect(draw(mention, template.replace('6', '9'))).toBe(`${harbour} &amp;...`);
+});
+
+test('separates a comment from its place if the sentence does not', () => {
+  app.lang.get = () => '{{{value}}}on {{{link}}}';
+  const object = { module: 'Accounts', id: 'a', name: 'Harbour' };
+  expect(draw({ value: 'Call', object })).toBe(`Call on ${link('Accounts/a', 'Accounts', 'Harbour')}`);
 });
 
 test('a found team shows both names, with the first match in each in bold', () => {

@@ -19,15 +19,22 @@ interface Comment {
 
 /**
  * The text of a comment with its links and mentions. A block gets it as `value`, and also whether it was cut to
- * `maxLength`.
+ * `maxLength` visible characters.
  */
 export function comment(written: Comment, { hash, fn }: HelperOptions): Handlebars.SafeString {
   const text = addPlace(written, addMentions(written));
-  const shown = truncateComment(text, hash.maxLength);
+  const shown = truncateComment(text, findEnd(text, hash.maxLength));
   const value = new Handlebars.SafeString(shown);
   if (!fn) return value;
   const isTruncated = text.length > shown.length;
   return new Handlebars.SafeString(fn({ comment: written, value, isTruncated }));
+}
+
+/** Returns where a number of visible characters ends in markup, if there are more of them. */
+function findEnd(markup: string, count = 0): number | undefined {
+  const seen = [...markup.matchAll(/<[^>]*>|&#?\w+;|./gsu)].filter(([part]) => !part.startsWith('<'));
+  const last = seen[count - 1];
+  return last && seen.length > count ? last.index + last[0].length : undefined;
 }
 
 /** Converts text to markup and turns addresses into links. */
@@ -54,7 +61,12 @@ function isReference(tag: unknown): tag is RecordReference {
 
 function addPlace({ object }: Comment, value: string): string {
   if (!object?.module) return value;
-  return writeSentence('post', { value, link: link(object, object.name) });
+  // Not every server's sentence separates the text from what follows.
+  const isSeparate = /value\}+\s/.test(app.lang.get('LBL_ACTIVITY_POST'));
+  return writeSentence('post', {
+    value: isSeparate ? value : `${value} `,
+    link: link(object, object.name),
+  });
 }
 
 function link({ module, id }: RecordReference, text: string): string {
