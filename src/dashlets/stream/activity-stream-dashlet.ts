@@ -91,6 +91,7 @@ export class ActivityStreamDashlet extends ListViewDashlet {
       // The listeners were removed together with the old entry.
       comments.delegateEvents();
     }
+    app.liveRelativeDates.add(list.$('.activitystream-item time').get());
     list.reflowScroller();
   }
 

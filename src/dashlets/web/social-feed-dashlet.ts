@@ -29,6 +29,11 @@ export class SocialFeedDashlet extends DashletView {
     return super.events({ 'click [data-address]': this.#openPage, ...own });
   }
 
+  override onAfterRender(): void {
+    super.onAfterRender();
+    app.liveRelativeDates.add(this.$('time').get());
+  }
+
   override loadData(): Promise<void> {
     const account = String(this.settings.twitter ?? '') || getFeedAccount(this.options.parentModel);
     const count = Number.parseInt(String(this.settings.limit), 10) || app.config.maxQueryResult;

@@ -18,7 +18,8 @@ declare module '../app' {
 export class LiveRelativeDates {
   /** Milliseconds between two updates. */
   interval = 60_000;
-  readonly #elements = new Set<HTMLElement>();
+  /** Elements that are drawn again or whose screen closes need no `destroy`. */
+  readonly #elements = new Set<WeakRef<HTMLElement>>();
   #timer?: ReturnType<typeof setTimeout>;
 
   init(): void {
@@ -27,21 +28,27 @@ export class LiveRelativeDates {
 
   add(elements: Iterable<HTMLElement>, options: LiveDateOptions = {}): void {
     for (const element of elements) {
+      if (!this.isLiveRelativeDate(element)) this.#elements.add(new WeakRef(element));
       element.dataset.liveRelativeDate = JSON.stringify(options);
-      this.#elements.add(element);
     }
     this.resume();
   }
 
   destroy(elements: Iterable<HTMLElement>): void {
-    for (const element of elements) {
-      delete element.dataset.liveRelativeDate;
-      this.#elements.delete(element);
+    for (const element of elements) delete element.dataset.liveRelativeDate;
+    this.#dropOthers();
+  }
+
+  /** Forgets the elements that aren't tracked any more. */
+  #dropOthers(): void {
+    for (const reference of this.#elements) {
+      const element = reference.deref();
+      if (!element || !this.isLiveRelativeDate(element)) this.#elements.delete(reference);
     }
   }
 
   isLiveRelativeDate(element: HTMLElement): boolean {
-    return this.#elements.has(element);
+    return element.dataset.liveRelativeDate !== undefined;
   }
 
   /** Updates the texts now and then regularly, unless the updates are already running. */
@@ -55,16 +62,16 @@ export class LiveRelativeDates {
   }
 
   #run(): void {
+    this.#dropOthers();
     this.#timer = this.#elements.size ? setTimeout(() => this.#run(), this.interval) : undefined;
     this.update();
   }
 
   /** Updates the texts. A handler of "change.liveRelativeDate" can cancel the event to keep the old text. */
-  update(elements: Iterable<HTMLElement> = this.#elements): void {
+  update(elements = [...this.#elements].flatMap((reference) => reference.deref() ?? [])): void {
     for (const element of elements) {
       const { liveRelativeDate, ...data } = element.dataset;
-      if (liveRelativeDate === undefined) this.#elements.delete(element);
-      else updateText(element, JSON.parse(liveRelativeDate), data);
+      if (liveRelativeDate !== undefined) updateText(element, JSON.parse(liveRelativeDate), data);
     }
   }
 }

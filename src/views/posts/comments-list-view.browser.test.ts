@@ -1,5 +1,5 @@
 import { range } from 'lodash-es';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -13,6 +13,10 @@ const write = (numbers: number[]) =>
     _module: 'Comments',
     data: { value: `No. ${number}` },
   }));
+
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 test('shows all comments, newest first, while colleagues add and delete some', async () => {
   const network = startScreens();
@@ -37,4 +41,19 @@ test('shows all comments, newest first, while colleagues add and delete some', a
   await network.answer('Activities/a1/link/comments', { records: write(others), next_offset: -1 });
   await expect.poll(getTexts).toEqual(others.map((number) => `No. ${number}`));
   await expect.element(page.getByRole('button', { name: 'more' })).not.toBeInTheDocument();
+});
+
+test('keeps saying how old a comment is', () => {
+  startScreens();
+  enterArea(posts);
+  const last_comment = { ...write([1])[0], date_entered: '2026-03-05T10:00:00Z' };
+  const parentModel = app.data.createBean('Activities', { id: 'a1', last_comment });
+  const view = app.view.createView({ name: CommentsListView, module: 'Comments', parentModel });
+  for (const hour of [12, 15]) {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`2026-03-05T${hour}:00:00Z`) });
+    view.render();
+    vi.setSystemTime(Date.parse(`2026-03-05T${hour + 1}:00:00Z`));
+    app.liveRelativeDates.update();
+    expect(view.$('time').text()).toBe(`${hour - 9} hours ago`);
+  }
 });

@@ -41,6 +41,11 @@ export class CommentsListView extends StaticView {
     this.listenTo(this.collection, 'sync', () => this.render());
   }
 
+  override onAfterRender(): void {
+    super.onAfterRender();
+    app.liveRelativeDates.add(this.$('time').get());
+  }
+
   /** The number of comments that aren't loaded. */
   get _moreCommentsCount(): number {
     const { collection, options } = this;
