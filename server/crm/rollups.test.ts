@@ -85,3 +85,16 @@ it('a new stage is also set on the open line items', async () => {
     { sales_stage: 'Closed Won' },
   ]);
 });
+
+it('a quote has its total when a number was emptied, and rounding is no discount', async () => {
+  const offer = { id: 'offer', name: 'Flour', billing_account_id: 'bakery', shipping: 5 };
+  await sally.send('POST Quotes', { body: { ...offer, date_quote_expected_closed: '2027-01-01' } });
+  await sally.send('POST Quotes/offer/link/product_bundles', { body: { id: 'group', default_group: true } });
+  const flour = { id: 'flour', name: 'Flour', quantity: 1.5, discount_price: 3.33 };
+  await sally.send('POST ProductBundles/group/link/products', { body: flour });
+  const read = async () => (await sally.send('GET Quotes/offer')).body;
+  expect(await read()).toMatchObject({ total: 10, deal_tot: 0, deal_tot_discount_percentage: 0 });
+  await sally.send('PUT Quotes/offer', { body: { shipping: '', taxrate_value: '' } });
+  await sally.send('PUT Products/flour', { body: { discount_amount: '' } });
+  expect(await read()).toMatchObject({ total: 5, deal_tot: 0 });
+});

@@ -10,30 +10,36 @@ import type { ModuleDefinition } from '../module-definition.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Values } from './record-values.ts';
 
+type Fields = ModuleDefinition['fields'];
+
 const parser = new ExpressionParser();
 
 /** Gives formulas access to a record and to the records that it adds up, whatever link a formula names. */
 class TotalsContext extends ExpressionContext {
   readonly #values: Values;
+  readonly #fields: Fields;
   readonly #sources: StoredRecord[];
-  readonly #sourceFields: ModuleDefinition['fields'];
+  readonly #sourceFields: Fields;
 
-  constructor(values: Values, sources: StoredRecord[], sourceFields: ModuleDefinition['fields']) {
+  constructor(values: Values, fields: Fields, sources: StoredRecord[], sourceFields: Fields) {
     super();
     this.#values = values;
+    this.#fields = fields;
     this.#sources = sources;
     this.#sourceFields = sourceFields;
   }
 
+  /** Users can empty a field. It then counts as 0. */
   override getValue(name: string) {
-    return toExpression(this.#values[name] ?? name, 'decimal');
+    const isLink = this.#fields[name]?.type === 'link';
+    return toExpression(isLink ? name : this.#values[name] || 0, 'decimal');
   }
 
   /** The amounts may be in other currencies than the record. */
   override getRollup({ kind, field = '' }: Rollup) {
     const isAmount = this.#sourceFields[field]?.type === 'currency';
     const values = this.#sources.map((source) => {
-      const value = source[field] ?? 0;
+      const value = source[field] || 0;
       return isAmount ? calculate('div', value, rateOf(source)) : value;
     });
     const result = combineValues(kind, values);
@@ -56,7 +62,7 @@ export function totalsOf({ fields }: ModuleDefinition, source?: ModuleDefinition
   return (sources: StoredRecord[], record: StoredRecord): Values => {
     const totals: Values = {};
     for (const { name, formula } of formulas) {
-      const context = new TotalsContext({ ...record, ...totals }, sources, source?.fields ?? {});
+      const context = new TotalsContext({ ...record, ...totals }, fields, sources, source?.fields ?? {});
       totals[name] = Number(parser.evaluate(formula, context).evaluate());
     }
     return totals;

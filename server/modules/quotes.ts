@@ -130,7 +130,8 @@ export const quotes: ModuleDefinition = {
     new_sub: computed(discounted, 'subtract($subtotal, $deal_tot)'),
     tax: computed(texts('Tax', 'Steuer'), 'round(multiply($new_sub, divide($taxrate_value, 100)), 2)'),
     shipping: currencyField(texts('Delivery', 'Lieferung'), { default: 0 }),
-    total: computed(total, 'add($new_sub, $tax, $shipping)'),
+    // Not every quote has a delivery.
+    total: computed(total, 'add($new_sub, $tax, ifElse(equal($shipping, ""), 0, $shipping))'),
     bundles: {
       type: 'collection',
       label: moduleNames.ProductBundles.plural,
@@ -235,7 +236,8 @@ export const products: ModuleDefinition = {
       label: texts('Discount in percent', 'Rabatt in Prozent'),
       default: true,
     },
-    subtotal: computed(subtotal, 'multiply($quantity, $discount_price)'),
+    // Rounded like the total, or the difference would be a discount.
+    subtotal: computed(subtotal, 'round(multiply($quantity, $discount_price), 2)'),
     total_amount: computed(total, lineTotal),
     deal_calc: computed(discount, 'subtract($subtotal, $total_amount)'),
     quote_id: { type: 'id', label: moduleNames.Quotes.singular },
