@@ -18,14 +18,17 @@ const item = {
   quote_id: 'old',
   date_entered: '2026-01-01',
 };
+const priced = { discount_price: 40, discount_amount: 5 };
 const noDiscount = { discount_amount: 0, discount_select: true };
 
 test.each<[what: string, source: Attributes, product: Attributes]>([
-  ['without a price', {}, { ...noDiscount, discount_price: 70, name: 'Oven' }],
+  ['without a price', {}, { ...noDiscount, discount_price: '35', name: 'Oven' }],
+  ['without a price or a quantity', { quantity: 0 }, { discount_price: '70', quantity: 1 }],
+  ['whose total includes a discount', { discount_amount: 5 }, { ...noDiscount, discount_price: '35' }],
   ['with a price', { discount_price: 30 }, { ...noDiscount, discount_price: 30 }],
   ['of a product', { product_template_name: 'Deck oven' }, { name: 'Deck oven' }],
-  ['with a percentage discount', { discount_amount: 5, discount_select: true }, { discount_select: true }],
-  ['with a fixed discount', { discount_amount: 5, discount_select: false }, { discount_select: false }],
+  ['with a percentage discount', { ...priced, discount_select: true }, { discount_select: true }],
+  ['with a fixed discount', { ...priced, discount_select: false }, { discount_select: false }],
 ])('quotes a revenue line item %s', (_what, source, product) => {
   const values = describeProduct(app.data.createBean('RevenueLineItems', { ...item, ...source }));
   expect(values).toMatchObject({ revenuelineitem_id: 'i1', quantity: 2, ...product });

@@ -57,24 +57,33 @@ export function describeProduct(source: TarvoBean): Attributes {
   const values: Attributes = deepCopy(
     pickBy(source.attributes, (_value, name) => name in fields && !isOwn(name)),
   );
-  const { name, product_template_name, product_template_id, likely_case } = source.attributes;
+  const { name, product_template_name, product_template_id } = source.attributes;
   if (product_template_id) {
     for (const [from, targets] of readPopulateList(fields.product_template_name?.populate_list)) {
       for (const target of targets) if (source.has(from)) values[target] = source.get(from);
     }
   }
   const title = product_template_name || name;
-  const hasDiscount = !isBlank(values.discount_amount);
+  const price = isBlank(values.discount_price) ? splitTotal(source) : {};
+  const { discount_amount, discount_select } = { ...values, ...price };
+  const hasDiscount = !isBlank(discount_amount);
   return {
     ...values,
+    ...price,
     revenuelineitem_id: source.id,
     name: title,
     product_template_name: title,
-    discount_price: isBlank(values.discount_price) ? likely_case : values.discount_price,
-    discount_amount: hasDiscount ? values.discount_amount : 0,
+    discount_amount: hasDiscount ? discount_amount : 0,
     // Make sure that ten percent doesn't become ten euros.
-    discount_select: !hasDiscount || isOn(values.discount_select),
+    discount_select: !hasDiscount || isOn(discount_select),
   };
+}
+
+/** The unit price if the user has only entered the total. That already includes any discount. */
+function splitTotal(source: TarvoBean): Attributes {
+  const quantity = Number(source.get('quantity')) || 1;
+  const discount_price = app.math.div(source.get('likely_case'), quantity);
+  return { quantity, discount_price, discount_amount: '' };
 }
 
 /** Fields that belong only to the original line item, or to the quote that already contains it. */
