@@ -49,6 +49,7 @@ it.each([
   ['Berlin', 'int', '1.5'],
   ['Dallas', 'float', '1,5'],
   ['Dallas', 'currency', '1,50.000'],
+  ['Dallas', 'currency', '1e3'],
 ] as const)('%s gets no other number for a %s typed as "%s", but a message', async (user, type, typed) => {
   setUpFields(USERS[user]);
   const { $el, model } = openField('edit', { type }, { name: 7 });

@@ -20,6 +20,7 @@ test.each([
   ['12,5', ',', ',', '12.5'],
   ['1.234', ',', ',', ''],
   ['twelve', ',', '.', ''],
+  ['1e3', ',', '.', ''],
 ])('parses %s with "%s" and "%s"', (text, grouping, decimal, plain) => {
   expect(unformatNumberString(text, grouping, decimal)).toBe(plain);
 });

@@ -52,8 +52,12 @@ export function unformatNumberString(
   const digits = isGrouped ? text.replaceAll(groupingSeparator, '') : text;
   // If the decimal separator is a comma, a period that isn't a grouping separator is a typing error.
   const hasStrayPoint = decimalSeparator !== '.' && digits.includes('.');
+  // Nobody writes an amount as "1e3".
+  const hasExponent = /e/i.test(digits);
   const isMistyped =
-    hasStrayPoint || (isGrouped && hasMisplacedGroup(text.trim(), groupingSeparator, decimalSeparator));
+    hasExponent ||
+    hasStrayPoint ||
+    (isGrouped && hasMisplacedGroup(text.trim(), groupingSeparator, decimalSeparator));
   const plain = digits.replace(decimalSeparator, '.').trim();
   if (isMistyped || !toDecimal(plain)) return toNumber ? Number.NaN : '';
   return toNumber ? Number(plain) : plain;
