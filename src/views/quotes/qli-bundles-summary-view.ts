@@ -17,6 +17,7 @@ import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { type Cell, CellWriter } from '../list/item-data/cell-writer';
+import { formatPercentage } from './fields/quotes-deal-total-field';
 import { isProduct } from './quote-line-items';
 
 declare module '../../ui/component-registry' {
@@ -154,8 +155,11 @@ export class QliBundlesSummaryView extends StaticView {
   #write(record: TarvoBean, fields: ViewField[]): ShownValue[] {
     return fields.flatMap((field) => {
       const cell = this.#cells.write(field, record);
-      const label = field.label ?? record.getFieldDefinition(field.name ?? '')?.vname ?? '';
-      return cell ? [{ ...cell, label: app.lang.get(label || '', record.module) }] : [];
+      if (!cell) return [];
+      const label = field.label ?? record.getFieldDefinition(cell.name)?.vname ?? '';
+      const percentage = formatPercentage(record, cell.name);
+      const text = app.lang.get(label || '', record.module);
+      return [{ ...cell, label: percentage ? `${text} (${percentage})` : text }];
     });
   }
 

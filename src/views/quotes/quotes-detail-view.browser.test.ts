@@ -45,6 +45,10 @@ test('numbers line items within their groups, but not comments', () => {
   expect(document.querySelector('.qli-row__values')?.textContent).toContain('1.00');
 });
 
+test('shows the total discount also as a percentage', () => {
+  expect(document.querySelector('.qli-sums')?.textContent).toContain('Discount (5.00%)');
+});
+
 test('hides prices and totals that the user may no longer see', async () => {
   const readText = (selector: string) => document.querySelector(selector)?.textContent ?? '';
   const readPrices = () => [readText('.qli-row__values'), readText('.qli-sum--total')].join();

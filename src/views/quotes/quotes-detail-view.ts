@@ -7,6 +7,7 @@ import type { ComponentAction } from '../../ui/component-actions';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { DetailView } from '../detail/detail-view';
 import { RecordCardView } from '../detail/record-card-view';
+import { DISCOUNT_PERCENTAGE } from './fields/quotes-deal-total-field';
 import { QliBundlesSummaryView } from './qli-bundles-summary-view';
 import { confirmItemDeletion } from './qli-group-edit-view';
 import { getQuoteDataView } from './quotes-edit-view';
@@ -32,6 +33,7 @@ export class QuotesDetailView extends DetailView {
     return [
       ...super.getContextFields(),
       'bundles',
+      DISCOUNT_PERCENTAGE,
       ...getQuotesQLIFooterFields().flatMap(({ name }) => name ?? []),
     ];
   }

@@ -22,7 +22,15 @@ const comment = {
 /** A quote with the default group and a second one. */
 export const quote = {
   ...{ id: 'q1', name: 'Ovens', date_modified: '2026-12-01T10:00:00Z', ...money, shipping: 0 },
-  ...{ subtotal: 300, deal_tot: 0, new_sub: 300, tax: 0, total: 300, taxrate_value: 0 },
+  ...{
+    subtotal: 300,
+    deal_tot: 0,
+    new_sub: 300,
+    tax: 0,
+    total: 300,
+    taxrate_value: 0,
+    deal_tot_discount_percentage: 5,
+  },
   ...{ date_quote_expected_closed: '2027-01-01', billing_account_id: 'a1', billing_account_name: 'Bakery' },
   bundles: {
     records: [
