@@ -7,6 +7,7 @@ export const sales = {
   LBL_QLI_COMMENT_DELETE: 'Are you sure you want to delete this line item comment?',
   LBL_QLI_GROUP_DELETE: 'Do you really want to delete group {0}? All items will be moved to default group.',
   LBL_ACTION_FIELD_CALC_ERROR: 'Failed to resolve fields calculations on server.',
+  LBL_MOBILE_NOT_CALCULATED: '(not calculated yet)',
   LBL_MOBILE_NO_LINE_ITEMS: 'No line items yet.',
   LBL_QUOTES_GENERATE_OPPORTUNITY: 'Are you sure you want to create an Opportunity from the Quote?',
 

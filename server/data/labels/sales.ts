@@ -11,6 +11,7 @@ export const sales = {
     'Gruppe {0} löschen? Alle Positionen kommen in die Gruppe ohne Titel.',
   ),
   LBL_ACTION_FIELD_CALC_ERROR: 'Der Server konnte Felder nicht berechnen.',
+  LBL_MOBILE_NOT_CALCULATED: '(noch nicht berechnet)',
   LBL_MOBILE_NO_LINE_ITEMS: 'Noch keine Positionen.',
   LBL_QUOTES_GENERATE_OPPORTUNITY: texts(
     'Create an opportunity from this quote?',

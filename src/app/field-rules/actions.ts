@@ -14,6 +14,8 @@ export interface ActionRun {
   /** The field that the action changes. */
   target: string;
   evaluate(formula: unknown): Value;
+  /** Sets the value to the result of the formula. */
+  calculate(formula: unknown): void;
   /** Whether the rule may change the field's value now. It may not when the user only views the record. */
   canSetValue(): boolean;
   setValue(value: Value): void;
@@ -42,7 +44,7 @@ export const ACTIONS = new Map<string, (run: ActionRun, params: Params) => void>
 function setValue(run: ActionRun, { value, errorValue }: Params): void {
   if (!run.canSetValue()) return;
   try {
-    run.setValue(run.evaluate(value));
+    run.calculate(value);
   } catch (error) {
     if (error instanceof AnswerMissing) throw error;
     if (errorValue !== undefined && errorValue !== null) run.setValue(String(errorValue));

@@ -3,8 +3,10 @@ import {
   ExpressionError,
   ExpressionParser,
   type RelatedFieldRequest,
+  toExpression,
   type Value,
 } from '../../expressions/index';
+import { isEqualLoosely } from '../../expressions/values';
 import { app } from '../../framework/app';
 import { FieldStates } from '../../framework/components/field-states';
 import type { View } from '../../framework/components/view';
@@ -14,10 +16,11 @@ import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
+import { NUMBER_TYPES } from '../../framework/records/validation';
 import { membersOf } from '../../framework/utils/members';
 import { ACTIONS, type ActionRun } from './actions';
 import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
-import { getCollectionFieldOf, RecordFormulas } from './record-formulas';
+import { getCollectionFieldOf, RecordFormulas, ValueUnknown } from './record-formulas';
 import { AnswerMissing, ServerAnswers } from './server-answers';
 import { toStoredValue } from './stored-value';
 
@@ -227,6 +230,7 @@ export class DorvaneExpressionContext {
       record,
       target,
       evaluate: (formula) => this.#evaluate(formula, record, target),
+      calculate: (formula) => this.#calculate(formula, record, target),
       canSetValue,
       setValue: (value) => this.#setValue(record, target, value),
       note: (notes) => {
@@ -242,17 +246,36 @@ export class DorvaneExpressionContext {
     if (names.length && this.#record) this.#view.onFieldStatesChange(record, names);
   }
 
-  #evaluate(formula: unknown, record: TarvoBean, target: string): Value {
+  #calculate(formula: unknown, record: TarvoBean, target: string): void {
     try {
-      return parser.evaluate(formula, this.#createFormulas(record, target)).evaluate();
+      this.#setValue(record, target, this.#evaluate(formula, record, target, true));
+    } catch (error) {
+      if (!(error instanceof ValueUnknown)) throw error;
+      this.#leaveToServer(formula, record, target);
+    }
+  }
+
+  /** The server calculates the number with the next save. Until then, only the one from before the changes is known. */
+  #leaveToServer(formula: unknown, record: TarvoBean, target: string): void {
+    const { enforced, type = '' } = record.getFieldDefinition(target) ?? {};
+    if (!enforced || !NUMBER_TYPES.includes(type)) return;
+    const sources = parser.getFieldsFromExpression(String(formula));
+    const isUnchanged = !record.isNew() && sources.every((name) => isStored(record, name));
+    this.#write(record, target, isUnchanged ? record.getSynced(target) : Number.NaN);
+  }
+
+  #evaluate(formula: unknown, record: TarvoBean, target: string, isCalculation = false): Value {
+    try {
+      return parser.evaluate(formula, this.#createFormulas(record, target, isCalculation)).evaluate();
     } catch (error) {
       if (!(error instanceof ExpressionError)) throw error;
       throw new ExpressionError(`${error.message}; in Condition: ${formula}`);
     }
   }
 
-  #createFormulas(record: TarvoBean, target: string): RecordFormulas {
-    return new RecordFormulas(record, target, { questions: this.#questions, canAsk: Boolean(this.#record) });
+  #createFormulas(record: TarvoBean, target: string, isCalculation = false): RecordFormulas {
+    const canAsk = Boolean(this.#record);
+    return new RecordFormulas(record, target, { questions: this.#questions, canAsk, isCalculation });
   }
 
   /** Viewing a record must not change it. A restored draft already has the values that rules and the user gave it. */
@@ -265,14 +288,19 @@ export class DorvaneExpressionContext {
 
   #setValue(record: TarvoBean, name: string, value: Value): void {
     const field = record.getFieldDefinition(name);
-    const key = `${record.cid} ${name}`;
-    if (!field || value === undefined || this.#writing.has(key)) return;
+    if (!field || value === undefined) return;
     const formulas = this.#createFormulas(record, name);
     const stored = toStoredValue(value, field, formulas);
     if (isEqual(stored, toStoredValue(formulas.getValue(name).evaluate(), field, formulas))) return;
+    this.#write(record, name, stored);
+  }
+
+  #write(record: TarvoBean, name: string, value: unknown): void {
+    const key = `${record.cid} ${name}`;
+    if (this.#writing.has(key)) return;
     this.#writing.add(key);
     try {
-      record.set({ [name]: stored });
+      record.set({ [name]: value });
     } finally {
       this.#writing.delete(key);
     }
@@ -295,6 +323,15 @@ function isGiven(record: TarvoBean, name: string): boolean {
   const value = record.get(name);
   const isEntered = !isNil(value) && value !== '' && !isEqual(value, record.getDefault(name));
   return Boolean(calculated) && !enforced && isEntered;
+}
+
+/** Whether a field still has the server's value. An entered number can be a text. */
+function isStored(record: TarvoBean, name: string): boolean {
+  const { type } = record.getFieldDefinition(name) ?? {};
+  const [present, stored] = [record.get(name), record.getSynced(name)].map((value) =>
+    toExpression(value, type),
+  );
+  return type !== 'link' && isEqualLoosely(present?.evaluate(), stored?.evaluate());
 }
 
 /** Includes the id fields of a link, because not every change of the related record also sets the link's own field. */

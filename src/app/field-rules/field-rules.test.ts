@@ -75,6 +75,18 @@ test('calculates a value from other fields and stores it in the format of its fi
   expect(item.get('next_step')).toHaveLength(100);
 });
 
+test("keeps an amount whose formula needs a price that can't be read", () => {
+  const item = createItem({ id: '1', quantity: 2, likely_case: 900 });
+  const triggerFields = ['discount_price'];
+  follow(item, [
+    { ...always, triggerFields, actions: [setValue('likely_case', 'multiply($quantity, $discount_price)')] },
+  ]);
+  item.set('discount_price', '1234,56');
+  expect(item.get('likely_case')).toBe(900);
+  item.set('discount_price', '1234.56');
+  expect(item.get('likely_case')).toBe('2469.12');
+});
+
 test.each([
   ['a saved record that is opened', { id: '1' }, 'edit', false, false],
   ['a saved record that is changed', { id: '1' }, 'edit', true, true],

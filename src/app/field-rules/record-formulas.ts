@@ -1,4 +1,4 @@
-import { isEmpty, union } from 'lodash-es';
+import { isEmpty, isNil, union } from 'lodash-es';
 import {
   combineValues,
   type Expression,
@@ -27,7 +27,12 @@ export interface FormulaQuestions {
   questions: RelatedFieldRequest[];
   /** False in lists, where unknown values stay empty. */
   canAsk: boolean;
+  /** The record takes over the result. So the formula must not take a value that isn't known for 0 or for empty. */
+  isCalculation: boolean;
 }
+
+/** Thrown when a calculation needs a value that the user may not see, or an entry that can't be read. */
+export class ValueUnknown extends Error {}
 
 /** Gives formulas access to a record: its fields, its related records, and data about the user and the server. */
 export class RecordFormulas extends ExpressionContext {
@@ -53,7 +58,13 @@ export class RecordFormulas extends ExpressionContext {
     if (!field) {
       app.logger.warn(`Attempted to get a value for field ${name} which is not a field in ${record.module}`);
     }
-    return field?.type === 'link' ? toExpression(name) : toExpression(record.get(name), field?.type);
+    if (field?.type === 'link') return toExpression(name);
+    this.#demandKnown(record, name);
+    return toExpression(record.get(name), field?.type);
+  }
+
+  #demandKnown(record: TarvoBean, name: string): void {
+    if (this.#options.isCalculation && !isValueKnown(record, name)) throw new ValueUnknown(name);
   }
 
   // Related records
@@ -131,6 +142,7 @@ export class RecordFormulas extends ExpressionContext {
       return hasOneOf(conditionValues, record.get(conditionField), type);
     });
     if (kind === 'count' || kind === 'countConditional') return records.length;
+    for (const record of records) this.#demandKnown(record, field);
     const definition = records[0]?.getFieldDefinition(field);
     const isAmount = definition?.type === 'currency';
     const values = records
@@ -177,6 +189,14 @@ export function getCollectionFieldOf(record: Bean, link: string): FieldDefinitio
 
 function readValue(record: TarvoBean, name: string): Value {
   return toExpression(record.get(name), record.getFieldDefinition(name)?.type).evaluate();
+}
+
+/** New records have default values also for fields that the user may not see. */
+function isValueKnown(record: TarvoBean, name: string): boolean {
+  const value = record.get(name);
+  if (isNil(value) || value === '') return app.acl.hasAccessToModel('view', record, name);
+  const field = record.getFieldDefinition(name);
+  return !field || app.validation.validators.number?.(field, value, record) === undefined;
 }
 
 /** Converts a value by its field's type. Calculated values have no field. */

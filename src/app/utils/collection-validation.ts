@@ -41,7 +41,7 @@ function isValid(record: Bean, fieldsToCheck: FieldsToCheck): Promise<boolean> {
 }
 
 function toFieldSet(record: Bean, choice: FieldChoice): FieldSet | undefined {
-  if (!choice?.length) return undefined;
+  if (!choice) return undefined;
   const definitions = choice.map((field) =>
     typeof field === 'string' ? (record.getFieldDefinition(field) ?? { name: field }) : field,
   );

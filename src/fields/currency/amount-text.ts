@@ -1,11 +1,13 @@
 import { app } from '../../framework/app';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { isBlank } from '../int/number-text';
+import { isBlank, nameGap } from '../int/number-text';
 
 /** Formats an amount with its currency symbol in the user's format. */
 export function formatFieldAmount(value: unknown, field: FieldSettings, record: TarvoBean): unknown {
-  return isBlank(value) ? '' : app.currency.formatAmountLocale(value, getCurrencyId(field, record));
+  return isBlank(value)
+    ? nameGap(value)
+    : app.currency.formatAmountLocale(value, getCurrencyId(field, record));
 }
 
 /** The currency of an amount. A record without a currency uses the base currency. */

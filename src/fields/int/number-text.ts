@@ -1,3 +1,4 @@
+import { app } from '../../framework/app';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import { toDecimal } from '../../framework/utils/decimals';
 import { completeNumberFormat, getUserNumberFormat } from '../../framework/utils/number-format';
@@ -22,6 +23,11 @@ export function toInvalidNumber(text: string): string | number {
   return toDecimal(text) ? Number.NaN : text.trim();
 }
 
+/** What to show in place of a number. A calculated one can be unknown until the server has calculated it. */
+export function nameGap(value: unknown): string {
+  return Number.isNaN(value) ? app.lang.get('LBL_MOBILE_NOT_CALCULATED') : '';
+}
+
 /**
  * Formats a number in the user's format, unless the field's definition sets another one. Other text stays unchanged.
  */
@@ -30,7 +36,7 @@ export function formatFieldNumber(
   field: Partial<FieldSettings>,
   { isFloat = false, isInput = false }: NumberTextOptions = {},
 ): unknown {
-  if (isBlank(value)) return '';
+  if (isBlank(value)) return nameGap(value);
   if (!toDecimal(value)) return value;
   const user = completeNumberFormat(getUserNumberFormat());
   const ownGrouping = isInput || field.disable_num_format ? '' : field.number_group_seperator;

@@ -26,7 +26,7 @@ const TEXT_TYPES = [
   'username',
   'password',
 ];
-const NUMBER_TYPES = ['int', 'float', 'decimal', 'currency'];
+export const NUMBER_TYPES = ['int', 'float', 'decimal', 'currency'];
 
 /** Field types that the server fills itself. */
 const SERVER_TYPES = ['id', 'link'];

@@ -1,10 +1,10 @@
 import { isOnline } from '../../app/utils/connection';
 import { getQuotesQLIFooterFields, quotesSummaryFieldMapper } from '../../app/utils/quotes';
+import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
-import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
@@ -29,6 +29,7 @@ export class QliContainerView extends ContainerView {
   totalField?: ViewField;
   #activeModelId: unknown;
   #isWorkedOut = false;
+  #shownRecords = '';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -64,9 +65,13 @@ export class QliContainerView extends ContainerView {
     if (!model) return;
     const begin = () => {
       this.#isWorkedOut = false;
-      this.#redraw();
+      if (!this._rendered) return;
+      // Don't draw the input again in which the user is typing.
+      if (this.#getShownRecords() !== this.#shownRecords) this.#redraw();
+      else this.#workOut();
     };
-    this.listenTo(model, 'sync', (_record, _answer, { method }: SyncSettings = {}) => {
+    // While the answer is applied, the server's rules don't run.
+    this.listenTo(model, 'data:sync:complete', (method: RequestMethod) => {
       if (method === 'read') begin();
     });
     this.listenTo(model, ADOPTED, begin);
@@ -114,12 +119,25 @@ export class QliContainerView extends ContainerView {
       const { lineItems } = this.options;
       lineItems.ensureDefaultGroup();
       lineItems.applyRules();
-      // A restored form can have changes that the server's totals don't include.
-      if (!this.#isWorkedOut && (!isOnline() || lineItems.hasChanges())) lineItems.recalculate();
-      this.#isWorkedOut = true;
+      this.#workOut();
       this.initViewDefs(this.options);
     }
+    this.#shownRecords = this.#getShownRecords();
     super.onBeforeRender();
+  }
+
+  /** A form can have changes that the server's totals don't include. */
+  #workOut(): void {
+    const { lineItems } = this.options;
+    if (!this.#isWorkedOut && (!isOnline() || lineItems.hasChanges())) lineItems.recalculate();
+    this.#isWorkedOut = true;
+  }
+
+  /** Identifies the groups and items in their order. */
+  #getShownRecords(): string {
+    const { lineItems } = this.options;
+    const records = lineItems.groups.flatMap((group) => [group, ...lineItems.getItems(group)]);
+    return [this.isLoaded, ...records.map(({ cid }) => cid)].join();
   }
 
   override onAfterRender(): void {

@@ -3,8 +3,10 @@ import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
+import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
+import type { Bean } from '../../framework/records/bean';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes, SetOptions } from '../../framework/records/model';
@@ -195,6 +197,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       // The group's rules wait for a change, but the item's own totals may be right already.
       item.trigger('change', item, {});
     }
+    // The same is true for the quote's rules.
+    for (const group of this.groups) group.trigger('change', group, {});
   }
 
   // Saving them with the quote
@@ -253,7 +257,13 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     const results: boolean[] = [];
     for (const item of this.products) callAfterItself(item);
     for (const group of this.groups) {
-      addCollectionFieldValidator(group, columns);
+      addCollectionFieldValidator(group, (item) =>
+        (isProduct(item) ? columns.Products : columns.ProductBundleNotes).flatMap((field) =>
+          canFill(item, field)
+            ? followRules(field, this.getRules(group)?.fieldStates.get(item, field.name) ?? {})
+            : [],
+        ),
+      );
       const fields = group.get('default_group') ? [ITEMS] : [ITEMS, 'name'];
       results.push(await group.doValidateAsync(fields));
     }
@@ -373,7 +383,7 @@ function getLink(item: TarvoBean): ItemLink {
   return isProduct(item) ? 'products' : 'product_bundle_notes';
 }
 
-export function isProduct({ module }: TarvoBean): boolean {
+export function isProduct({ module }: Bean): boolean {
   return module === 'Products';
 }
 
@@ -446,6 +456,11 @@ function hasNews(record: TarvoBean, server?: Attributes): boolean {
       name in server &&
       !isSameFieldValue(record.getFieldDefinition(name)?.type, seen[name], server[name]),
   );
+}
+
+/** Whether the user can enter a value, and so correct it. */
+function canFill(item: Bean, { name, calculated, enforced }: FieldDefinition): boolean {
+  return !(calculated && enforced) && app.acl.hasAccessToModel('edit', item, name);
 }
 
 function isUnsaved(record: TarvoBean): boolean {
