@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { FieldOptions } from '../../framework/components/field';
 import type { ValidationTask } from '../../framework/records/bean-validation';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
 import { toDecimal } from '../../framework/utils/decimals';
 import { isOn } from '../../framework/utils/is-on';
 import { formatNumberLocale, unformatNumberStringLocale } from '../../framework/utils/number-format';
@@ -43,13 +43,7 @@ export class DiscountField extends CurrencyField {
   }
 
   /** The record only converts the fields that it knows as amounts, so the field converts the discount. */
-  _onCurrencyIdChange({
-    prevCurrencyId,
-    newCurrencyId,
-  }: {
-    prevCurrencyId?: string;
-    newCurrencyId?: string;
-  }) {
+  _onCurrencyIdChange({ prevCurrencyId, newCurrencyId }: CurrencyChange): void {
     const value = this.model.get(this.name);
     const isConverted = this.model.getFieldDefinition(this.name)?.type === 'currency';
     if (!prevCurrencyId || !newCurrencyId || !value || isConverted || isPercentage(this.model)) return;

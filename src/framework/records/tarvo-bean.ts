@@ -20,6 +20,12 @@ import type { FetchOptions, SaveOptions } from './sync-options';
 /** Actions that are possible if a record has certain fields. */
 export type RecordAction = 'phone' | 'message' | 'url' | 'map' | 'doc' | 'email';
 
+/** Details of the event "change:currency_id" when the amounts were converted, too. */
+export interface CurrencyChange {
+  prevCurrencyId?: string;
+  newCurrencyId?: string;
+}
+
 /** The class of one module's records. */
 export type BeanClass = typeof TarvoBean;
 
@@ -212,7 +218,8 @@ export class TarvoBean extends Bean {
         if (name !== options.silentField) this.trigger(`change:${name}`, this, this.get(name), options);
       }
     }
-    this.trigger('change:currency_id', { prevCurrencyId: previous, newCurrencyId: currencyId });
+    const change: CurrencyChange = { prevCurrencyId: previous, newCurrencyId: currencyId };
+    this.trigger('change:currency_id', change);
   }
 
   // Documents and files

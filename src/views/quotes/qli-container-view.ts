@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
@@ -75,6 +75,10 @@ export class QliContainerView extends ContainerView {
       if (method === 'read') begin();
     });
     this.listenTo(model, ADOPTED, begin);
+    this.listenTo(model, 'change:currency_id', ({ prevCurrencyId, newCurrencyId }: CurrencyChange) => {
+      if (prevCurrencyId && newCurrencyId)
+        this.options.lineItems.changeCurrency(prevCurrencyId, newCurrencyId);
+    });
     this.listenTo(model, LACK_CHANGE, () => {
       if (!this.options.lineItems.groups.length) this.#redraw();
     });

@@ -2,6 +2,7 @@ import { isEmpty, isEqual, mapValues, pick, sortBy } from 'lodash-es';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
+import { canChangeCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
@@ -161,6 +162,14 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   removeItem(group: TarvoBean, item: TarvoBean): void {
     group.getRecords(ITEMS)?.remove(item);
     this.#removedItems.add(item);
+  }
+
+  /** Converts the prices that were in the quote's former currency, if the user may change all of them. */
+  changeCurrency(former: string, currency: string): void {
+    for (const record of this.records) {
+      const own = String(record.get('currency_id') || app.currency.getBaseCurrencyId());
+      if (own === former && canChangeCurrency(record)) record.changeCurrencyId(currency);
+    }
   }
 
   // Calculation

@@ -86,6 +86,19 @@ test('users who may not see prices can change a quote, and the server calculates
   await expect.poll(getTotal).toBeUndefined();
 });
 
+test('the line items follow the currency of the quote, except one that a colleague has priced in another', async () => {
+  const lineItems = await open();
+  const [first, , last] = lineItems.products;
+  last?.set({ currency_id: 'hrk' }, { silent: true });
+  last?.setSyncedAttributes(last.attributes);
+  const read = () => lineItems.products.map(({ attributes }) => attributes.currency_id);
+  lineItems.quote.changeCurrencyId('gbp');
+  expect(read()).toEqual(['gbp', 'gbp', 'hrk']);
+  expect(Number(first?.get('discount_price'))).toBe(86);
+  lineItems.quote.changeCurrencyId('-99');
+  expect([read(), lineItems.hasChanges()]).toEqual([['-99', '-99', 'hrk'], false]);
+});
+
 test("shows line items that weren't on the device when the server has sent them", async () => {
   const { bundles, ...known } = quote;
   app.controller.navigate('Quotes/q1/edit');
