@@ -359,6 +359,9 @@ test('calculates the totals of a new record from the records added to it', () =>
   expect(deal.attributes).toMatchObject({ amount: '16.2', total_revenue_line_items: '2' });
   items.remove(last);
   expect(deal.attributes).toMatchObject({ amount: '10.8', closed_revenue_line_items: '1' });
+  Object.assign(deal.fields.amount ?? {}, { is_base_currency: true });
+  items.add(last);
+  expect(deal.get('amount')).toBe('15');
   expect(network.sent).toEqual([]);
 });
 

@@ -148,10 +148,12 @@ export class RecordFormulas extends ExpressionContext {
     const values = records
       .filter((record) => record.get(field) !== '' && record.has(field))
       .map((record) =>
-        isAmount ? app.currency.convertToBase(record.get(field), getCurrency(record)) : record.get(field),
+        isAmount
+          ? app.currency.convertToBase(record.get(field), getCurrency(record, field))
+          : record.get(field),
       );
     const result = combineValues(kind, values, Number(definition?.precision) || undefined);
-    return isAmount ? app.currency.convertFromBase(result, getCurrency(this.#record)) : result;
+    return isAmount ? app.currency.convertFromBase(result, getCurrency(this.#record, this.#target)) : result;
   }
 
   // The user and the server
@@ -205,6 +207,8 @@ function toValue(value: unknown, module = '', name = ''): Value {
   return toExpression(value, field?.type).evaluate();
 }
 
-function getCurrency(record: TarvoBean): string {
-  return String(record.get('currency_id') || app.currency.getBaseCurrencyId());
+/** The currency of an amount. Some are always in the base currency. */
+function getCurrency(record: TarvoBean, name: string): string {
+  const own = record.getFieldDefinition(name)?.is_base_currency ? '' : record.get('currency_id');
+  return String(own || app.currency.getBaseCurrencyId());
 }
