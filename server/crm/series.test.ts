@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 import { repeatedDays } from './series.ts';
 
@@ -94,4 +94,19 @@ it('creating the first appointment creates its series, which can be changed as a
     body: { error_message: 'Recurrence rules do not result in an event' },
   });
   expect(await list()).toHaveLength(2);
+});
+
+it('a series stays on its weekday and at its time where the user lives, also when the clocks change', async () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('TZ', 'America/New_York');
+  const rule = { repeat_type: 'Weekly', repeat_dow: '1', repeat_count: 3 };
+  // Mondays at 20:00. Summer time ends on the first of November.
+  const times = { date_start: '2026-10-27T00:00:00Z', date_end: '2026-10-27T01:00:00Z' };
+  await sally.send('POST Calls', { body: { name: 'Evening', ...times, ...rule } });
+  const { records } = (await sally.send('GET Calls', { query: { order_by: 'date_start' } })).body;
+  expect(records.map((call: Record<string, string>) => call.date_start)).toEqual([
+    '2026-10-27T00:00:00Z',
+    '2026-11-03T01:00:00Z',
+    '2026-11-10T01:00:00Z',
+  ]);
 });

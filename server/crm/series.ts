@@ -14,7 +14,7 @@ const ORDINALS = ['first', 'second', 'third', 'fourth'];
 const MOST_APPOINTMENTS = 200;
 const LONGEST_SERIES = 10 * 366;
 
-/** Whether an appointment repeats on a day. Days are in UTC, at midnight. */
+/** Whether an appointment repeats on a day. Days are written as midnight in UTC, whatever the time zone. */
 const RULES: Record<string, (rule: Values, first: Date, day: Date) => boolean> = {
   Daily: (rule, first, day) => isTurn(rule, (day.getTime() - first.getTime()) / DAY),
   Weekly: (rule, first, day) => {
@@ -49,11 +49,17 @@ function isDayOfMonth(rule: Values, first: Date, day: Date): boolean {
   return Math.ceil(date / step) === ORDINALS.indexOf(String(ordinal)) + 1;
 }
 
+/** The day of a moment in local time. The sample runs on the user's machine, so this is the day that they see. */
+function toDay(moment: unknown): Date {
+  const start = new Date(String(moment));
+  return new Date(Date.UTC(start.getFullYear(), start.getMonth(), start.getDate()));
+}
+
 /** The days on which an appointment repeats, counted from its first day. */
 export function repeatedDays(rule: Values): number[] {
   const fits = RULES[String(rule.repeat_type)];
   if (!fits) return [];
-  const first = new Date(`${String(rule.date_start).slice(0, 10)}T00:00:00Z`);
+  const first = toDay(rule.date_start);
   const last = isEmpty(rule.repeat_until)
     ? LONGEST_SERIES
     : (Date.parse(String(rule.repeat_until)) - first.getTime()) / DAY;
@@ -89,6 +95,9 @@ export function seriesOf({ records }: Crm, record: StoredRecord): StoredRecord[]
   return [...records.all(record._module)].filter((other) => firstOf(other) === firstOf(record));
 }
 
+/** The same time of day in local time, also after the clocks have changed. */
 function shiftDays(moment: unknown, days: number): string {
-  return `${new Date(Date.parse(String(moment)) + days * DAY).toISOString().slice(0, 19)}Z`;
+  const shifted = new Date(String(moment));
+  shifted.setDate(shifted.getDate() + days);
+  return `${shifted.toISOString().slice(0, 19)}Z`;
 }
