@@ -20,6 +20,12 @@ export function wordsOf(text: string): string[] {
   return fold(text).split(/\s+/).filter(Boolean);
 }
 
+/** Phone numbers are written in many ways, so a number is also found with other characters between its digits. */
+function patternOf(word: string): string {
+  const isNumber = /\d/.test(word) && !/[^\d+()/.-]/.test(word);
+  return isNumber ? word.replace(/\D/g, '').split('').join('[\\s()/.-]*') : escapeRegExp(word);
+}
+
 /** The fields of a module that can be searched. */
 export function searchFieldsOf({ crm, module }: Scope): string[] {
   const fields = [...crm.schema.module(module).fields];
@@ -40,13 +46,14 @@ export function findHits(
     const read = mayField(user, 'read', module, name) && readerOf(crm, user, module, name);
     return read ? [{ name, read }] : [];
   });
+  const patterns = words.map((word) => new RegExp(patternOf(word)));
   return records.flatMap((record) => {
     const texts = readers
       .filter(({ name }) => !record._acl || mayField(user, 'read', module, name, record))
       .map(({ name, read }) => ({ name, text: String(read(record) ?? '') }));
     const folded = texts.map(({ text }) => fold(text));
-    if (!words.every((word) => folded.some((text) => text.includes(word)))) return [];
-    const found = texts.filter((_, index) => words.some((word) => folded[index]?.includes(word)));
+    if (!patterns.every((pattern) => folded.some((text) => pattern.test(text)))) return [];
+    const found = texts.filter((_, index) => patterns.some((pattern) => pattern.test(folded[index] ?? '')));
     const name = folded[texts.findIndex((text) => text.name === 'name')] ?? '';
     const rank = words.some((word) => name.startsWith(word))
       ? 2
@@ -64,7 +71,7 @@ export function highlight(text: string, words: string[]): string {
   if (words.length === 0 || folded.length !== text.length) return escapeMarkup(text);
   let markup = '';
   let end = 0;
-  for (const { 0: word, index } of folded.matchAll(new RegExp(words.map(escapeRegExp).join('|'), 'g'))) {
+  for (const { 0: word, index } of folded.matchAll(new RegExp(words.map(patternOf).join('|'), 'g'))) {
     markup += `${escapeMarkup(text.slice(end, index))}<strong>${escapeMarkup(text.slice(index, index + word.length))}</strong>`;
     end = index + word.length;
   }
