@@ -26,6 +26,8 @@ journey('a user creates a contact together with its new company', async ({ page 
   await page.getByRole('button', { name: 'New Account' }).click();
   await page.getByLabel('Name').fill('Moreau Sails');
   await page.getByRole('button', { name: 'Save' }).click();
+  // The contact can take over the address.
+  await page.getByRole('dialog').getByRole('button', { name: 'Confirm' }).click();
   await page.getByRole('button', { name: 'Account Moreau Sails' }).waitFor();
   await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('heading', { name: 'Moreau' }).waitFor();

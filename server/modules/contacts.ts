@@ -52,7 +52,6 @@ export const contacts: ModuleDefinition = {
     ...personFields,
     ...relatedRecord('account', 'Accounts', moduleNames.Accounts.singular, {
       link: 'accounts',
-      auto_populate: true,
       populate_list: {
         billing_address_street: 'primary_address_street',
         billing_address_postalcode: 'primary_address_postalcode',
@@ -124,7 +123,7 @@ export const contacts: ModuleDefinition = {
   },
   subpanels: ['opportunities', 'meetings', 'calls', 'tasks', 'notes', 'cases', 'accounts', 'direct_reports'],
   filters: moduleFilters({
-    search: [['first_name', 'last_name'], 'email1'],
+    search: ['name', ['first_name', 'last_name'], 'email1'],
     fields: [
       'first_name',
       'last_name',
