@@ -104,6 +104,7 @@ describe('a filter', () => {
     ['one of several choices', { interests: { $contains: ['Ovens'] } }, 'bakery'],
     ['none of several choices', { interests: { $not_contains: ['Ovens'] } }, 'atelier sails'],
     ['a field behind a link', { 'contacts.last_name': 'Duarte' }, 'bakery'],
+    ['people by last name and first name', { 'contacts.name': { $starts: 'Duarte In' } }, 'bakery'],
     ['$or', { $or: [{ industry: 'Food' }, { employees: '140' }] }, 'bakery sails'],
     [
       '$and in $or',

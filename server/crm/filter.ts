@@ -67,7 +67,10 @@ export interface ComparableField {
   read(record: StoredRecord): Comparable | undefined | Comparable[];
 }
 
-/** A field for filters and sorting. `accounts.industry` is a field of the records behind a link. */
+/**
+ * A field for filters and sorting. `accounts.industry` is a field of the records behind a link. People are found by
+ * their first name and last name in either order.
+ */
 export function comparableField(scope: Scope, name: string): ComparableField {
   const { crm, user, module } = scope;
   const [linkName = '', relatedName] = name.split('.');
@@ -87,7 +90,9 @@ export function comparableField(scope: Scope, name: string): ComparableField {
     throw new ApiError('not_authorized', `You are not allowed to read ${name}`);
   }
   const kind = kindOf(field);
-  return { kind, read: (record) => kind.compare(read(record)) };
+  if (field.type !== 'fullname') return { kind, read: (record) => kind.compare(read(record)) };
+  const readReversed = readerOf(crm, user, module, name, 'l f') ?? read;
+  return { kind, read: (person) => [read, readReversed].flatMap((each) => kind.compare(each(person)) ?? []) };
 }
 
 /** All records have this field, though no module defines it. */

@@ -10,11 +10,12 @@ export function findDuplicates(call: Call) {
   const scope = scopeOf(call);
   demand(user, 'list', scope.module);
   const { id, name, first_name, last_name, email } = bodyMembers(request.body);
-  const fullName = [first_name, last_name].filter(Boolean).join(' ') || name;
+  const sameName = [{ first_name: first_name || { $empty: '' } }, { last_name: { $starts: last_name } }];
   const entries = (Array.isArray(email) ? email : []).filter(isObject);
   const addresses = entries.flatMap(({ email_address }) => (email_address ? [String(email_address)] : []));
   const signs = [
-    ...(fullName ? [{ name: { $starts: fullName } }] : []),
+    ...(last_name ? [{ $and: sameName }] : []),
+    ...(name && !last_name ? [{ name: { $starts: name } }] : []),
     ...(addresses.length > 0 ? [{ email: { $in: addresses } }] : []),
   ];
   if (signs.length === 0) return { records: [], next_offset: -1 };

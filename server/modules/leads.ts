@@ -136,7 +136,7 @@ export const leads: ModuleDefinition = {
     },
   },
   filters: moduleFilters({
-    search: [['first_name', 'last_name'], 'account_name', 'email1'],
+    search: ['name', ['first_name', 'last_name'], 'account_name', 'email1'],
     fields: [
       'first_name',
       'last_name',

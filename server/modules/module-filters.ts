@@ -8,7 +8,7 @@ interface ReadyFilter {
 }
 
 interface FilterOptions {
-  /** The fields for the search box. A pair is a name in two parts, which users can type in either order. */
+  /** The fields for the search box. A pair is a name in two parts: first name, last name. */
   search: (string | [string, string])[];
   /** Fields for the filter editor, in addition to those that every module offers. */
   fields: string[];
