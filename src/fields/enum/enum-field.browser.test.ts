@@ -29,6 +29,20 @@ test("saves what the user selects in the phone's dropdown", async () => {
   await expect.element(page.getByText('LBL_REQUIRED')).not.toBeVisible();
 });
 
+test('a dropdown closes after a touch, and keeps the focus for a keyboard', () => {
+  const select = openField('edit', SIZES, { size: 's' }).$('select').get(0) as HTMLSelectElement;
+  const choose = (value: string, by: Event) => {
+    select.focus();
+    select.dispatchEvent(by);
+    select.value = value;
+    select.dispatchEvent(new Event('change', { bubbles: true }));
+    return document.activeElement === select;
+  };
+  const touch = () => new PointerEvent('pointerdown', { bubbles: true, pointerType: 'touch' });
+  const key = () => new KeyboardEvent('keydown', { bubbles: true, key: 'ArrowDown' });
+  expect([choose('l', touch()), choose('s', key()), choose('l', key())]).toEqual([false, true, true]);
+});
+
 test('sets a default only on new records: the value of an existing one may still be loading', () => {
   const def = { ...SIZES, default: 'l' };
   expect(openField('edit', def, {}, { isCreate: true }).model.get('size')).toBe('l');

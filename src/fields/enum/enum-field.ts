@@ -44,12 +44,20 @@ export class EnumField extends TarvoField {
   renderItems: Choice[] = [];
   #isLoading = false;
   #hasLoadFailed = false;
+  /** The user is choosing by touch. A tablet can have a keyboard, too. */
+  #isTouched = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
       ...(this._viaActionSheet
         ? { 'click .actionsheet-select': this.onFocus }
         : { 'focusin select': this.onFocus, 'focusout select': this.onBlur }),
+      [`pointerdown ${this.fieldTag}`]: ({ pointerType }: JQuery.TriggeredEvent) => {
+        this.#isTouched = pointerType === 'touch';
+      },
+      [`keydown ${this.fieldTag}`]: () => {
+        this.#isTouched = false;
+      },
       ...own,
     });
   }
@@ -210,6 +218,6 @@ export class EnumField extends TarvoField {
     this.model.set(this.name, this.unformat(this.value), { disableRenderForContext: this.view });
     this.syncPlaceholderVisible();
     // The phone's dropdown has closed. Keep the focus for users with a keyboard.
-    if (matchMedia('(pointer: coarse)').matches) this.$(this.fieldTag).trigger('blur');
+    if (this.#isTouched) this.$(this.fieldTag).trigger('blur');
   }
 }
