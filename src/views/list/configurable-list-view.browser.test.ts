@@ -23,7 +23,6 @@ beforeEach(() => {
     relationshipUtils,
     subpanelUtils: { getSubpanel: () => ({ unlinkable: true }) },
   });
-  Object.assign(app.dialogs, { showAlert: vi.fn() });
   Object.assign(app.metadata.getModules().Accounts ?? {}, {
     filters: { basic: { meta: { filters: BASIC } } },
   });
@@ -93,7 +92,6 @@ describe('a filter that the user has saved', () => {
     const loading = open({ filter_id: 'f1' });
     lastRequest().fail(500);
     await expect(loading).rejects.toThrow();
-    expect(app.dialogs.showAlert).toHaveBeenCalledExactlyOnceWith('ERR_MOBILE_CONNECTION_FAILED');
     expect([isShown('.list-error'), requests.length]).toEqual([true, 1]);
     list.$('.list-error__retry').trigger('click');
     lastRequest().answer({ id: 'f1', filter_definition: [{ city: 'Porto' }] });
@@ -102,13 +100,18 @@ describe('a filter that the user has saved', () => {
   });
 });
 
-test.each([
-  ['the related records of a link', 'contacts', 'read Accounts/a1/link/contacts'],
-  ['all records when the parent has no such link', 'friends', 'read Contacts'],
-])('lists %s', async (_what, link, line) => {
-  open({ module: 'Contacts', link, parentModel: app.data.createBean('Accounts', { id: 'a1' }) });
+test('lists the related records of a link', async () => {
+  open({ module: 'Contacts', link: 'contacts', parentModel: app.data.createBean('Accounts', { id: 'a1' }) });
   await waitForRequests(1);
-  expect(lastRequest().line).toBe(line);
+  expect(lastRequest().line).toBe('read Accounts/a1/link/contacts');
+});
+
+test('lists nothing, and says why, when the record has no such link', async () => {
+  const parentModel = app.data.createBean('Accounts', { id: 'a1' });
+  await open({ module: 'Contacts', link: 'friends', parentModel });
+  await list.loadData({ forceFetch: true });
+  expect(list.$el.text()).toContain('LBL_MOBILE_LINK_LOST');
+  expect(requests).toEqual([]);
 });
 
 test('opens the record when an item is tapped, but not when a link in it is tapped or taps are turned off', async () => {

@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Template } from '../../framework/components/template-registry';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
+import { answerWith } from '../../framework/records/sync/answer-with';
 import type { FilterDefinition } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getFilterGroups } from '../filters/ready-filters';
@@ -59,6 +60,8 @@ export class ConfigurableListView extends InnerListView {
   /** The user's saved filter. It is loaded before the first records. */
   #savedFilterId?: string;
   #filterRequest?: Promise<void>;
+  /** The server no longer has the link, so no records belong to the list. */
+  #isLinkLost = false;
 
   override initialize(options: ConfigurableListOptions): void {
     this.listParams = options.listParams ?? {};
@@ -80,8 +83,13 @@ export class ConfigurableListView extends InnerListView {
   /** The records are independent of those on the screen. */
   override initViewContext({ module }: ConfigurableListOptions): Context {
     const { limit, link, parentModel } = this.listParams;
-    const isLinked = link && parentModel && app.metadata.getField({ module: parentModel.module, name: link });
-    return new Context({ module, limit, ...(isLinked && { link, parentModel }) }).prepare();
+    if (!link || !parentModel) return new Context({ module, limit }).prepare();
+    this.#isLinkLost = !app.metadata.getField({ module: parentModel.module, name: link });
+    return new Context({ module, limit, ...(!this.#isLinkLost && { link, parentModel }) }).prepare();
+  }
+
+  override get emptyHint(): string {
+    return this.#isLinkLost ? 'LBL_MOBILE_LINK_LOST' : super.emptyHint;
   }
 
   override getContextFields(): string[] {
@@ -104,7 +112,8 @@ export class ConfigurableListView extends InnerListView {
       this.#filterRequest ??= this.#readFilter(this.#savedFilterId);
       await this.#filterRequest;
     }
-    if (!this.disposed) await super.loadData(options);
+    const endpoint = this.#isLinkLost ? answerWith({ records: [], next_offset: -1 }) : undefined;
+    if (!this.disposed) await super.loadData({ ...options, ...(endpoint && { endpoint }) });
   }
 
   async #readFilter(id: string): Promise<void> {
@@ -119,7 +128,6 @@ export class ConfigurableListView extends InnerListView {
       if (error instanceof HttpError && !this.disposed) {
         this.onDataSyncError('read', options, error);
         this.onDataSyncComplete('read', options);
-        app.dialogs.showAlert(app.lang.get('ERR_MOBILE_CONNECTION_FAILED'));
       }
       throw error;
     } finally {
