@@ -136,6 +136,8 @@ export interface ChartKind<Self, Item, Series, Told, Flags> {
   /** Replaces the series that click listeners receive, and adds details. */
   describeClick?(): { data?: unknown[]; detail?: unknown };
   gradientFill?(options: ColorOptions): SeriesRule;
+  /** In the color mode "data", the stylesheet colors the series that have classes. */
+  areSeriesStyled?: boolean;
   /** Creates the object that highlights series. Returns nothing if the chart doesn't support this. */
   activate(getData: () => ChartSeries[], getState: () => ChartState): Flags;
   /** The entries of the legend, if they aren't simply all series. */
@@ -359,7 +361,7 @@ export function createChart<
   }
 
   function colorData(mode: string, options: ColorOptions = {}): Self {
-    const { color, classes } = getColorRules(mode, options);
+    const { color, classes } = getColorRules(mode, options, kind.areSeriesStyled);
     model.color(color);
     model.fill((options.gradient && kind.gradientFill?.(options)) || color);
     model.classes(classes);

@@ -12,3 +12,11 @@ it.each<[mode: string, options: ColorOptions, index: number, color: string, clas
   const rules = getColorRules(mode, options);
   expect([rules.color(series, index), rules.classes(series, index)]).toEqual([color, classes]);
 });
+
+it('leaves the color of series with classes to the stylesheet, if the chart wants that', () => {
+  const { color } = getColorRules('data', {}, true);
+  expect([{ classes: 'own' }, { color: '#123456' }].map((series) => color(series, 0))).toEqual([
+    'inherit',
+    '#123456',
+  ]);
+});

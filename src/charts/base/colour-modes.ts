@@ -22,8 +22,11 @@ const STYLED_COLORS = 14;
 
 const inOrder: SeriesRule = (_item, index) => `fv-series fv-series-${index}`;
 
-/** Returns the rules for the colors and classes of series. */
-export function getColorRules(mode: string, options: ColorOptions = {}): ColorRules {
+/**
+ * Returns the rules for the colors and classes of series. If `areStyled` is true, the mode "data" leaves the color of
+ * series that have classes to the stylesheet.
+ */
+export function getColorRules(mode: string, options: ColorOptions = {}, areStyled = false): ColorRules {
   switch (mode) {
     case 'graduated': {
       const mix = interpolateHsl(options.c1 ?? '', options.c2 ?? '');
@@ -38,11 +41,13 @@ export function getColorRules(mode: string, options: ColorOptions = {}): ColorRu
           `${inOrder(item, index)} fv-fill${getNumber(index)} fv-stroke${getNumber(index)}`,
       };
     }
-    case 'data':
+    case 'data': {
+      const ownColor = defaultColor();
       return {
-        color: defaultColor(),
+        color: (item, index) => (areStyled && item.classes ? 'inherit' : ownColor(item, index)),
         classes: (item, index) => [inOrder(item, index), item.classes].filter(Boolean).join(' '),
       };
+    }
     default:
       return { color: defaultColor(), classes: inOrder };
   }

@@ -87,6 +87,7 @@ export function bubbleChart(): BubbleChart {
   const model = scatter<Bubble>()
     .padData(true)
     .padDataOuter(-1)
+    .x(({ _date }: Bubble) => _date)
     .size(({ y }: Bubble) => y)
     .sizeRange(SIZES)
     .xScale(scaleUtc());
@@ -176,11 +177,12 @@ export function bubbleChart(): BubbleChart {
     },
     draw,
     tooltipContent: ({ series, point }) => {
-      const date = settings.xValueFormat(point.x, 0, undefined, true, '%x');
+      const date = settings.xValueFormat(point._date, 0, undefined, true, '%x');
       return `<h3>${escapeHtml(series.key)}</h3><p>${escapeHtml(`${point.opportunity} on ${date}`)}</p>`;
     },
     describeClick: () => ({ data: prepared.all.flatMap(({ values }) => values) }),
     gradientFill: () => model.gradientFill,
+    areSeriesStyled: true,
     changeState({ disabled }) {
       if (disabled) chart.state().disabled = disabled;
     },

@@ -13,8 +13,8 @@ export interface BubbleItem {
   [field: string]: unknown;
 }
 
-/** A record in the drawing. Its height is the position of its amount within the row. */
-export type Bubble = BubbleItem & PlottedPoint & { x: Date; y: number; opportunity: number };
+/** A record in the drawing. It keeps its own `x`. Its height is the position of its amount within the row. */
+export type Bubble = BubbleItem & PlottedPoint & { y: number; opportunity: number; _date: Date };
 
 export type BubbleSeries = PlottedSeries<Bubble>;
 
@@ -47,9 +47,9 @@ const HEIGHT = 1000;
 export function prepareBubbles(items: readonly BubbleItem[], rules: Rules): PreparedBubbles {
   const { groupBy, filterBy, disabled } = rules;
   const bubbles = items.flatMap((item) => {
-    const x = parseDatetime(item.x);
+    const _date = parseDatetime(item.x);
     const amount = toAmount(item.opportunity ?? item.y);
-    return isValidDate(x) ? [{ ...item, x, y: 0, opportunity: amount }] : [];
+    return isValidDate(_date) ? [{ ...item, y: 0, opportunity: amount, _date }] : [];
   });
   const bands = placeInBands(groupInOrder(bubbles, groupBy), rules.radius);
   const all = [...groupInOrder(bubbles, filterBy)]
@@ -65,7 +65,7 @@ export function prepareBubbles(items: readonly BubbleItem[], rules: Rules): Prep
         disabled: Boolean(disabled[seriesIndex]),
       };
     });
-  const times = bubbles.map(({ x }) => x.getTime());
+  const times = bubbles.map(({ _date }) => _date.getTime());
   const first = new Date(Math.min(...times));
   const last = new Date(Math.max(...times));
   return {

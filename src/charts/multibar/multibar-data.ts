@@ -65,7 +65,7 @@ export function prepareBars(
       const groupIndex = groups[named] ? named : index;
       if (groups[groupIndex]) own.set(groupIndex, point);
     }
-    const { seriesIndex, color = '' } = series;
+    const { seriesIndex, color = '', classes } = series;
     // Highlighted points stay highlighted.
     const activities = new Map(series.values?.map(({ groupIndex, active }) => [groupIndex, active]));
     return groups.map((group): BarPoint => {
@@ -82,6 +82,7 @@ export function prepareBars(
         seriesIndex,
         seri,
         color,
+        classes,
       };
     });
   });

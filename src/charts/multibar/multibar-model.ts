@@ -36,6 +36,7 @@ import {
 
 export interface BarPoint extends DrawnPoint {
   color?: string;
+  classes?: string;
   /** The value at the corner from which a stacked bar is drawn. */
   y0?: number;
 }

@@ -284,6 +284,7 @@ export function paretoChart(): ParetoChart {
     },
     draw,
     tooltipContent: describe,
+    areSeriesStyled: true,
     gradientFill:
       ({ orientation = 'vertical', position = 'middle' }) =>
       (item, index) =>

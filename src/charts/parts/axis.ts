@@ -58,8 +58,9 @@ export interface Axis extends Accessors<AxisSettings, Axis> {
   /** Measures the space that the axis needs without drawing it. */
   fit(group: Node): void;
   tickSize(size: number): Axis;
-  width(): number;
-  height(): number;
+  /** The space that the axis needs next to the plot. It can't be set, so a given value is ignored. */
+  width: Accessor<number, number, Axis>;
+  height: Accessor<number, number, Axis>;
   /** The height of the title. */
   labelThickness(): number;
   resizeTickLines(size: number): void;
@@ -382,6 +383,12 @@ export function axis(): Axis {
     return self;
   }
 
+  function size(): number;
+  function size(value: number): Axis;
+  function size(value?: number) {
+    return value === undefined ? thickness : self;
+  }
+
   const self: Axis = Object.assign(
     (groups: Drawable<SVGGraphicsElement, unknown>) => {
       groups.each(function () {
@@ -400,8 +407,8 @@ export function axis(): Axis {
         report(layout, drawTitle(group, layout.thickness));
       },
       tickSize: (size: number) => self.tickSizeInner(size).tickSizeOuter(size),
-      width: () => thickness,
-      height: () => thickness,
+      width: size,
+      height: size,
       labelThickness: () => titleThickness,
       resizeTickLines: (size: number) => resizeLines(size),
     },

@@ -42,6 +42,19 @@ it('shows a part of the tree, and all of it', () => {
   expect(getShown()).toBe('12345');
 });
 
+it('places cards where the caller wants them, under ids of its own', () => {
+  const chart = fravel.charts
+    .treeChart()
+    .x(({ data }) => 100 * Number(data.id))
+    .y(7)
+    .getCardId(({ data }) => `person-${data.id}`);
+  const element = drawOnPage(chart, getTeam());
+  const getCard = () => element.querySelector('#person-4')?.closest('.fv-card')?.getAttribute('transform');
+  expect(getCard()).toBe('translate(400,7)');
+  chart.orientation('horizontal');
+  expect(getCard()).toBe('translate(400,7)');
+});
+
 it('zooms only within the limits', () => {
   const { chart } = drawTeam();
   expect([chart.zoomLevel(5), chart.zoomStep(-10), chart.zoomScale()]).toEqual([2, 0.25, 0.25]);

@@ -25,6 +25,11 @@ interface TreeSettings {
   nodeCallback: (node: TreeNode) => void;
   zoomCallback: (scale: number) => void;
   getId: (node: TreeData) => string | number | undefined;
+  /** Returns the id of the element with the content of a card. */
+  getCardId: (node: TreeNode) => string;
+  /** Return the position of a node in the drawing. */
+  x: (node: TreeNode) => number;
+  y: (node: TreeNode) => number;
   /** Accepted for compatibility with other charts, but has no effect. */
   width: number | undefined;
   height: number | undefined;
@@ -35,7 +40,9 @@ interface TreeSettings {
   nodeImgPath: string;
 }
 
-type TreeInputs = Record<'color' | 'fill', ColorInput>;
+interface TreeInputs extends Record<'color' | 'fill', ColorInput> {
+  y: TreeSettings['y'] | number;
+}
 
 type TreeEvents = Record<
   'chartClick' | 'elementClick' | 'elementDblClick' | 'elementMouseover' | 'elementMouseout',
@@ -79,6 +86,9 @@ export function treeChart(): TreeChart {
     nodeCallback: () => {},
     zoomCallback: () => {},
     getId: ({ id }) => id,
+    getCardId: (node) => `card-${getKey(node)}`,
+    x: ({ x, y }) => (settings.horizontal ? y : x),
+    y: ({ x, y }) => (settings.horizontal ? x : y),
     width: undefined,
     height: undefined,
     showLabels: true,
@@ -104,7 +114,7 @@ export function treeChart(): TreeChart {
   const getWrap = (parent: Node) => keepChild(parent, 'g', 'fv-chart-wrap fv-chart-tree');
   const getTree = (parent: Node) =>
     keepChild(keepChild(getWrap(parent), 'g', 'fv-tree-wrap'), 'g', 'fv-wrap fv-tree');
-  const getPlace = ({ x, y }: TreeNode) => (settings.horizontal ? { x: y, y: x } : { x, y });
+  const getPlace = (node: TreeNode) => ({ x: settings.x(node), y: settings.y(node) });
   const getKey = ({ data }: TreeNode) => String(settings.getId(data));
 
   function getRoom() {
@@ -219,6 +229,7 @@ export function treeChart(): TreeChart {
     const content: Node = toNode(card)
       .append('g')
       .attr('class', 'fv-tree-node-content')
+      .attr('id', settings.getCardId(node))
       .attr('transform', translation(radius - nodeSize.width / 2, radius - nodeSize.height / 2));
     contents.set(getKey(node), content);
     nodeRenderer(content, node, nodeSize.width - 2 * radius, nodeSize.height - 3 * radius);
@@ -256,6 +267,7 @@ export function treeChart(): TreeChart {
       ...accessors<TreeSettings, TreeChart, TreeInputs>(settings, () => self, {
         color: getColor,
         fill: getColor,
+        y: (given) => (typeof given === 'number' ? () => given : given),
       }),
       dispatch: events,
       options(options?: Record<string, unknown>) {

@@ -40,7 +40,7 @@ it.each([
   [numberFormatSIFixed(12, 0, false, undefined, 0), '12'],
   [numberFormatPercent(1, 4), '25%'],
   [numberFormatPercent(1, 3), '33.3%'],
-  [numberFormatPercent(1, 0), '0%'],
+  [numberFormatPercent(1, 0), '100%'],
 ])('writes %s', (written, expected) => {
   expect(written).toBe(expected);
 });

@@ -156,9 +156,9 @@ export function findSharedUnit(values: readonly number[]): { unit: number; preci
   return { unit, precision: Math.max(0, ...decimals) };
 }
 
-/** Formats a value as a percentage of a total. */
+/** Formats a value as a percentage of a total. Without a positive total, the value is all there is. */
 export function numberFormatPercent(value: number, total: unknown, locality?: LocalityChanges): string {
-  const share = isNumeric(total) ? toShare(value, toNumber(total)) : 100;
+  const share = isNumeric(total) && toNumber(total) > 0 ? toShare(value, toNumber(total)) : 100;
   return `${numberFormat(share, locality?.precision ?? 1, false, locality)}%`;
 }
 
