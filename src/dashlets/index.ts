@@ -14,6 +14,7 @@ import type { Area } from '../ui/areas/area';
 import { inboxItemProvider } from '../views/processes/inbox-item-provider';
 import { DashletView } from './base/dashlet-view';
 import { ChartDashletView, loadCharts } from './charts/chart-dashlet-view';
+import { DonutChartDashlet } from './charts/donut-chart-dashlet';
 import { OpportunityMetricsDashlet } from './charts/opportunity-metrics-dashlet';
 import { DashboardView } from './dashboard/dashboard-view';
 import { CloudDriveDashlet } from './drives/cloud-drive-dashlet';
@@ -44,7 +45,7 @@ export { copyDocuments } from './drives/copy-documents';
 /** Used by the screens of envelopes and documents. */
 export { envelopeActions, signDocument } from './signatures/envelope-actions';
 /** The base classes for the dashlets of extensions. */
-export { ChartDashletView, DashletView, loadCharts };
+export { ChartDashletView, DashletView, DonutChartDashlet, loadCharts };
 
 /** Dashboards, and a view for each type of dashlet. */
 const dashlets: Area = {

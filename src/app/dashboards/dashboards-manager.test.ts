@@ -59,6 +59,15 @@ test("reads both formats of dashlets and skips those that the app can't show", a
   expect(dashboards.getDashletConfig('new', '7')?.view).toMatchObject({ drive_type: 'google' });
 });
 
+test.each<[type: string, module: string, isSupported: boolean]>([
+  ['purchase-history', 'Home', true],
+  ['weather', 'Home', false],
+  ['activitystream-dashlet', 'Accounts', true],
+  ['activitystream-dashlet', 'Emails', false],
+])('knows whether the server has %s for %s, whatever the user may see', (type, module, isSupported) => {
+  expect(dashboards.isDashletSupported({ id: 'x', view: { type } }, { module })).toBe(isSupported);
+});
+
 test('keeps a dashboard after a temporary failure and removes it when the server says it is gone', async () => {
   const boards = ['d1', 'd2'].map((id) => describeBoard(id, { dashlets: [list('Accounts')] }));
   const onChange = vi.fn();

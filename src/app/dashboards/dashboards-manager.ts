@@ -160,17 +160,20 @@ export class DashboardsManager {
 
   canCreateDashlet(dashlet: DashletEntry, place: DashboardPlace): boolean {
     const type = getEffectiveType(dashlet.view);
-    const { canShow, isModuleAgnostic } = dashletTypes[type] ?? {};
-    const module = dashlet.context?.module ?? dashlet.view.module;
-    const hasModule = !module || isModuleAgnostic || Boolean(app.metadata.getModule(module));
-    if (!hasModule || !this.#isSupported(type)) return false;
+    const { canShow } = dashletTypes[type] ?? {};
+    if (!this.isDashletSupported(dashlet, place)) return false;
     return this.#customTypes.has(type) || !canShow || canShow(dashlet, place);
   }
 
-  #isSupported(type: string): boolean {
+  /** Whether the server has the dashlet's type and module. The user may still lack the rights for it. */
+  isDashletSupported({ view, context }: DashletEntry, place: Pick<DashboardPlace, 'module'>): boolean {
+    const type = getEffectiveType(view);
+    if (type === 'activitystream-dashlet' && place.module === 'Emails') return false;
+    const module = context?.module ?? view.module;
+    const hasModule = !module || dashletTypes[type]?.isModuleAgnostic || app.metadata.getModule(module);
     const { minServerVersion } = app.config.dashboards.dashlets[type] ?? {};
     const isSince = minServerVersion && versionCompare(app.serverInfo.version, minServerVersion, '>=');
-    return this.#customTypes.has(type) || Boolean(isSince);
+    return Boolean(hasModule && (this.#customTypes.has(type) || isSince));
   }
 
   /** Registers an extension's class for a type of dashlet. */

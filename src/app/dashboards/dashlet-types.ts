@@ -111,5 +111,5 @@ export function isReportDataTypeSupported(reportType: string): boolean {
 
 function canShowStream(_dashlet: DashletEntry, { module, isRecordDashboard }: DashboardPlace): boolean {
   const hasStream = !isRecordDashboard || Boolean(app.metadata.getModule(module)?.activityStreamEnabled);
-  return module !== 'Emails' && app.supportedFeatures.activities && hasStream;
+  return app.supportedFeatures.activities && hasStream;
 }

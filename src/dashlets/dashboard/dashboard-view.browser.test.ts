@@ -4,6 +4,7 @@ import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { DashletView } from '..';
 import { setDashboard, startDashlets } from '../test-dashboard';
+import { DashboardView } from './dashboard-view';
 
 const load = vi.fn<() => Promise<string>>();
 let network: FakeNetwork;
@@ -50,6 +51,20 @@ test('opens a dashlet from its tile, and returns to the tiles with the button in
   expect(app.controller.getScreenContext()).toMatchObject({ dashboardId: 'd1', dashletId: 'x2' });
   await page.getByRole('button', { name: 'All dashlets' }).click();
   await expect.element(getTitle()).toHaveTextContent('My day');
+});
+
+test('an extension can open a dashlet and return to the tiles', async () => {
+  open('Dashboards/d1/x0');
+  await expect.element(page.getByText('Rain')).toBeVisible();
+  const views = app.controller.layoutManager.getRootLayout()?._components;
+  const dashboard = views?.find((view) => view instanceof DashboardView);
+  if (!dashboard) throw new Error('No dashboard');
+  expect(dashboard.getActiveDashletId()).toBe('x0');
+  dashboard.navigateToDashlet('x2');
+  await expect.poll(() => dashboard.getActiveDashletId()).toBe('x2');
+  dashboard.home();
+  expect(dashboard.getActiveDashletId()).toBeUndefined();
+  await expect.element(page.getByRole('button', { name: '<i>weather 2' })).toBeVisible();
 });
 
 test('shows the error of a broken dashlet on its own page', async () => {

@@ -173,10 +173,15 @@ export class DashboardView extends SwitchContainerView {
     return this.currentView && this.tiles[this.getViewIndex(this.currentView)];
   }
 
+  /** Returns nothing while the dashboard shows its tiles. */
+  getActiveDashletId(): string | undefined {
+    return this.#shownTile?.dashlet.id;
+  }
+
   override onAfterShow(): void {
     const id = this.#addressedId;
     const index = this.tiles.findIndex(({ dashlet }) => dashlet.id === id);
-    if (index < 0) this.#showTiles();
+    if (index < 0) this.home();
     else if (index !== this.activeIndex) this.#open(index);
     this.updateHeader();
     this.el.classList.toggle('show-paginator', this.#hasPager);
@@ -212,7 +217,8 @@ export class DashboardView extends SwitchContainerView {
     this.#invokedId = undefined;
   }
 
-  #showTiles(): void {
+  /** Shows the tiles in place of the visible dashlet. */
+  home(): void {
     const { currentView: dashlet } = this;
     this.el.classList.remove('show-dashlets');
     if (!dashlet) return;
@@ -261,7 +267,11 @@ export class DashboardView extends SwitchContainerView {
 
   #navigate(index: number): void {
     const id = this.tiles[index]?.dashlet.id;
-    if (id) app.controller.navigate(this.#getAddress(id), { initiator: this.navigationName });
+    if (id) this.navigateToDashlet(id);
+  }
+
+  navigateToDashlet(id: string): void {
+    app.controller.navigate(this.#getAddress(id), { initiator: this.navigationName });
   }
 
   #getAddress(dashletId: string): string {

@@ -91,3 +91,21 @@ test('shows the file after an upload whose response was lost', async () => {
   await see('Plan.txt');
   await expect.element(page.getByText('Failed to upload a file.')).toBeVisible();
 });
+
+test('offers the actions that extensions add for files', async () => {
+  const send = vi.fn();
+  const types = ['cloud-drive-context-menu'];
+  app.customizationApi.registerRecordAction({
+    name: 'send',
+    label: 'Send to the printer',
+    types,
+    handler: send,
+  });
+  await tap('Actions: Prices');
+  await tap('Send to the printer');
+  const file = expect.objectContaining({
+    id: 'Prices',
+    attributes: expect.objectContaining({ isFolder: true }),
+  });
+  expect(send).toHaveBeenCalledExactlyOnceWith(expect.anything(), file);
+});

@@ -3,6 +3,7 @@ import { pickFile } from '../../app/utils/pick-file';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { LatestLoad } from '../../framework/utils/latest-load';
+import { recordActionManager } from '../../ui/record-actions/record-action-manager';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
 import type { Visibility } from '../base/dashlet-states';
 import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
@@ -14,7 +15,7 @@ import {
   type FolderOwner,
   type FolderPlace,
 } from './cloud-drive';
-import { getCloudDriveActions } from './drive-item-actions';
+import { type DriveItemAction, getCloudDriveActions } from './drive-item-actions';
 import { notify, showProgress, tryWithNotice } from './drive-notices';
 import { type FolderPath, isFolderExisting, isRoot, OWN_ROOT, SHARED_ROOT } from './folder-path';
 import { toProvider } from './provider-rules';
@@ -221,7 +222,7 @@ export class CloudDriveDashlet extends DashletView {
   #offerActions(event: JQuery.ClickEvent): void {
     const item = this.#getItem(event);
     if (!item) return;
-    const actions = getCloudDriveActions(item);
+    const actions = [...getCloudDriveActions(item), ...this.#getAddedActions(item)];
     const run = async (index: number) => {
       // Except for its folder, a dashboard has its own module.
       const { module = 'Dashboards' } = this.options.parentModel ?? {};
@@ -236,6 +237,19 @@ export class CloudDriveDashlet extends DashletView {
     const labels = actions.map(({ label }) => app.lang.get(label));
     const destructiveIndex = actions.findIndex(({ isDestructive }) => isDestructive);
     app.dialogs.showActionSheet(labels, { title: item.name, destructiveIndex, onSelectCb: run });
+  }
+
+  /** The actions of extensions. They get the file as a record, like the actions of other lists. */
+  #getAddedActions(item: DriveItem): DriveItemAction[] {
+    const { module, id } = this.#owner;
+    const place = { driveType: this.settings.drive_type, recordModule: module, recordId: id };
+    const model = app.data.createBean(undefined, { ...item, ...place });
+    return recordActionManager
+      .getRecordActions({ view: this, model, type: 'cloud-drive-context-menu' })
+      .map((action) => ({
+        label: action.label ?? '',
+        run: async () => recordActionManager.callAction(action, this, model),
+      }));
   }
 
   /** The user can't add files at the top level of the shared files or to a folder that doesn't exist yet. */
