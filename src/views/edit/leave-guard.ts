@@ -55,7 +55,10 @@ export class LeaveGuard {
   answer({ callback }: LeaveQuestion): void {
     if (this.#endBusy) callback({ cancel: true });
     else if (!this.#screen.hasUnsavedChanges()) callback({});
-    else this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
+    else {
+      uncover(this.#screen.el);
+      this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
+    }
   }
 
   readonly #askToDiscard = exclusive(async () => {
@@ -67,6 +70,12 @@ export class LeaveGuard {
     else returnFocus();
     return isDiscarded;
   });
+}
+
+/** Shows the user what the question is about. The screens above have already agreed to close. */
+function uncover(screen: HTMLElement): void {
+  const { controller } = app;
+  while (!screen.isConnected && controller.layoutManager.isDynamicLayoutLoaded()) controller.disposeDynamic();
 }
 
 function askToDiscard(signal: AbortSignal): Promise<boolean> {

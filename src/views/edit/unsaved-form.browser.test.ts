@@ -265,12 +265,23 @@ test('restores the values of two stacked forms separately after the session ende
   expect(getInput('name')?.value).toBe('Mill');
 });
 
-test('asks about one of two stacked forms at a time, and drops the question when the session ends', async () => {
+test('asks about stacked forms one after the other, and shows each of them', async () => {
   app.controller.navigate('Accounts/a1');
   for (const name of ['Bakery', 'Mill']) {
     openFormOnTop();
     type('name', name);
   }
+  const asked: unknown[] = [];
+  showConfirm.mockImplementation(async () => asked.push(getInput('name')?.value) === 1);
+  app.controller.navigate('Accounts');
+  await expect.poll(() => asked).toEqual(['Mill', 'Bakery']);
+  await nextTurn();
+  expect([asked.length, getInput('name')?.value]).toEqual([2, 'Bakery']);
+});
+
+test('drops the question about unsaved data when the session ends, and keeps the data', async () => {
+  openStored();
+  type('name', 'Mill');
   let discard = () => {};
   showConfirm.mockImplementation(
     () =>
@@ -279,16 +290,12 @@ test('asks about one of two stacked forms at a time, and drops the question when
       }),
   );
   app.controller.navigate('Accounts');
-  await nextTurn();
-  expect(showConfirm).toHaveBeenCalledOnce();
+  await expect.poll(() => showConfirm).toHaveBeenCalledOnce();
   endSession();
   expect(showConfirm.mock.lastCall?.[1].signal.aborted).toBe(true);
   // The phone's own dialog is still open.
   discard();
   await nextTurn();
-  expect(showConfirm).toHaveBeenCalledOnce();
-  app.controller.navigate('Accounts/a1');
-  openFormOnTop();
-  openFormOnTop();
+  openStored();
   expect(getInput('name')?.value).toBe('Mill');
 });
