@@ -32,9 +32,9 @@ test.each([
   expect(showEmbeddedFiles(html)).toBe(html);
 });
 
-async function openEditor(): Promise<Document> {
+async function openEditor(visit_report = report): Promise<Document> {
   app.controller.navigate('Cases/a1/edit');
-  await network.answer('Cases/a1', { id: 'a1', name: 'Oven', visit_report: report });
+  await network.answer('Cases/a1', { id: 'a1', name: 'Oven', visit_report });
   await page.getByRole('button', { name: /Report of the visit/ }).click();
   const getText = () => document.querySelector<HTMLIFrameElement>('.html-editor__text')?.contentDocument;
   await expect.poll(() => getText()?.body.isContentEditable).toBe(true);
@@ -63,11 +63,21 @@ test('saves a changed text without the token, even after the form was redrawn', 
   expect(getStored()).toContain(`src="rest/v11_20/${FILE}"`);
 });
 
+test('shows a quoted email in the colours of the dark theme, whatever its own are', async () => {
+  document.body.classList.add('theme-dark');
+  const { body } = await openEditor('<div id="replycontent"><b style="color: black">Oven</b></div>');
+  document.body.classList.remove('theme-dark');
+  expect(getComputedStyle(body.querySelector('b') ?? body).color).toBe('rgb(255, 255, 255)');
+});
+
 test('a text that turns out to be locked is readable but not editable', async () => {
   app.controller.navigate('Cases/a1/edit');
   const _acl = { fields: { visit_report: { write: 'no' } } };
-  await network.answer('Cases/a1', { id: 'a1', name: 'Crumbs', visit_report: report, _acl });
-  await page.getByText('Oven', { exact: true }).click();
+  const visit_report = 'Hi Sally,<div>the <b>oven</b> fits.</div>Ines';
+  await network.answer('Cases/a1', { id: 'a1', name: 'Crumbs', visit_report, _acl });
+  const text = page.getByText('Hi Sally');
+  await expect.poll(() => text.element().textContent).toBe('Hi Sally,\nthe oven fits.\nInes');
+  await text.click();
   await expect.element(page.getByTitle('Description')).toBeVisible();
   expect(document.querySelector('.html-editor__text')).toBeNull();
 });

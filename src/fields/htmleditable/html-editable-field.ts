@@ -124,12 +124,16 @@ export class HtmlEditableField extends TextareaField {
   }
 }
 
+const BLOCKS = 'blockquote, br, div, h1, h2, h3, h4, h5, h6, hr, li, p, pre, td, tr';
+
 /** Returns the readable text, one line for each paragraph. */
 function toText(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const hidden of body.querySelectorAll('script, style')) hidden.remove();
-  for (const block of body.querySelectorAll('br, div, h1, h2, h3, h4, h5, h6, li, p, td, tr'))
+  for (const block of body.querySelectorAll(BLOCKS)) {
+    block.before('\n');
     block.after('\n');
+  }
   return (body.textContent ?? '')
     .replace(/[^\S\n]+/g, ' ')
     .replace(/\s*\n\s*/g, '\n')

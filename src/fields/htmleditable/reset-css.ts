@@ -6,9 +6,15 @@ interface ResetOptions {
 const LIGHT = { ground: '#fff', text: '#000', link: '#0679c8' };
 const DARK = { ground: '#2b2d2e', text: '#fff', link: '#69afe5' };
 
+/** Quoted emails and signatures often have colours of their own, which are made for a light page. */
+const DARK_QUOTES = `
+    #replycontent *, .signature * { background: none !important; color: inherit !important; }
+    #replycontent a, .signature a { color: ${DARK.link} !important; }`;
+
 /** The base styles for formatted text, which is in its own document and can't use the app's styles. */
 export function getResetCSS({ bodyOverflow = 'auto', bodyBackground }: ResetOptions = {}): string {
-  const { ground, text, link } = document.body.classList.contains('theme-dark') ? DARK : LIGHT;
+  const isDark = document.body.classList.contains('theme-dark');
+  const { ground, text, link } = isDark ? DARK : LIGHT;
   return `
     html { margin: 0; padding: 0; }
     body {
@@ -20,5 +26,6 @@ export function getResetCSS({ bodyOverflow = 'auto', bodyBackground }: ResetOpti
       padding: 0 15px 15px;
     }
     a { color: ${link}; }
-    img { height: auto; max-width: 100%; }`;
+    img { height: auto; max-width: 100%; }
+    ${isDark ? DARK_QUOTES : ''}`;
 }
