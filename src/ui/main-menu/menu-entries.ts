@@ -45,9 +45,6 @@ const topRows: Row[] = [
     view: { baseType: 'list', module: 'Activities' },
     isSupported: () => app.supportedFeatures.activities,
   },
-];
-
-const appRows: Row[] = [
   {
     link: '#DocumentMerges',
     id: 'activities-docmerges',
@@ -56,6 +53,9 @@ const appRows: Row[] = [
     view: { baseType: 'list', module: 'DocumentMerges' },
     isSupported: () => app.supportedFeatures.docMerges,
   },
+];
+
+const appRows: Row[] = [
   { link: '#Settings', icon: 'menu.settings', label: 'LNK_SETTINGS', view: { baseType: 'settings' } },
   {
     link: '#NotificationSettings',
