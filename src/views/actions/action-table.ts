@@ -1,5 +1,4 @@
 import { canModuleBeGeocoded } from '../../app/utils/maps';
-import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -278,17 +277,6 @@ export const screenActions: ActionRow[] = [
     iconKey: 'actions.settings',
     isQuickAction: true,
     handler: (calendar: ActionView) => calendar.showSettings?.(),
-  },
-  {
-    name: 'archive-Emails-record',
-    types: [LIST_SCREEN],
-    modules: ['Search', 'Emails'],
-    rank: 40,
-    label: 'LBL_ARCHIVE_EMAIL',
-    iconModule: 'Emails',
-    stateHandlers: { isVisible: () => canCreateModule('Emails') },
-    // The e-mail was sent from another app.
-    handler: () => app.controller.navigate({ url: 'Emails/create', data: { isArchiveCreate: true } }),
   },
   {
     name: 'create-parent',

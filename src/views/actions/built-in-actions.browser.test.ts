@@ -134,6 +134,13 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
   expect(getNames(getActions(place, view, find()))).toBe(names);
 });
 
+test('the global search offers to archive an e-mail right after writing one', () => {
+  vi.spyOn(app.metadata, 'getModuleNames').mockReturnValue(['Accounts', 'Emails', 'Tags', 'Calls']);
+  expect(getNames(getActions('right-menu-list', list, make('Search')))).toBe(
+    'create-Accounts-record create-Emails-record archive-Emails-record create-Calls-record',
+  );
+});
+
 function getActions(place: string, view: ActionView, model: ActionRequest['model']): RecordAction[] {
   if (place === 'edit-menu') return recordActionManager.getEditViewActions({ view, model });
   const [, viewType] = place.split('right-menu-');

@@ -2,15 +2,15 @@ import type { ActionSubject, BuiltInActions } from '../../ui/record-actions/buil
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { type ActionRow, formActions, recordActions, screenActions } from './action-table';
 import { buildPdfActions } from './pdf-actions';
-import { buildSearchActions } from './search-actions';
+import { archiveMail, buildSearchActions } from './search-actions';
 
 export function buildRecordActions(subject: ActionSubject): RecordAction[] {
   return buildActions(recordActions, subject);
 }
 
 export function buildRightMenuActions(subject: ActionSubject): RecordAction[] {
-  const searchActions = subject.model.module === 'Search' ? buildSearchActions() : [];
-  return [...buildActions(screenActions, subject), ...buildPdfActions(subject.model), ...searchActions];
+  const createActions = subject.model.module === 'Search' ? buildSearchActions() : [archiveMail];
+  return [...buildActions(screenActions, subject), ...buildPdfActions(subject.model), ...createActions];
 }
 
 export function buildEditMenuActions(subject: ActionSubject): RecordAction[] {

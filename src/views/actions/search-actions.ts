@@ -6,19 +6,34 @@ import { sendEmailAction } from './email-participants';
 /** Users can't create records of these modules here. */
 const MODULES_WITHOUT_ENTRY = ['Tags', 'Calendar', 'OutboundEmail'];
 
+/** Archives an e-mail that was sent from another app. The list of e-mails offers this, too. */
+export const archiveMail: RecordAction = {
+  name: 'archive-Emails-record',
+  types: ['right-menu-list'],
+  modules: ['Search', 'Emails'],
+  rank: 40,
+  label: 'LBL_ARCHIVE_EMAIL',
+  iconModule: 'Emails',
+  stateHandlers: { isVisible: () => canCreateModule('Emails') },
+  handler: () => app.controller.navigate({ url: 'Emails/create', data: { isArchiveCreate: true } }),
+};
+
 /** The global search offers to create a record in each module. */
 export function buildSearchActions(): RecordAction[] {
   return app.metadata
     .getModuleNames({ filter: 'visible' })
     .filter((module) => !MODULES_WITHOUT_ENTRY.includes(module))
-    .map((module) => ({
-      name: `create-${module}-record`,
-      types: ['right-menu-list'],
-      modules: ['Search'],
-      rank: 40,
-      iconModule: module,
-      ...(module === 'Emails' ? writeMail : createIn(module)),
-    }));
+    .flatMap((module) => {
+      const create: RecordAction = {
+        name: `create-${module}-record`,
+        types: ['right-menu-list'],
+        modules: ['Search'],
+        rank: 40,
+        iconModule: module,
+        ...(module === 'Emails' ? writeMail : createIn(module)),
+      };
+      return module === 'Emails' ? [create, archiveMail] : create;
+    });
 }
 
 const writeMail: Partial<RecordAction> = {
