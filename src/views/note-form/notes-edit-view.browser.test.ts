@@ -86,6 +86,7 @@ test('creates a note per file where attachments are a list; saving again continu
   form.model?.set('attachment_list', [{ id: 'a', name: 'a.txt' }]);
   const secondSave = form.save();
   await network.answer('Notes/b', {});
+  expect((await network.next('Notes/n1')).url).toContain('view=edit');
   await network.answer('Notes/n1', { id: 'n1' });
   expect((await secondSave).result).toBe('saved');
 });

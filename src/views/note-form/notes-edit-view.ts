@@ -104,7 +104,8 @@ export class NotesEditView extends TasksEditView {
   // Saving
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
-    return { ...super.getModelSaveOptions(fields), view: this.getDataView() };
+    const options = super.getModelSaveOptions(fields);
+    return { ...options, params: { ...options.params, view: this.getDataView() } };
   }
 
   /** Every save includes the list of files. */
