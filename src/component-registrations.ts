@@ -13,7 +13,6 @@ import { MainMenuView } from './ui/main-menu/main-menu-view';
 import { DismissibleAlertView } from './ui/overlays/dismissible-alert-view';
 import { ImageQualitySelectorView } from './ui/overlays/image-quality-selector-view';
 import { PopupActionPanelView } from './ui/overlays/popup-action-panel-view';
-import { PopupListPickerView } from './ui/overlays/popup-list-picker-view';
 import { RightMenuView } from './ui/right-menu/right-menu-view';
 import { DetailView } from './views/detail/detail-view';
 import { DocuSignRecordCardView } from './views/detail/docusign-record-card-view';
@@ -32,7 +31,6 @@ import { FilteredListView } from './views/list/filtered-list-view';
 import { GlobalSearchListView } from './views/list/global-search-list-view';
 import { InnerListView } from './views/list/inner-list-view';
 import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
-import { ReportsRecordsListView } from './views/list/reports-records-list-view';
 import { TeamsListView } from './views/list/teams-list-view';
 import { SelectionListView } from './views/pickers/selection-list-view';
 import { TagSelectionView } from './views/pickers/tag-selection-view';
@@ -49,7 +47,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'alert', cmp: DismissibleAlertView },
   { baseType: 'popup-action-panel', cmp: PopupActionPanelView },
   { baseType: 'image-quality-selector', cmp: ImageQualitySelectorView },
-  { baseType: 'popup-list-picker', cmp: PopupListPickerView },
   { baseType: 'login', cmp: LoginView },
   { baseType: 'error', cmp: ErrorView },
   { baseType: 'touchid-setup', cmp: TouchIdSetupView },
@@ -64,7 +61,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
   { baseType: 'list', module: 'Teams', cmp: TeamsListView },
   { baseType: 'selection-list', cmp: SelectionListView },
-  { baseType: 'reports-records-list', cmp: ReportsRecordsListView },
   { baseType: 'tag-selection', cmp: TagSelectionView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
   { baseType: 'record-summary', module: 'Leads', cmp: LeadsRecordSummaryView },

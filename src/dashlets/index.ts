@@ -30,6 +30,7 @@ import { ActiveSubscriptionsDashlet } from './purchases/active-subscriptions-das
 import { PurchaseHistoryDashlet } from './purchases/purchase-history-dashlet';
 import { PurchasedItemsView } from './purchases/purchased-items-view';
 import { ReportDashlet } from './reports/report-dashlet';
+import { ReportsRecordsListView } from './reports/reports-records-list-view';
 import { SavedReportsChartDashlet } from './reports/saved-reports-chart-dashlet';
 import { TableSettingsView } from './reports/table-settings-view';
 import { recipientProvider } from './signatures/choose-recipients';
@@ -62,6 +63,7 @@ const dashlets: Area = {
     { baseType: 'forecastdetails', cmp: ForecastDetailsDashlet },
     { baseType: 'saved-reports-chart', cmp: SavedReportsChartDashlet },
     { baseType: 'report-dashlet', cmp: ReportDashlet },
+    { baseType: 'reports-records-list', cmp: ReportsRecordsListView },
     { baseType: 'table-settings', cmp: TableSettingsView },
     { baseType: 'activitystream-dashlet', cmp: ActivityStreamDashlet },
     { baseType: 'list', module: 'Activities', cmp: ActivityStreamDashlet },

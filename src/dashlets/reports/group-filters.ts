@@ -1,10 +1,10 @@
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { getNoLabel } from '../charts/chart-texts';
 import { getDateValues, isPeriodKind } from './date-values';
 import type { Grouping, ReportAnswer, ReportData } from './report-answer';
 import type { ChartKind } from './report-chart-data';
+import type { ReportPart } from './reports-records-list-view';
 
 /** The part of a chart that the user selected: the name of its group, and of its series if groups have several. */
 export interface ChosenPart {

@@ -7,7 +7,6 @@ import type { LocalityChanges } from '../../charts/utility/locality';
 import { app } from '../../framework/app';
 import { isOn } from '../../framework/utils/is-on';
 import { membersOf, textsOf } from '../../framework/utils/members';
-import type { ReportPart } from '../../views/list/reports-records-list-view';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getChartLocality } from '../charts/chart-locality';
 import type { DrawnChart } from '../charts/chart-place';
@@ -25,6 +24,7 @@ import {
 } from './group-filters';
 import type { ReportAnswer } from './report-answer';
 import { type ChartKind, type ChartModel, getChartKind, transformDataToChartData } from './report-chart-data';
+import type { ReportPart } from './reports-records-list-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {

@@ -12,7 +12,7 @@ import { getLinkNames } from '../../../../framework/records/link-names';
 import type { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
 import { isValidEmailAddress } from '../../../../framework/utils';
-import { PopupListPickerView } from '../../../../ui/overlays/popup-list-picker-view';
+import { PopupListPickerView } from '../../popup-list-picker-view';
 import { openAddressBook } from './address-book';
 import { fitNames } from './fit-names';
 import { RecipientEntry } from './recipient-entry';

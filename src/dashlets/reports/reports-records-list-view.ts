@@ -7,10 +7,10 @@ import type { FilterClause } from '../../framework/records/filter-clause';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { generateUUID } from '../../framework/utils';
 import type { ViewDefinition } from '../../ui/container/view-definition';
-import type { SavedFilter } from '../filters/saved-filter';
-import { type FilteredListOptions, FilteredListView } from './filtered-list-view';
-import type { InnerListOptions } from './inner-list-view';
-import type { ListLoadOptions } from './list-state';
+import type { SavedFilter } from '../../views/filters/saved-filter';
+import { type FilteredListOptions, FilteredListView } from '../../views/list/filtered-list-view';
+import type { InnerListOptions } from '../../views/list/inner-list-view';
+import type { ListLoadOptions } from '../../views/list/list-state';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {

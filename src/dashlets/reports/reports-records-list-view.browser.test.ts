@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { buildEndpointUrl } from '../../framework/api/urls';
 import { app } from '../../framework/app';
 import { lastRequest, requests } from '../../framework/records/test-app';
+import { answerPage, makeAccounts, setUpLists } from '../../views/list/test-list';
 import { type ReportPart, ReportsRecordsListView } from './reports-records-list-view';
-import { answerPage, makeAccounts, setUpLists } from './test-list';
 
 const PART: ReportPart = {
   reportId: 'r/1',

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import { registerTemplates } from '../template-inventory';
-import { setUpApp } from '../test-app';
+import { enterArea } from '../../ui/areas/area-loader';
+import { setUpApp } from '../../ui/test-app';
+import emails from '.';
 import { PopupListPickerView } from './popup-list-picker-view';
 
 const parentEl = document.createElement('div');
@@ -15,7 +16,7 @@ let picker: PopupListPickerView;
 
 beforeEach(() => {
   setUpApp();
-  registerTemplates(app.template);
+  enterArea(emails);
   parentEl.innerHTML = '<input>';
   document.body.append(parentEl);
   const context = new Context({ collection: app.data.createMixedBeanCollection() });

@@ -3,9 +3,9 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanSource } from '../../framework/records/bean-collection';
 import { getRecordName } from '../../framework/records/record-names';
 import type { Endpoint } from '../../framework/records/sync-options';
-import { TarvoView, type TarvoViewOptions } from '../tarvo-view';
+import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
 
-declare module '../component-registry' {
+declare module '../../ui/component-registry' {
   interface ViewTypes {
     'popup-list-picker': typeof PopupListPickerView;
   }
