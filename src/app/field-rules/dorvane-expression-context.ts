@@ -261,7 +261,7 @@ export class DorvaneExpressionContext {
     if (!enforced || !NUMBER_TYPES.includes(type)) return;
     const sources = parser.getFieldsFromExpression(String(formula));
     const isUnchanged = !record.isNew() && sources.every((name) => isStored(record, name));
-    this.#write(record, target, isUnchanged ? record.getSynced(target) : Number.NaN);
+    this.#write(record, target, (isUnchanged ? record.getSynced(target) : undefined) ?? Number.NaN);
   }
 
   #evaluate(formula: unknown, record: TarvoBean, target: string, isCalculation = false): Value {

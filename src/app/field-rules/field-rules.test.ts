@@ -379,6 +379,29 @@ test.each(['"1"', '1', 'true', 'createList("1")'])(
   },
 );
 
+test('leaves a total to the server if the device lacks one of its parts', () => {
+  const group = app.data.createBean('ProductBundles', { id: 'g1', subtotal: 8 });
+  const product = { _module: 'Products', _link: 'products' };
+  const add = (subtotal: unknown) =>
+    group.set({
+      product_bundle_items: [
+        { ...product, id: 'oven', subtotal: 5 },
+        { ...product, id: 'table', subtotal },
+      ],
+    });
+  follow(group, [
+    {
+      ...always,
+      triggerFields: ['name'],
+      actions: [setValue('subtotal', 'rollupSum($products, "subtotal")')],
+    },
+  ]);
+  add(null);
+  expect(group.set('name', 'Kitchen').get('subtotal')).toBeNaN();
+  add(3);
+  expect(group.set('name', 'Garden').get('subtotal')).toBe('8');
+});
+
 test('calculates a quote from its groups, and the groups from their line items', () => {
   const quote = app.data.createBean('Quotes', {
     id: 'q',

@@ -196,8 +196,10 @@ function readValue(record: TarvoBean, name: string): Value {
 /** New records have default values also for fields that the user may not see. */
 function isValueKnown(record: TarvoBean, name: string): boolean {
   const value = record.get(name);
-  if (isNil(value) || value === '') return app.acl.hasAccessToModel('view', record, name);
   const field = record.getFieldDefinition(name);
+  // The device stores the record without it until the server has calculated it.
+  if (isNil(value) && field?.enforced && !record.isNew()) return false;
+  if (isNil(value) || value === '') return app.acl.hasAccessToModel('view', record, name);
   return !field || app.validation.validators.number?.(field, value, record) === undefined;
 }
 
