@@ -160,6 +160,12 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'edit', a: 0, b: 0 },
     { do: 'switchOff', a: 0, b: 0 },
   ],
+  'an unfollowed favorite is made a favorite again without a network': [
+    { do: 'favorite', a: 0, b: 0 },
+    { do: 'unfollow', a: 0, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'favorite', a: 0, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },

@@ -70,6 +70,8 @@ export class History {
   /** The last text that a colleague has written into each field, and the fields that the user has tried to change. */
   readonly theirs = new Map<string, string>();
   readonly touched = new Set<string>();
+  /** Whether the user has last made the record a favorite, by its id. */
+  readonly stars = new Map<string, boolean>();
   /** Records that the phone gets only through a download, by module. */
   readonly awaited = new Map<string, string[]>();
   /** Requests of the app that are still unanswered. Requests from before a crash of the phone don't count. */
@@ -183,6 +185,7 @@ export class History {
   /** The user has agreed to lose the unsent changes. */
   giveUpWaiting(): void {
     for (const write of this.writes) write.isUndone ||= !this.#isSafe(write, []);
+    this.stars.clear();
   }
 
   // Checks after every step
@@ -291,6 +294,7 @@ export class History {
     await this.#checkLog();
     this.#checkOrder();
     this.#checkServer();
+    await this.#checkStars();
     await this.#checkDevice();
     await this.#checkDownload();
     this.phone.close();
@@ -342,6 +346,17 @@ export class History {
         const isRepeated = this.server.done.filter(({ body }) => holds(body, record[field])).length > 1;
         if (!isRepeated) expect(record[field]).toBe(theirs);
       }
+    }
+  }
+
+  /** Refused stars remain in the log. */
+  async #checkStars(): Promise<void> {
+    const log = JSON.stringify(await this.phone.readLog());
+    const { marks } = this.server.crm;
+    for (const { module, id } of this.records) {
+      const star = this.stars.get(id);
+      if (star === undefined || this.#isGone(id) || log.includes(`"${id}"`)) continue;
+      expect(marks.marked('my_favorite', 'user-sally', module).has(id), `the star of ${id}`).toBe(star);
     }
   }
 
@@ -500,7 +515,17 @@ const steps = {
     const record = history.pick(history.records, a);
     if (!record || !(await history.open(record))) return;
     const { module, id } = record;
-    await history.ask((callbacks) => app.api.favorite(module, id, b % 2 === 0, callbacks));
+    const isStar = b % 2 === 0;
+    await history.ask(
+      (callbacks) => app.api.favorite(module, id, isStar, callbacks),
+      () => history.stars.set(id, isStar),
+    );
+  },
+
+  async unfollow(history: History, a: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    if (!record || !(await history.open(record))) return;
+    await history.ask((callbacks) => app.api.follow(record.module, record.id, false, callbacks));
   },
 
   async undo(history: History, a: number): Promise<void> {
@@ -511,6 +536,7 @@ const steps = {
     // If the phone crashed during the undo, the change may or may not be undone.
     const isWaiting = (await phone.readLog()).some(({ _tx_uid }) => _tx_uid === row._tx_uid);
     if (!phone.isDead && isWaiting) return;
+    history.stars.delete(row._tx_bean_id);
     const isNew = row._tx_action === SyncActions.CREATE;
     // The record can't be used from now on, and no waiting change may refer to it.
     if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);

@@ -105,6 +105,9 @@ export class LocalWrite {
     // If the record exists already, an earlier attempt created it and its answer was lost.
     const isNew = action === SyncActions.CREATE && !stored;
     if (!isNew && !file && !Object.keys(changes).length) return;
+    // The server is told the star even if only `following` has changed.
+    const star = values.my_favorite;
+    if (action === SyncActions.FAVORITE) changes.my_favorite ??= { before: star, after: star };
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
     this.add(...writeRow(this.#session.model, table, row, stored));
