@@ -207,6 +207,8 @@ export class LocalWrite {
     changes: LogRow['_tx_updated_fields'],
     path?: LinkPath,
   ): string {
+    // Extensions aren't always typed.
+    if (!record.id) throw new Error("A change needs its record's id");
     const row = {
       _tx_uid: generateUUID(),
       _tx_action: action,

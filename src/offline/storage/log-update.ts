@@ -4,7 +4,12 @@ import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileByFsName } from '../sql/file-statements';
 import type { LogRow } from '../sql/log-row';
-import { deleteTransactions, updateTransaction } from '../sql/log-statements';
+import {
+  deleteTransactions,
+  selectTransaction,
+  selectTransactionsOf,
+  updateTransaction,
+} from '../sql/log-statements';
 import { markToBeSynced } from '../sql/mark-statements';
 import type { ModuleTable } from '../sql/module-table';
 import type { StorageSession } from './storage-session';
@@ -24,10 +29,15 @@ export class LogUpdate {
     this.waiting = waiting;
   }
 
-  /** Starts with all rows that name one of the records in the given rows. */
+  /**
+   * Starts with all rows that name one of the records in the given rows, and with those themselves: earlier versions
+   * logged changes without a record, which extensions can cause.
+   */
   static async of(session: StorageSession, ...rows: LogRow[]): Promise<LogUpdate> {
     const ids = rows.flatMap(listRecords).map(({ id }) => id);
-    return new LogUpdate(session, await WaitingChanges.of(session, uniq(ids)));
+    const own = rows.map(({ _tx_uid }) => selectTransaction(_tx_uid));
+    const found = await session.read([...selectTransactionsOf(uniq(ids)), ...own]);
+    return new LogUpdate(session, WaitingChanges.from(session.model, found));
   }
 
   add(...statements: SqlStatement[]): void {
