@@ -1,17 +1,19 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { showNetworkError } from '../app/errors/error-alerts';
 import { HttpError } from '../framework/api/http-error';
+import type { HttpOutcome } from '../framework/api/http-layer';
+import { announce, type RequestEvent } from '../framework/api/request-events';
 import { app } from '../framework/app';
 import { startScreens } from '../test-screens';
 import type { OfflineLayers } from './offline-layers';
 import { OfflineMode } from './offline-mode';
 import { StatusMonitor } from './status-monitor';
 
-test('one message says that there is no connection, and that the first change is saved', async () => {
+/** The monitor of a device on which one change waits. */
+function createMonitor(): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
   app.offlineEnabled = true;
-  app.network.type = 'none';
   const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions: 0 }));
   const layers = {
     storage: { log: { countTransactions: count }, space: {} },
@@ -20,6 +22,12 @@ test('one message says that there is no connection, and that the first change is
   const monitor = new StatusMonitor(layers as unknown as OfflineLayers);
   Object.assign(app.offline ?? {}, { status: {} });
   onTestFinished(() => monitor.stop());
+  return monitor;
+}
+
+test('one message says that there is no connection, and that the first change is saved', async () => {
+  const monitor = createMonitor();
+  app.network.type = 'none';
   const getAlerts = () => [...app.alert.getAll().keys()];
   const read = () => showNetworkError(new HttpError({}), undefined, { method: 'read' });
 
@@ -33,4 +41,32 @@ test('one message says that there is no connection, and that the first change is
   // The next outage begins with a change.
   read();
   expect(getAlerts()).toEqual([]);
+});
+
+const CRM = '/rest/v11_20/me';
+const PAGE = '<h1>Welcome</h1>';
+
+test.each<[who: string, url: string, textStatus: HttpOutcome['textStatus'], text: string, isLost: boolean]>([
+  ['the CRM', CRM, 'success', '{}', false],
+  ['the CRM, which refuses the request', CRM, 'error', '{"error":"not_authorized"}', false],
+  ['the sign-in page of a Wi-Fi', CRM, 'parsererror', PAGE, true],
+  ['a proxy that can not reach the CRM', CRM, 'error', PAGE, true],
+  ['a map service', 'https://maps.example/search', 'success', '{}', true],
+  ['nobody, because the app has canceled the request', CRM, 'abort', '', true],
+])('after an outage, the first answer comes from %s', async (...[, url, textStatus, text, isLost]) => {
+  const monitor = createMonitor();
+  monitor.start();
+  const end = (target: string, how: HttpOutcome['textStatus'], responseText: string) => {
+    const status = responseText ? 200 : 0;
+    const response = { status, responseText, getResponseHeader: () => 'application/json' };
+    announce('ajaxComplete', {
+      request: { url: target },
+      response,
+      textStatus: how,
+    } as unknown as RequestEvent['detail']);
+  };
+  end(CRM, 'error', '');
+  end(url, textStatus, text);
+  await monitor.update();
+  expect(app.offline?.status?.noConnection).toBe(isLost);
 });

@@ -3,8 +3,10 @@ import { replaceNetworkError } from '../app/errors/error-alerts';
 import { logError } from '../app/logger';
 import { isOnline } from '../app/utils/connection';
 import { getLabelText } from '../app/utils/label-text';
+import { HttpError } from '../framework/api/http-error';
 import { type RequestEvent, requestEvents } from '../framework/api/request-events';
 import { app } from '../framework/app';
+import { isServerAddress } from '../framework/utils/urls';
 import type { OfflineLayers } from './offline-layers';
 import { type OfflineStatus, State } from './offline-mode';
 
@@ -112,9 +114,11 @@ export class StatusMonitor {
     if (noConnection) replaceNetworkError();
   }
 
+  /** Only the CRM's own answers count. On some Wi-Fis, a sign-in page answers all requests. */
   readonly #followConnection = (event: Event): void => {
-    const { response, textStatus } = (event as RequestEvent).detail ?? {}; // the app's own event has this type
-    const isLost = !response?.status && textStatus !== 'abort';
+    const { request, response, textStatus } = (event as RequestEvent).detail ?? {}; // the app's own event has this type
+    if (!request || textStatus === 'abort' || !isServerAddress(request.url)) return;
+    const isLost = textStatus !== 'success' && !new HttpError({ xhr: response }, textStatus).isFromCrm;
     const isNews = this.#isConnecting || isLost !== this.#isServerLost;
     this.#isServerLost = isLost;
     this.#isConnecting = false;

@@ -124,9 +124,12 @@ function isUnstoredChange(module: unknown, method: unknown): boolean {
   return !module || !app.offline?.isModuleOfflineEnabled(String(module));
 }
 
-/** If a sign-in gets such a response, the server isn't a CRM server. The address is probably wrong. */
+/**
+ * If a sign-in is refused like this, the server isn't a CRM server. The address is probably wrong. A page with the
+ * status of a success may also come from a Wi-Fi.
+ */
 function chooseLabel(error: HttpError, label: string): string {
-  return isSignIn(error) && error.status ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
+  return isSignIn(error) && error.status >= 300 ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : label;
 }
 
 function isSignIn({ request }: HttpError): boolean {

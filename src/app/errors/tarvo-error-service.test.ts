@@ -72,7 +72,8 @@ const getAlerts = () =>
 test.each<[status: number, details: Details, key: string, text: string, leadsToLogin: boolean]>([
   [0, { textStatus: 'timeout' }, 'system_error', 'Server is not responding.', false],
   [0, {}, 'network_error', "Can't reach the server.", false],
-  [200, { textStatus: 'parsererror' }, 'system_error', SYSTEM(200), false],
+  [200, { textStatus: 'parsererror' }, 'network_error', "Can't reach the server.", false],
+  [200, { textStatus: 'parsererror', url: SIGN_IN }, 'network_error', "Can't reach the server.", false],
   [200, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
   [0, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
   [400, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],

@@ -22,6 +22,11 @@ declare module '../../framework/errors/error-service' {
 /** Handlers for statuses without a method of their own. Any other status counts as a failure of the server. */
 const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   0: showNetworkError,
+  200(...failure) {
+    // The sign-in page of a Wi-Fi has answered, or the answer was cut off.
+    if (failure[0].textStatus === 'parsererror') showNetworkError(...failure);
+    else showServerFailure(...failure);
+  },
   400(error, _record, options) {
     showServerFailure(error, undefined, options);
     // If a filter is invalid, signing in again doesn't help. The list resets the filter.

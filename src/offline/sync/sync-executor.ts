@@ -12,15 +12,15 @@ export interface ExecutorOptions {
 export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOptions> {
   readonly options: Options;
   /** The current run. */
-  #run?: Promise<void>;
+  #run?: Promise<boolean>;
   #lastSyncTime: number | null = null;
 
   constructor(options: Options) {
     this.options = options;
   }
 
-  /** Throws an error to end the whole sync for now. */
-  protected abstract run(): Promise<void>;
+  /** Returns whether the server has answered. Throws an error to end the whole sync for now. */
+  protected abstract run(): Promise<boolean>;
 
   /** Ends the run after the current request. */
   abstract stop(): void;
@@ -41,12 +41,14 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
     return enabled && app.api.isAuthenticated() && !this.isWorking() && isRested;
   }
 
-  /** Does nothing if the interval isn't over, or if a run is still going on. */
-  async sync(): Promise<void> {
-    if (!this.shouldRun()) return;
+  /**
+   * Does nothing if the interval isn't over, or if a run is still going on. Returns whether the server has answered.
+   */
+  async sync(): Promise<boolean> {
+    if (!this.shouldRun()) return false;
     this.#run = this.run();
     try {
-      await this.#run;
+      return await this.#run;
     } finally {
       this.#lastSyncTime = Date.now();
       this.#run = undefined;

@@ -14,7 +14,7 @@ export class SyncManager {
   readonly #executors: SyncExecutor[];
   #timer?: ReturnType<typeof setInterval>;
   #isStopped = true;
-  /** When the last sync ended, in milliseconds. */
+  /** When the device last exchanged changes with the server, in milliseconds. */
   lastSyncTs: number | null = null;
 
   constructor(executors: SyncExecutor[]) {
@@ -45,11 +45,11 @@ export class SyncManager {
     const { debug, syncManager } = app.config.offline;
     if (this.#isStopped || !isOnline() || !debug.syncManagerEnabled || !syncManager.enabled) return;
     try {
-      for (const executor of this.#executors) await executor.sync();
+      for (const executor of this.#executors) {
+        if (await executor.sync()) this.lastSyncTs = Date.now();
+      }
     } catch (error) {
       report(error);
-    } finally {
-      this.lastSyncTs = Date.now();
     }
   }
 

@@ -55,6 +55,17 @@ test('a change that gets no answer does not block others, and is sent when possi
   expect(await listWaiting()).toEqual([]);
 });
 
+test('the time of the last synchronization is that of an answer of the CRM', async () => {
+  await rename('a1', 'Mill');
+  // A Wi-Fi answers with a page of its own.
+  server.blockedId = 'a1';
+  await sync();
+  expect(phone.layers.syncManager.lastSyncTs).toBeNull();
+  server.blockedId = undefined;
+  await sync();
+  expect(phone.layers.syncManager.lastSyncTs).toBe(Date.now());
+});
+
 test.each<[end: number | 'success', waiting: unknown[]]>([
   ['success', []],
   [500, [['c1', '500']]],

@@ -51,14 +51,14 @@ export class TxLogSyncExecutor extends SyncExecutor {
     this.#isStopped = true;
   }
 
-  protected async run(): Promise<void> {
+  protected async run(): Promise<boolean> {
     this.#isStopped = false;
     /** Changes that failed in this run, and are skipped until the next one. */
     const left = new Set<string>();
     let hasServerAnswered = false;
     while (!this.#isStopped) {
       const next = await this.#findNext(left);
-      if (!next) return;
+      if (!next) break;
       const { row, record } = next;
       const { error, ...sent } = await this.#send(row, record);
       const outcome = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
@@ -74,6 +74,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     }
   }
 
+    return hasServerAnswered;
   async #findNext(left: Set<string>): ReturnType<OfflineStorage['log']['next']> {
     const { log } = this.#storage;
     const next = await log.next(new Set([...left, ...this.#unanswered]));

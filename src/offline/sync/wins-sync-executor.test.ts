@@ -37,7 +37,7 @@ async function answer(module: string, { filter, fields }: QueryParams): Promise<
 }
 
 /** Starts a new pull, as after a restart of the app. */
-function pull(serverTime = '2024-05-03T08:00:00+00:00'): Promise<void> {
+function pull(serverTime = '2024-05-03T08:00:00+00:00'): Promise<unknown> {
   const server = new ServerCalls(app.api.recordRequests, (_action, callbacks) => {
     const request = { uid: 1, aborted: false, abort() {} };
     queueMicrotask(() => callbacks.success?.(serverTime, request));

@@ -90,7 +90,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     this.#cache.cut(STATUS_KEY);
   }
 
-  protected async run(): Promise<void> {
+  protected async run(): Promise<boolean> {
     this.#isStopped = false;
     await this.#loadStatus();
     try {
@@ -101,6 +101,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
       throw error;
     }
     if (!this.#isStopped) this.#complete();
+    return !this.#isStopped;
   }
 
   async #loadStatus(): Promise<void> {
