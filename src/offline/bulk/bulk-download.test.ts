@@ -139,10 +139,8 @@ test.each([
   },
 );
 
-test('records that forms copy values from are read without naming hundreds of fields', async () => {
-  const fields = Array.from({ length: 400 }, (_, index) => `custom_field_${index}_c`);
-  vi.spyOn(ground.storage.records, 'getStoredFields').mockReturnValue({ fields, collectionFields: [] });
-  app.config.offline.staticModules = ['Accounts'];
+/** The parameters of the first request. */
+async function readFirst(): Promise<QueryParams | undefined> {
   const asked: QueryParams[] = [];
   answer = (module, parameters) => {
     asked.push(parameters);
@@ -152,7 +150,21 @@ test('records that forms copy values from are read without naming hundreds of fi
   download.enqueue(bucket(order('Accounts')));
   download.start();
   await waitForEnd();
-  expect(asked[0]).toMatchObject({ view: undefined, fields: undefined });
+  return asked[0];
+}
+
+test('records are read with the values by which the device searches and filters them', async () => {
+  vi.spyOn(ground.storage.records, 'getSearchFields').mockReturnValue(['employees']);
+  const names = String((await readFirst())?.fields).split(',');
+  expect(names).toEqual(expect.arrayContaining(['my_favorite', 'name', 'employees', 'date_entered']));
+  expect(names).not.toContain('$owner');
+});
+
+test('records that forms copy values from are read without naming hundreds of fields', async () => {
+  const fields = Array.from({ length: 400 }, (_, index) => `custom_field_${index}_c`);
+  vi.spyOn(ground.storage.records, 'getStoredFields').mockReturnValue({ fields, collectionFields: [] });
+  app.config.offline.staticModules = ['Accounts'];
+  expect(await readFirst()).toMatchObject({ view: undefined, fields: undefined });
 });
 
 test('a module is skipped if its records can not be stored', async () => {

@@ -1,7 +1,9 @@
+import { uniq } from 'lodash-es';
 import { logError } from '../../app/logger';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
+import { getPanelFieldNames } from '../../framework/components/panel-fields';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import { joinFields } from '../requests/join-fields';
@@ -174,13 +176,24 @@ export class BulkDownload {
     if (!app.metadata.getModule(module)) throw new Error(`Module meta of '${module}' is empty.`);
     app.events.trigger('offline:bulkload:progress', 'page_start');
     const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
-    const parameters = buildParameters(order, progress, fields);
+    const parameters = buildParameters(order, progress, this.#listWanted(module, fields));
     const page = await this.#server.ask<ServerPage>((server, callbacks) =>
       server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
     const { records = [] } = page;
     if (records.length) await this.#storage.copies.saveRecords({ module, records, collectionFields });
     return page;
+  }
+
+  /** The device takes a missing value for an empty one, so it needs all values by which it finds records. */
+  #listWanted(module: string, stored: string[]): string[] {
+    // Forms copy values from records such as products, including fields that the product's own form doesn't show.
+    if (isReference(module)) return stored;
+    const { basicFields = [], filters = {} } = app.metadata.getModule(module) ?? {};
+    const filtered = Object.values(filters).flatMap((group) => Object.keys(group?.meta?.fields ?? {}));
+    const fields = [...this.#storage.records.getSearchFields(module), ...filtered];
+    const finding = getPanelFieldNames([{ fields }], module).filter((name) => stored.includes(name));
+    return uniq([...basicFields, ...finding]);
   }
 
   /** Moves on only after the page is stored: reading a page twice does no harm, but skipping one does. */
@@ -244,16 +257,16 @@ function isFurtherDown(first: Attributes | undefined, { lastRecordTimestamp = ''
   return !first || Date.parse(String(first.date_modified)) < Date.parse(lastRecordTimestamp);
 }
 
+function isReference(module: string): boolean {
+  return app.config.offline.staticModules.includes(module);
+}
+
 /** Sorts by the newest changes first. */
-function buildParameters(order: ModuleOrder, progress: ModuleProgress, storedFields: string[]): QueryParams {
+function buildParameters(order: ModuleOrder, progress: ModuleProgress, names: string[]): QueryParams {
   const { name, pageSize, filter = [] } = order;
   const { gtFilterTimestamp, serverOffset } = progress;
   const overlap = getOverlap(progress);
-  const isReference = app.config.offline.staticModules.includes(name);
-  // Forms copy values from records such as products, including fields that the product's own form doesn't show.
-  const fields = isReference
-    ? joinFields(storedFields)
-    : app.metadata.getModule(name, 'basicFields')?.join(',');
+  const fields = joinFields(names);
   const view = name === 'Quotes' ? 'record' : 'edit';
   return {
     max_num: pageSize + overlap,
@@ -262,8 +275,8 @@ function buildParameters(order: ModuleOrder, progress: ModuleProgress, storedFie
     offset: serverOffset - overlap,
     e2e_skip: app.config.scheme === 'e2e' || undefined,
     erased_fields: 1,
-    // With a view, the server would only add the fields of that view.
-    view: isReference && !fields ? undefined : view,
+    // With a view and no fields, the server would only send the fields of that view.
+    view: fields && view,
     fields,
   };
 }
