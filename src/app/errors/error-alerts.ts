@@ -1,4 +1,5 @@
 import type { HttpError } from '../../framework/api/http-error';
+import { isSignInAddress } from '../../framework/api/request-sender';
 import { app } from '../../framework/app';
 import type { AlertOptions } from '../../framework/components/alert-manager';
 import type { HttpFailure } from '../../framework/errors/error-service';
@@ -114,7 +115,9 @@ export function followNetwork(): void {
 
 function judgeConnection(error: HttpError): { label: string; level: 'error' | 'warning' } {
   if (isOnline()) return { label: chooseLabel(error, UNREACHABLE), level: 'error' };
-  if (app.offlineEnabled) return { label: OUTAGE, level: 'warning' };
+  // After signing out, nothing can be used without a connection.
+  const isLeaving = isSignInAddress(error.request.params?.url);
+  if (app.offlineEnabled && !isLeaving) return { label: OUTAGE, level: 'warning' };
   return { label: 'ERR_MOBILE_INTERNET_UNAVAILABLE', level: 'error' };
 }
 

@@ -202,6 +202,12 @@ test.each([
   },
 );
 
+test('says after signing out without a connection that there is none, since nothing can be used then', () => {
+  Object.assign(app, { offlineEnabled: true, network: { type: 'none' } });
+  fail(0, { url: `${API}/oauth2/logout` });
+  expect(getAlerts()).toEqual([['network_error', 'Internet connection unavailable.', 'error']]);
+});
+
 test('reports only a full device among storage errors, and keeps the other alerts', () => {
   const toError = (code: string) => Object.assign(new Error(), { code, localizedMessage: () => code });
   // The offline database reports its errors here as well. They have no status.
