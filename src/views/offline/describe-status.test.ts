@@ -58,6 +58,8 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
   expect([message, networkMessage, Boolean(lastSyncMessage)]).toEqual(expected);
 });
 
-test('the status bar shows a waiting state until the first check', () => {
+test('the status bar shows a waiting state until the changes are counted', () => {
+  expect(describeStatus()).toEqual({ message: '...' });
+  Object.assign(app.offline ?? {}, { status: { ...status, totalTransactions: undefined } });
   expect(describeStatus()).toEqual({ message: '...' });
 });

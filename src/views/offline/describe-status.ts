@@ -13,8 +13,9 @@ export interface StatusMessage {
 /** Describes the state of the records on the device. */
 export function describeStatus(): StatusMessage {
   const { status } = app.offline ?? {};
-  if (!status) return { message: '...' };
-  const { failedTransactions, totalTransactions = 0, lastSyncTs, isOutOfSpace, isSyncing } = status;
+  // Until the changes are counted, nobody knows whether some are waiting.
+  if (status?.totalTransactions === undefined) return { message: '...' };
+  const { failedTransactions, totalTransactions, lastSyncTs, isOutOfSpace, isSyncing } = status;
   const label = totalTransactions ? 'LBL_OFFLINE_STATUS_PENDING_TX' : 'LBL_OFFLINE_STATUS_NO_PENDING_TX';
   const messages = [
     isOutOfSpace && app.lang.get('ERR_OFFLINE_OUT_OF_SPACE'),
