@@ -126,10 +126,12 @@ export class OfflineMode {
   }
 
   set explicitlyOffline(isOffline: boolean) {
+    const isChanged = isOffline !== this.#isExplicitlyOffline;
     this.#isExplicitlyOffline = isOffline;
     app.settingsStore.setSetting({ ...EXPLICIT, value: isOffline });
     if (!isOffline) app.settingsStore.removeSetting(PROMPT_DATE);
-    app.bulkLoader?.processChangingConnection();
+    // While offline mode is on, the user has chosen this just now. For the app it is like losing the connection.
+    if (isChanged && this.status) app.events.trigger('network:changed');
   }
 
   /** Restores the user's choice from an earlier run. */

@@ -18,17 +18,20 @@ export class OfflineStatusView extends StaticView {
   override className = 'offline-screen scroll';
   readonly isDeveloperMode = app.config.offline.debug.render;
   readonly isEncrypted = Boolean(app.cache.get('offline:encrypted'));
-  isAlwaysOffline = Boolean(app.offline?.explicitlyOffline);
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'change #always-offline-toggle': () => this.#toggleAlwaysOffline(), ...own });
   }
 
   override globalEvents(): GlobalEvents {
-    return { ...super.globalEvents(), 'offline:status:update': () => this.#updateStatusBar() };
+    return { ...super.globalEvents(), 'offline:status:update': () => this.#updateStatus() };
   }
 
   // For the template
+
+  get isAlwaysOffline(): boolean {
+    return Boolean(app.offline?.explicitlyOffline);
+  }
 
   get offlineStatusClass(): string {
     return getOfflineStatusClass();
@@ -38,17 +41,18 @@ export class OfflineStatusView extends StaticView {
     return describeStatus();
   }
 
-  /** Renders only the status bar, because the user may be using the rest of the screen. */
-  #updateStatusBar(): void {
+  /** Doesn't render the rest of the screen, because the user may be using it. */
+  #updateStatus(): void {
     this.$('.offline-statusbar').html(app.template.render('offline-statusbar', this));
+    // The app also asks the user, over any screen, whether to go back online.
+    this.$('#always-offline-toggle').prop('checked', this.isAlwaysOffline);
   }
 
   #toggleAlwaysOffline(): void {
     const { offline } = app;
     if (!offline) return;
-    this.isAlwaysOffline = !this.isAlwaysOffline;
-    offline.explicitlyOffline = this.isAlwaysOffline;
+    offline.explicitlyOffline = !this.isAlwaysOffline;
     if (this.isAlwaysOffline) offline.setReconnectPromptDateSetting();
-    this.#updateStatusBar();
+    this.#updateStatus();
   }
 }
