@@ -66,6 +66,16 @@ test('the time of the last synchronization is that of an answer of the CRM', asy
   expect(phone.layers.syncManager.lastSyncTs).toBe(Date.now());
 });
 
+test('a change that the user may no longer make does not delay the others', async () => {
+  for (const id of ['a1', 'a2', 'a3']) await rename(id, 'Mill');
+  for (const id of ['a1', 'a2']) server.crm.records.get('Accounts', id)._acl = { edit: 'no' };
+  await sync();
+  expect(await listWaiting()).toEqual([
+    ['a1', '403'],
+    ['a2', '403'],
+  ]);
+});
+
 test.each<[end: number | 'success', waiting: unknown[]]>([
   ['success', []],
   [500, [['c1', '500']]],

@@ -19,7 +19,8 @@ import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
 const CONFLICT = '409';
-const INVALID = 422;
+/** A forbidden or an invalid value. */
+const OWN_FAULTS = [403, 422];
 
 const { CREATE, LINK, DELETE, UNLINK } = SyncActions;
 
@@ -231,5 +232,5 @@ function announceLostLink({ _tx_related_module: module, _tx_related_id: id }: Li
 
 /** After an invalid value, the other changes can still be sent. Any other refusal may affect all of them. */
 function endsRun(outcome: PushOutcome): boolean {
-  return outcome.kind === 'later' || (outcome.kind === 'refused' && outcome.status !== INVALID);
+  return outcome.kind === 'later' || (outcome.kind === 'refused' && !OWN_FAULTS.includes(outcome.status));
 }
