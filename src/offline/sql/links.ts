@@ -50,6 +50,23 @@ export interface RelateColumns {
   name?: string;
 }
 
+/** The columns in which a record at one end of a link shows its partner. The first one holds the id. */
+export function getShownColumns(link: Link, end: End): string[] {
+  if (link.type === 'column') {
+    if (link.holder !== end) return [];
+    return [link.columns.id, link.columns.name ?? '', ...Object.keys(link.roles)].filter(Boolean);
+  }
+  const shown = link.shownIn[end];
+  return shown ? [shown.id, shown.name ?? ''].filter(Boolean) : [];
+}
+
+/** The record that shows its only or main partner. */
+export function findShowingEnd(link: Link): End | undefined {
+  if (link.type === 'column') return link.holder;
+  const ends: End[] = ['own', 'related'];
+  return ends.find((end) => link.shownIn[end] && (link.isSingle[end] || link.flagged === end));
+}
+
 type Side = 'lhs' | 'rhs';
 
 interface Ends {

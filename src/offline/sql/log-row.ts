@@ -58,6 +58,7 @@ export type FieldChanges = Record<string, { before: unknown; after: unknown }>;
 export const NO_LINK = { _tx_related_id: null, _tx_related_module: null, _tx_link: null };
 
 export interface LinkChange {
+  /** For a new link, the partner that the record showed before. */
   before: RecordReference | null;
   after: RecordReference | null;
 }
@@ -65,6 +66,8 @@ export interface LinkChange {
 export interface RecordReference {
   module: string;
   id: string;
+  /** The device may not have the record itself. */
+  name?: string;
 }
 
 /** Noted for a change that gets no answer while the server answers others. */

@@ -388,4 +388,26 @@ describe('undoing a change', () => {
     await undo(1);
     expect(await read('Calls', 'k1')).toMatchObject({ parent_type: 'Accounts', parent_id: 'a2' });
   });
+
+  test.each([
+    ['Contacts', 'contacts'],
+    ['Opportunities', 'opportunities'],
+  ])('of a link names the previous account of %s, which the device does not have', async (module, link) => {
+    const former = { account_id: 'far', account_name: 'Far away' };
+    await storage.copies.saveRecords({ module, records: [{ id: 'r1', last_name: 'Lee', ...former }] });
+    await storage.changes.link({ ...contacts, link }, 'r1');
+    expect(await read(module, 'r1')).toMatchObject({ account_name: 'Sails' });
+    await undo(0);
+    expect(await read(module, 'r1')).toMatchObject(former);
+  });
+
+  test('of a new account leaves no trace in the link that has replaced it', async () => {
+    await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
+    await storage.changes.link({ ...contacts, id: 'a3' }, 'c1');
+    await storage.changes.link(contacts, 'c1');
+    await undo(0);
+    expect(JSON.stringify(await storage.log.readTransactions({ limit: 9 }))).not.toContain('a3');
+    await undo(0);
+    expect((await read('Contacts', 'c1'))?.account_id).not.toBe('a3');
+  });
 });

@@ -5,11 +5,12 @@ import { formatNameModel, generateUUID, getTimestamp } from '../../framework/uti
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
-import type { Link } from '../sql/links';
+import { type End, findShowingEnd, getShownColumns, type Link } from '../sql/links';
 import {
   type FieldChanges,
   type LogRow,
   NO_LINK,
+  type RecordReference,
   type RecordRow,
   type SyncAction,
   SyncActions,
@@ -142,7 +143,7 @@ export class LocalWrite {
   /** Links a record to another one. */
   async link(path: LinkPath, relatedId: string, values: Attributes = {}): Promise<void> {
     const { link, related } = this.#describe(path, relatedId);
-    const before = link?.type === 'column' ? await this.#findParent(link, path.id, relatedId) : null;
+    const before = link ? await this.#findShown(link, { own: path.id, related: relatedId }) : null;
     this.#log(SyncActions.LINK, related, { before, after: related }, path);
     this.#addLink(path, relatedId, values);
     // Fields of the relationship itself, such as a contact's role, are sent as a change of the related record.
@@ -263,15 +264,18 @@ export class LocalWrite {
     return { link: stored, related: { module: relatedModule, id } };
   }
 
-  /** The previous parent of a record that gets a new one. */
-  async #findParent(link: Link & { type: 'column' }, id: string, relatedId: string) {
-    const isOwn = link.holder === 'own';
-    const table = this.#session.table(isOwn ? link.module : link.relatedModule);
-    const row = await this.#findStored(table, isOwn ? id : relatedId);
-    const parentId = row && readText(row, link.columns.id);
-    if (!parentId) return null;
-    const [role] = Object.keys(link.roles);
-    return { module: role ? readText(row, role) : isOwn ? link.relatedModule : link.module, id: parentId };
+  /** The partner that one of the two records shows before it gets the other one. */
+  async #findShown(link: Link, ids: Record<End, string>): Promise<RecordReference | null> {
+    const end = findShowingEnd(link);
+    const [id = '', name = ''] = end ? getShownColumns(link, end) : [];
+    if (!end || !id) return null;
+    const modules = { own: link.module, related: link.relatedModule };
+    const row = (await this.#findStored(this.#session.table(modules[end]), ids[end])) ?? {};
+    const partnerId = readText(row, id);
+    if (!partnerId) return null;
+    const [role] = link.type === 'column' ? Object.keys(link.roles) : [];
+    const module = role ? readText(row, role) : modules[end === 'own' ? 'related' : 'own'];
+    return { module, id: partnerId, name: readText(row, name) };
   }
 
   /** Applies the link changes in the values: first the new links, then the removed ones, then the new records. */

@@ -2,10 +2,11 @@ import { omit } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
+import type { SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
 import { buildDeleteRelationship, buildSqlReplaceRelationship, type Pair } from '../sql/link-statements';
-import type { ColumnLink } from '../sql/links';
+import { type ColumnLink, findShowingEnd, getShownColumns, type Link } from '../sql/links';
 import {
   isLinkRow,
   type LinkRow,
@@ -17,6 +18,7 @@ import {
 } from '../sql/log-row';
 import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
+import { ident } from '../sql/statement';
 import { LogUpdate } from './log-update';
 import { OWNERS } from './owners';
 import { removeRecords } from './sql-server-copies';
@@ -67,6 +69,9 @@ async function removeNewRecord(
     if (!isLinkRow(row) && row._tx_bean_id !== id) await leaveOut(update, row, id);
     else if (row._tx_action === SyncActions.LINK && isAbout(row, id)) await undoLink(update, row);
     else if (isAbout(row, id)) update.end(row);
+    else if (isLinkRow(row) && row._tx_updated_fields.before?.id === id) {
+      update.change({ ...row, _tx_updated_fields: { ...row._tx_updated_fields, before: null } });
+    }
   }
   update.add(...(await removeRecords(update.session, module, [id])), deleteFilesOfRecord(id));
 }
@@ -154,7 +159,22 @@ async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
   if (!link) return;
   if (row._tx_action === SyncActions.UNLINK) update.add(...buildSqlReplaceRelationship(model, link, pair));
   else if (before && link.type === 'column') await returnToParent(update, link, pair, before);
-  else update.add(...buildDeleteRelationship(model, link, pair));
+  else update.add(...buildDeleteRelationship(model, link, pair), ...nameFormer(link, pair, before));
+}
+
+/** The record shows its former partner again. If the device doesn't have that one, it only knows the name from the log. */
+function nameFormer(link: Link, { id, relatedId }: Pair, former: RecordReference | null): SqlStatement[] {
+  const end = findShowingEnd(link);
+  const [idColumn, nameColumn] = end ? getShownColumns(link, end) : [];
+  if (!former?.name || !idColumn || !nameColumn) return [];
+  const [module, shower] = end === 'own' ? [link.module, id] : [link.relatedModule, relatedId];
+  const [table, shownId, name] = [module, idColumn, nameColumn].map(ident);
+  return [
+    {
+      sql: `UPDATE ${table} SET ${name} = ? WHERE "id" = ? AND ${shownId} = ? AND ${name} IS NULL`,
+      params: [former.name, shower, former.id],
+    },
+  ];
 }
 
 /** The previous parent may be of a module that has no such link. */
@@ -174,7 +194,7 @@ async function returnToParent(
     {
       [columns.id]: parent.id,
       ...Object.fromEntries(Object.keys(roles).map((column) => [column, parent.module])),
-      ...(columns.name && { [columns.name]: former?.name ?? '' }),
+      ...(columns.name && { [columns.name]: former?.name ?? parent.name }),
     },
     stored,
   );

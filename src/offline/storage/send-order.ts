@@ -56,7 +56,7 @@ export class SendOrder {
   }
 }
 
-/** Whether a change depends on a record, even if it is only named in a value. */
+/** Whether a change depends on a record, even if it is only named in a value. A link doesn't depend on the one before. */
 function names(row: LogRow, id: string): boolean {
-  return isAbout(row, id) || JSON.stringify(row._tx_updated_fields).includes(id);
+  return isAbout(row, id) || (!isLinkRow(row) && JSON.stringify(row._tx_updated_fields).includes(id));
 }

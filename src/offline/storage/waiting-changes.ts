@@ -1,6 +1,6 @@
 import { membersOf } from '../../framework/utils/members';
 import type { SqlRow } from '../../plugins/platform-calls';
-import type { End, Link } from '../sql/links';
+import { type End, getShownColumns, type Link } from '../sql/links';
 import {
   type FieldChanges,
   isLinkRow,
@@ -141,16 +141,6 @@ export class WaitingChanges {
 
 export function isAbout(row: LogRow, id: string): boolean {
   return row._tx_bean_id === id || row._tx_related_id === id;
-}
-
-/** The columns in which a record at one end of a link shows its partner. The first one holds the id. */
-function getShownColumns(link: Link, end: End): string[] {
-  if (link.type === 'column') {
-    if (link.holder !== end) return [];
-    return [link.columns.id, link.columns.name ?? '', ...Object.keys(link.roles)].filter(Boolean);
-  }
-  const shown = link.shownIn[end];
-  return shown ? [shown.id, shown.name ?? ''].filter(Boolean) : [];
 }
 
 /** The names of the changed fields, without the entries for their files. */
