@@ -519,6 +519,8 @@ const steps = {
     await history.ask(
       (callbacks) => app.api.favorite(module, id, isStar, callbacks),
       () => history.stars.set(id, isStar),
+    // If the phone dies now, either may be right.
+    history.stars.delete(id);
     );
   },
 
