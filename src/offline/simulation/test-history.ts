@@ -462,13 +462,16 @@ const steps = {
     const { module, id } = record;
     const seen = await history.open(record);
     if (!seen) return;
-    const field = history.pick(FIELDS[module] ?? [], b) ?? '';
-    const text = history.write();
-    history.touched.add(`${id} ${field}`);
+    const [all = [], chosen = ''] = [FIELDS[module], history.pick(FIELDS[module] ?? [], b)];
+    // Some forms change several fields at once.
+    const values = Object.fromEntries((b > 8 ? all : [chosen]).map((field) => [field, history.write()]));
+    for (const field of Object.keys(values)) history.touched.add(`${id} ${field}`);
     const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') } };
     await history.ask(
-      (callbacks) => app.api.records('update', module, { id, [field]: text }, {}, callbacks, options),
-      () => history.writes.push({ ids: [id], field, text }),
+      (callbacks) => app.api.records('update', module, { id, ...values }, {}, callbacks, options),
+      () => {
+        for (const [field, text] of Object.entries(values)) history.writes.push({ ids: [id], field, text });
+      },
     );
   },
 
@@ -516,11 +519,11 @@ const steps = {
     if (!record || !(await history.open(record))) return;
     const { module, id } = record;
     const isStar = b % 2 === 0;
+    // If the phone dies now, either may be right.
+    history.stars.delete(id);
     await history.ask(
       (callbacks) => app.api.favorite(module, id, isStar, callbacks),
       () => history.stars.set(id, isStar),
-    // If the phone dies now, either may be right.
-    history.stars.delete(id);
     );
   },
 
@@ -583,6 +586,13 @@ const steps = {
   async theirDelete(history: History, a: number): Promise<void> {
     const record = history.pick(history.records, a);
     if (record) await history.server.act(`DELETE ${record.module}/${record.id}`);
+  },
+
+  /** An administrator closes a field to the user, or opens it again. */
+  async theirLock(history: History, a: number, b: number): Promise<void> {
+    const record = history.pick(history.records, a);
+    const stored = record && history.server.crm.records.find(record.module, record.id);
+    if (stored) stored._acl = b % 3 ? { fields: { description: { write: 'no' } } } : undefined;
   },
 
   async theirLink(history: History, a: number, b: number): Promise<void> {

@@ -1,12 +1,19 @@
 import type { Attributes } from '../../framework/records/model';
 
+/** Fields that the user may no longer edit. The message is the server's. */
+export interface RefusedFields {
+  fields: string[];
+  status: number;
+  message?: string;
+}
+
 /** What the server's answer to a change means for it. */
 export type PushOutcome =
   /**
    * The server has accepted the change. `record` and `owner` are from its answer; `owner` is the record that has the
-   * link.
+   * link. The refused fields weren't sent: they stay in the list of failed changes.
    */
-  | { kind: 'accepted'; record?: Attributes; owner?: Attributes }
+  | { kind: 'accepted'; record?: Attributes; owner?: Attributes; refused?: RefusedFields }
   /**
    * The server has a newer version of the record, or has the record already. Send the change again with that version's
    * date.

@@ -44,19 +44,26 @@ export async function resolveChange(
   await update.carryOut();
 
   if (outcome.kind === 'accepted') app.events.trigger('offline:tx:success', { tx: row });
-  else app.events.trigger('offline:tx:error', { tx: row, errorCode: getStatus(outcome) });
+  const errorCode = getStatus(outcome);
+  if (errorCode) app.events.trigger('offline:tx:error', { tx: row, errorCode });
   return lost;
 }
 
-function getStatus(outcome: Outcome<'conflict' | 'gone' | 'refused' | 'unanswered'>): number {
+function getStatus(outcome: Exclude<PushOutcome, Outcome<'later'>>): number | undefined {
   if (outcome.kind === 'refused') return outcome.status;
+  if (outcome.kind === 'accepted') return outcome.refused?.status;
   return { gone: NOT_FOUND, conflict: CONFLICT, unanswered: Number(UNANSWERED) }[outcome.kind];
 }
 
-async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome<'accepted'>): Promise<void> {
+async function accept(
+  update: LogUpdate,
+  row: LogRow,
+  { record, owner, refused }: Outcome<'accepted'>,
+): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
-  if (!isLinkRow(row)) forgetOlderValues(update, row);
-  update.end(row);
+  if (!isLinkRow(row)) forgetOlderValues(update, row, refused?.fields);
+  if (refused && !isLinkRow(row)) refuse(update, keepFields(row, refused.fields), refused);
+  else update.end(row);
   update.session.noteChange({ ...record, id });
   if (row._tx_action === SyncActions.DELETE) {
     await removeRecord(update, module, id);
@@ -67,9 +74,16 @@ async function accept(update: LogUpdate, row: LogRow, { record, owner }: Outcome
   if (row._tx_related_id) await update.saveCopy(row._tx_related_module ?? '', row._tx_related_id, owner);
 }
 
+/** What is left of a change when the server has the record and its other fields. */
+function keepFields(row: RecordRow, fields: string[]): RecordRow {
+  const _tx_updated_fields = pickBy(row._tx_updated_fields ?? {}, (_change, name) => fields.includes(name));
+  const rest = { ...row, _tx_updated_fields };
+  return row._tx_action === SyncActions.CREATE ? toUpdate(rest) : rest;
+}
+
 /** The server has a newer value of the same fields. Drop older values that were refused or still wait. */
-function forgetOlderValues(update: LogUpdate, row: RecordRow): void {
-  const fields = Object.keys(row._tx_updated_fields ?? {});
+function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] = []): void {
+  const fields = Object.keys(omit(row._tx_updated_fields, refused));
   const { CREATE, DELETE } = SyncActions;
   for (const older of update.waiting.before(row).rows) {
     const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;

@@ -76,6 +76,37 @@ test('a change that the user may no longer make does not delay the others', asyn
   ]);
 });
 
+test.each<[what: string, id: string, values: object, fields: string[]]>([
+  ['one that the role can not edit', 'a1', { on_credit_hold: true }, ['on_credit_hold']],
+  ['one of a new record', 'a4', { on_credit_hold: true }, ['on_credit_hold']],
+  ['one that is locked in this record', 'a1', { description: 'Old' }, ['description']],
+  [
+    'an amount, whose currency must not change alone',
+    'a1',
+    { annual_revenue: 5, currency_id: 'gbp' },
+    ['annual_revenue', 'currency_id'],
+  ],
+])('a change is sent without %s', async (_what, id, values, fields) => {
+  const { changes, log, records } = phone.layers.storage;
+  const locked = { write: 'no', create: 'no' };
+  app.user.set({ acl: { Accounts: { fields: { on_credit_hold: locked } } } });
+  server.crm.records.get('Accounts', 'a1')._acl = { fields: { description: locked, annual_revenue: locked } };
+  const write = id === 'a1' ? 'update' : 'create';
+  await changes[write]('Accounts', { id, name: 'Mill', ...values });
+  await sync();
+  const [row, ...others] = await phone.readLog();
+  expect([row?._tx_error, Object.keys(row?._tx_updated_fields ?? {}), others]).toEqual(['403', fields, []]);
+  expect(await records.read('Accounts', id)).toMatchObject(values);
+  // The next change isn't held up, and the refused one can be undone.
+  await rename(id, 'Mills');
+  await sync();
+  expect(server.crm.records.get('Accounts', id)).toMatchObject({ name: 'Mills' });
+  await log.rollbackTransaction(String(row?._tx_uid));
+  await sync();
+  expect(await phone.readLog()).toEqual([]);
+  expect(await records.read('Accounts', id)).not.toMatchObject(values);
+});
+
 test.each<[end: number | 'success', waiting: unknown[]]>([
   ['success', []],
   [500, [['c1', '500']]],

@@ -1,4 +1,4 @@
-import { groupBy, isEmpty, mapValues, pick } from 'lodash-es';
+import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
 import { tellOfLostLink, tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { HttpError } from '../../framework/api/http-error';
@@ -12,6 +12,7 @@ import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } fro
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 import { listFields } from '../storage/waiting-changes';
+import { findClosedFields } from './closed-fields';
 import { judgeHeldFile } from './held-files';
 import { keepAsDraft, settleMail } from './held-mails';
 import { judgeRefusal } from './judge-answer';
@@ -19,7 +20,7 @@ import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
 const CONFLICT = '409';
-/** A forbidden or an invalid value. */
+/** The user may not make this change, or one of its values is invalid. */
 const OWN_FAULTS = [403, 422];
 
 const { CREATE, LINK, DELETE, UNLINK } = SyncActions;
@@ -73,9 +74,9 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const isRepeated = outcome.kind === 'conflict' && row._tx_error === CONFLICT;
       if (isRepeated || outcome.kind === 'unanswered') left.add(row._tx_uid);
     }
+    return hasServerAnswered;
   }
 
-    return hasServerAnswered;
   async #findNext(left: Set<string>): ReturnType<OfflineStorage['log']['next']> {
     const { log } = this.#storage;
     const next = await log.next(new Set([...left, ...this.#unanswered]));
@@ -109,7 +110,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const { values, record: newer, fileNames } = await this.#files.send(row, getNewValues(row));
     if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer };
     const options = withKnownDate(row, newer ?? record);
-    const outcome = await this.#sendWithGuests(row, values, options);
+    const outcome = await this.#sendAllowed(row, values, options);
     for (const name of fileNames) await this.#storage.files.forget(name);
     return outcome;
   }
@@ -127,6 +128,23 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   #isLinkedDeleted({ _tx_bean_module: module, _tx_bean_id: id }: LinkRow): Promise<boolean> {
     return isDeleted(this.#server.askRecords({ module, id }, { fields: 'id' }, {}));
+  }
+
+  /** If the user may no longer edit some of the fields, sends the others. */
+  async #sendAllowed(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
+    try {
+      return await this.#sendWithGuests(row, values, options);
+    } catch (error) {
+      const names = Object.keys(values);
+      const isForbidden = error instanceof HttpError && error.isForbidden;
+      if (!isForbidden || names.length < 2) throw error;
+      const fields = await findClosedFields(this.#server, row, names);
+      const allowed = omit(values, fields);
+      if (!fields.length || isEmpty(allowed)) throw error;
+      const outcome = await this.#sendWithGuests(row, allowed, options);
+      const refused = { fields, status: error.status, message: error.message };
+      return outcome.kind === 'accepted' ? { ...outcome, refused } : outcome;
+    }
   }
 
   /**
@@ -230,7 +248,7 @@ function announceLostLink({ _tx_related_module: module, _tx_related_id: id }: Li
   app.events.trigger('offline:data:updated', { action: 'update', module, id });
 }
 
-/** After an invalid value, the other changes can still be sent. Any other refusal may affect all of them. */
+/** After a change that is refused for its own sake, the others can still be sent. Other refusals may affect all of them. */
 function endsRun(outcome: PushOutcome): boolean {
   return outcome.kind === 'later' || (outcome.kind === 'refused' && !OWN_FAULTS.includes(outcome.status));
 }

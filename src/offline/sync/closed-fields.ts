@@ -1,0 +1,41 @@
+import { intersection, uniq } from 'lodash-es';
+import { app } from '../../framework/app';
+import { getPanelFieldNames } from '../../framework/components/panel-fields';
+import type { Attributes } from '../../framework/records/model';
+import { isConnectivityError } from '../requests/failures';
+import type { ServerCalls } from '../requests/server-calls';
+import { type RecordRow, SyncActions } from '../sql/log-row';
+
+/**
+ * The server has refused a change. Lists its fields that the user may no longer edit, together with the fields that
+ * make no sense without them: an amount belongs to its currency.
+ */
+export async function findClosedFields(
+  server: ServerCalls,
+  row: RecordRow,
+  names: string[],
+): Promise<string[]> {
+  const { _tx_bean_module: module } = row;
+  const isNew = row._tx_action === SyncActions.CREATE;
+  const record = app.data.createBean(module, isNew ? {} : await readRights(server, row));
+  const groups = names.map((name) => {
+    const field = app.metadata.getField({ module, name }) ?? { name };
+    return getPanelFieldNames([{ fields: [field] }], module).filter((other) => names.includes(other));
+  });
+  const addCompanions = (some: string[]) =>
+    uniq([...some, ...groups.filter((group) => intersection(group, some).length).flat()]);
+  const closed = names.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
+  // From an amount to its currency, and from there to the other amounts.
+  return addCompanions(addCompanions(closed));
+}
+
+/** The device doesn't update records with waiting changes, so only the server knows the record's latest rights. */
+async function readRights(server: ServerCalls, row: RecordRow): Promise<Attributes> {
+  const { _tx_bean_module: module, _tx_bean_id: id } = row;
+  const answer = server.askRecords<Attributes>({ module, id }, { fields: 'id' }, {});
+  const { _acl } = await answer.catch((error): Attributes => {
+    if (isConnectivityError(error)) throw error;
+    return {};
+  });
+  return { id, _acl };
+}
