@@ -643,8 +643,10 @@ const steps = {
     // Signing in needs a connection.
     if (!history.server.isReachable) return;
     const isAgreed = a % 2 === 0;
+    const { layers } = history.phone;
     const wasAsked = await history.phone.lend({ isAgreed, isForced: b % 2 === 0 });
-    history.openCalls = 0;
+    // While changes are being sent, the user is still signed in.
+    if (history.phone.layers !== layers) history.openCalls = 0;
     if (wasAsked && isAgreed) history.giveUpWaiting();
   },
 
