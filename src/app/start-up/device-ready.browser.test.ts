@@ -8,10 +8,16 @@ import { createTarvo } from './tarvo';
 const idle = () => vi.fn();
 const opened = { open: async () => {}, initBucket: async () => ({}) };
 
+const TEXTS = {
+  ERR_INTERNAL_ERR_MSG: 'Internal error',
+  ERR_MOBILE_STORAGE_UNAVAILABLE: 'There is no storage.',
+  LBL_TRY_AGAIN: 'Try again',
+};
+
 /** Sets up services that start without errors. There is no sign-in and no metadata yet. */
 function setUpApp(): void {
   Object.assign(app, {
-    baseMetadata: { app_strings: { ERR_INTERNAL_ERR_MSG: 'Internal error', LBL_TRY_AGAIN: 'Try again' } },
+    baseMetadata: { app_strings: TEXTS },
     cache: { init: idle(), store: undefined },
     config: createConfig(),
     controller: { setElement: idle() },
@@ -53,8 +59,12 @@ test('lets the navigation choose the first screen if nothing fails', async () =>
 });
 
 test.each([
-  ['the store', { localStorageKeyValueStore: { open: openElsewhere } }, 'The app is open in another tab.'],
-  ['a bucket', { localStorageKeyValueStore: { ...opened, initBucket: fail } }, 'Internal error'],
+  [
+    'the store',
+    { localStorageKeyValueStore: { open: openElsewhere } },
+    'There is no storage. The app is open in another tab.',
+  ],
+  ['a bucket', { localStorageKeyValueStore: { ...opened, initBucket: fail } }, 'There is no storage.'],
   ['the navigation', { navigation: { manager: { init: fail } } }, 'Internal error'],
   ['the start of the services', { cache: { init: fail } }, 'Internal error'],
   ['the first screen', { routing: { start: fail } }, 'Internal error'],
@@ -64,6 +74,23 @@ test.each([
   const notice = document.querySelector('#tarvo [role=alert]');
   expect(notice?.querySelector('p')?.textContent).toBe(message);
   expect(notice?.querySelector('button')?.textContent).toBe('Try again');
+});
+
+test('says that there is no storage while it does not answer, and goes on when it does', async () => {
+  vi.useFakeTimers();
+  let answer = () => {};
+  const open = () => new Promise<void>((resolve) => (answer = resolve));
+  Object.assign(app, { localStorageKeyValueStore: { ...opened, open } });
+  const getText = () => document.querySelector('#tarvo')?.textContent;
+  const starting = app.tarvo.deviceReady();
+  expect(getText()).toBe('');
+  vi.advanceTimersByTime(60_000);
+  expect(getText()).toContain('There is no storage.');
+  answer();
+  await starting;
+  vi.useRealTimers();
+  expect(getText()).toBe('');
+  expect(app.routing.start).toHaveBeenCalledOnce();
 });
 
 test("shows the first screen even if the device settings can't be applied", async () => {

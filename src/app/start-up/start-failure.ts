@@ -4,23 +4,38 @@ import { membersOf } from '../../framework/utils/members';
 import { hideSplashScreen } from '../device/splash-screen';
 import template from './start-failure.hbs';
 
+/** The device's storage can't be used, for the reason that the phone gives, if it gives one. */
+export class StorageError extends Error {
+  constructor(error?: unknown) {
+    super("The device's storage is not available", { cause: membersOf(error).cause });
+  }
+}
+
 /**
  * Tells the user that the app can't start, and offers to try again. Services may be missing at this point, so this only
  * uses the built-in texts.
  */
 export function showStartFailure(error: unknown): void {
+  hideStartFailure();
   const page = document.querySelector('#tarvo') ?? document.body;
-  const message = getReason(error) ?? getText('ERR_INTERNAL_ERR_MSG');
-  const texts = { title: getText('ERR_GENERIC_TITLE'), message, retryLabel: getText('LBL_TRY_AGAIN') };
+  const texts = {
+    title: getText('ERR_GENERIC_TITLE'),
+    message: explain(error),
+    retryLabel: getText('LBL_TRY_AGAIN'),
+  };
   page.insertAdjacentHTML('beforeend', render(template, texts));
   page.querySelector('.start-failure button')?.addEventListener('click', () => location.reload());
   hideSplashScreen();
 }
 
-/** Returns the reason if the error has a text for the user, as when a store can't be opened. */
-function getReason(error: unknown): string | undefined {
-  const { message } = membersOf(membersOf(error).cause);
-  return typeof message === 'string' ? message : undefined;
+export function hideStartFailure(): void {
+  document.querySelector('.start-failure')?.remove();
+}
+
+function explain(error: unknown): string {
+  if (!(error instanceof StorageError)) return getText('ERR_INTERNAL_ERR_MSG');
+  const { message = '' } = membersOf(error.cause);
+  return `${getText('ERR_MOBILE_STORAGE_UNAVAILABLE')} ${message}`.trim();
 }
 
 function getText(label: string): string {

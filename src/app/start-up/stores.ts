@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import { askForSync } from '../errors/stale-metadata';
 import { logError } from '../logger';
 import type { AsyncBucket, SyncBucket } from '../stores/bucket';
+import { hideStartFailure, StorageError, showStartFailure } from './start-failure';
 
 /** Buckets of the device's store, besides the app's cache. */
 export interface AppStores {
@@ -11,8 +12,24 @@ export interface AppStores {
   filters?: SyncBucket;
 }
 
+/** How long the start waits in silence for the store. */
+const PATIENCE = 10_000;
+
 /** Opens the device's store: the phone's database or the browser's storage. The cache uses it from then on. */
 export async function initStores(): Promise<void> {
+  // Some phones and browsers never say that they have no storage.
+  const waiting = setTimeout(() => showStartFailure(new StorageError()), PATIENCE);
+  try {
+    await openStores();
+    hideStartFailure();
+  } catch (cause) {
+    throw new StorageError(cause);
+  } finally {
+    clearTimeout(waiting);
+  }
+}
+
+async function openStores(): Promise<void> {
   const { appId, env } = app.config;
   app.tarvo.stores = {};
   app.keyValueStore = app.isNative ? app.sqlKeyValueStore : app.localStorageKeyValueStore;
