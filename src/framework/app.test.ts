@@ -4,6 +4,7 @@ import { FakeNetwork } from './api/test-network';
 import { app, type InitOptions, type Services } from './app';
 import { Emitter } from './emitter';
 import { EventHub } from './event-hub';
+import type { Bean } from './records/bean';
 import { Context } from './records/context';
 
 type Callback = (error?: unknown) => void;
@@ -154,7 +155,8 @@ test('navigates relative to the current screen', () => {
   app.navigate();
   app.navigate(undefined, undefined, 'edit');
   app.navigate(new Context({ module: 'Calls' }));
-  expect(visited).toEqual(['Accounts/a1', 'Accounts/a1/edit', 'Calls']);
+  app.navigate(null, { module: 'Contacts', id: 'c1' } as Bean);
+  expect(visited).toEqual(['Accounts/a1', 'Accounts/a1/edit', 'Calls', 'Contacts/c1']);
 });
 
 test('warns about listeners to a deprecated event', () => {

@@ -176,10 +176,10 @@ export class Application extends VetoEmitter {
   /**
    * Opens the screen of a module or record, or one of its actions. The default is the module and record on the screen.
    */
-  navigate(context: Context = app.controller.context, record?: Bean, action?: string): void {
-    const { module, model } = context.attributes;
+  navigate(context?: Context | null, record?: Bean | null, action?: string): void {
+    const { module, model } = (context ?? app.controller.context).attributes;
     const target = record ?? model;
-    app.router.navigate(app.router.buildRoute(module ?? target?.module, target?.id, action));
+    app.router.navigate(app.router.buildRoute(record?.module ?? module ?? model?.module, target?.id, action));
   }
 
   /** Whether the app supports this type and version of server, or the reason why it doesn't. */
