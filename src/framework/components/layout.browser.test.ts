@@ -3,6 +3,7 @@ import { app } from '../app';
 import type { LayoutMetadata } from '../metadata/metadata-types';
 import { Context } from '../records/context';
 import { requests } from '../records/test-app';
+import type { LayoutOptions } from './layout';
 import { setUpApp } from './test-app';
 
 const META: LayoutMetadata = {
@@ -25,6 +26,19 @@ test('creates the children from the metadata, each with the context that it asks
   layout.render();
   expect(layout.$el.text()).toBe('list of Accountsdetail of Contacts');
   expect(layout.getComponent('side')?.closestComponent('records')).toBe(layout);
+});
+
+test('creates the children of an inner layout once, even if that creates them when it starts', () => {
+  app.view.TarvoLayout = class extends app.view.Layout {
+    override initialize(options: LayoutOptions): void {
+      super.initialize(options);
+      this.initComponents();
+    }
+  };
+  const layout = createLayout();
+  layout.initComponents();
+  layout.render();
+  expect(layout.$el.text()).toBe('list of Accountsdetail of Contacts');
 });
 
 test('places children where its template puts them', () => {

@@ -36,7 +36,8 @@ export class Layout extends Component {
   _components: (View | Layout)[] = [];
   /** Definitions of the children that are only created on request. */
   _componentsMeta?: ComponentDefinition[];
-  readonly #madeByTemplate = new Set<ComponentDefinition>();
+  /** The definitions of the children that exist. Layouts create their children when they start, or when asked to. */
+  readonly #made = new Set<ComponentDefinition>();
 
   override initialize(options: LayoutOptions): void {
     app.plugins.attach(this, 'layout');
@@ -77,13 +78,12 @@ export class Layout extends Component {
   }
 
   /**
-   * Creates the children and their children, from the given definitions or from the metadata. Skips those that the
-   * template has already created.
+   * Creates the children and their children: those of the given definitions, or those of the metadata that don't exist
+   * yet.
    */
   initComponents(definitions?: ComponentDefinition[], context?: Context, module?: string): (View | Layout)[] {
     if (this.disposed) return [];
-    const missing =
-      definitions ?? this.meta.components?.filter((definition) => !this.#madeByTemplate.has(definition));
+    const missing = definitions ?? this.meta.components?.filter((definition) => !this.#made.has(definition));
     const children = compact(
       missing?.map((definition) => this.#addComponentFromDef(definition, context, module)),
     );
@@ -97,6 +97,7 @@ export class Layout extends Component {
     context?: Context,
     module?: string,
   ): View | Layout | undefined {
+    this.#made.add(definition);
     const child = this.createComponentFromDef(definition, context, module);
     if (child) this.addComponent(child);
     return child;
@@ -106,7 +107,6 @@ export class Layout extends Component {
   initComponentInTemplate(name: string): View | Layout | undefined {
     const definition = this.meta.components?.find((each) => getDefinedName(each) === name);
     if (!definition) return undefined;
-    this.#madeByTemplate.add(definition);
     const [child] = this.initComponents([definition]);
     return child;
   }
