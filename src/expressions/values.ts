@@ -19,7 +19,7 @@ export function toBoolean(condition: unknown): 'true' | 'false' {
 }
 
 /** Whether a value counts as true. Among texts, only "1" and "true" do. */
-export function isTruthy(value: Value): boolean {
+export function isTruthy(value: Value | boolean): boolean {
   return typeof value === 'string' ? value === '1' || value === 'true' : Boolean(value);
 }
 

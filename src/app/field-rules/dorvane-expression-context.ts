@@ -1,14 +1,17 @@
-import { isEqual, isNil, uniqueId } from 'lodash-es';
+import type { EventHandler } from 'backbone';
+import { isEqual, isNil, isPlainObject, uniqueId } from 'lodash-es';
 import {
+  type Expression,
   ExpressionError,
   ExpressionParser,
   type RelatedFieldRequest,
   toExpression,
   type Value,
 } from '../../expressions/index';
-import { isEqualLoosely } from '../../expressions/values';
+import { isEqualLoosely, isTruthy } from '../../expressions/values';
 import { app } from '../../framework/app';
-import { FieldStates } from '../../framework/components/field-states';
+import type { Field } from '../../framework/components/field';
+import { type FieldNotes, FieldStates } from '../../framework/components/field-states';
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
 import { Emitter } from '../../framework/emitter';
@@ -77,24 +80,55 @@ export class DorvaneExpressionContext {
     this.#listener.stopListening();
   }
 
-  // Methods for extensions
+  // For extensions, which get the context as `qxContext` of a view
 
-  /** Sets a value as if it were the result of a formula. */
-  setValue(name: string, value: Value): void {
-    if (this.#record) this.#setValue(this.#record, name, value);
+  /** The value of a field as formulas see it: `evaluate()` returns it. */
+  getValue(name: string): Expression | undefined {
+    return this.#record && this.#createFormulas(this.#record, name).getValue(name);
   }
 
-  setFieldRequired(name: string, isRequired: unknown): void {
-    if (this.#record) this.#view.fieldStates?.note(this.#record, name, { isRequired: Boolean(isRequired) });
-    if (this.#record) this.#view.onFieldStatesChange(this.#record, [name]);
+  /** Sets a value as if it were the result of a formula, which is never an object. */
+  setValue(name: string, value: Value): void {
+    if (this.#record && !isPlainObject(value)) this.#setValue(this.#record, name, value);
+  }
+
+  getField(name: string): Field | undefined {
+    return this.#view.getField?.(name, this.#record);
+  }
+
+  getElement(name: string): JQuery | undefined {
+    return this.getField(name)?.$el;
+  }
+
+  /** Calls back when the value changes, until the view closes. */
+  addListener(name: string, callback: EventHandler, scope?: unknown): void {
+    const event = `change:${name}`;
+    for (const source of [this.#collection, this.#record]) {
+      if (source) this.#listener.listenTo(source, event, (...news) => callback.apply(scope, news));
+    }
+  }
+
+  setFieldRequired(name: string, isRequired: Value | boolean): void {
+    this.#noteState(name, { isRequired: isTruthy(isRequired) });
+  }
+
+  setFieldDisabled(name: string, isLocked = true): void {
+    this.#noteState(name, { isLocked });
+  }
+
+  #noteState(name: string, notes: FieldNotes): void {
+    if (!this.#record) return;
+    this.#view.fieldStates ??= new FieldStates();
+    this.#view.fieldStates.note(this.#record, name, notes);
+    this.#view.onFieldStatesChange(this.#record, [name]);
   }
 
   addClass(name: string, className: string): void {
-    this.#view.getField?.(name, this.#record)?.$el.addClass(className);
+    this.getElement(name)?.addClass(className);
   }
 
   removeClass(name: string, className: string): void {
-    this.#view.getField?.(name, this.#record)?.$el.removeClass(className);
+    this.getElement(name)?.removeClass(className);
   }
 
   // Listeners

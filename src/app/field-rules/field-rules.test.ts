@@ -425,3 +425,31 @@ test('calculates a quote from its groups, and the groups from their line items',
   oven?.set('discount_amount', '50');
   expect([group.get('deal_tot'), quote.get('total')]).toEqual(['100', '142.5']);
 });
+
+test('extensions read and change fields like the rules', () => {
+  const item = createItem({ name: 'Oven', quantity: 2 });
+  const view: RuledView = {
+    name: 'edit',
+    disposed: false,
+    onFieldStatesChange: vi.fn(),
+    isTyping: () => false,
+  };
+  const context = new DorvaneExpressionContext(view, item);
+  const getState = () => view.fieldStates?.get(item, 'name');
+  context.setFieldRequired('name', 'true');
+  context.setFieldDisabled('name');
+  expect(getState()).toMatchObject({ isRequired: true, isLocked: true });
+  context.setFieldRequired('name', 'false');
+  context.setFieldDisabled('name', false);
+  expect(getState()).toMatchObject({ isRequired: false, isLocked: false });
+
+  const listener = vi.fn();
+  context.addListener('quantity', listener);
+  context.setValue('quantity', '3');
+  // Some formulas result in an object, which no field can store.
+  context.setValue('quantity', { undefined: 1 } as never);
+  expect([context.getValue('quantity')?.evaluate(), listener.mock.calls.length]).toEqual([3, 1]);
+  context.dispose();
+  context.setValue('quantity', '4');
+  expect(listener).toHaveBeenCalledOnce();
+});

@@ -6,13 +6,22 @@ import { membersOf } from '../../framework/utils/members';
 import { getFormulas, isEditing, readDependency } from './dependency';
 import { DorvaneExpressionContext } from './dorvane-expression-context';
 
+declare module '../../framework/components/view' {
+  interface View {
+    /** Reads and changes the fields of the view as the server's rules do. For extensions. */
+    qxContext?: DorvaneExpressionContext;
+  }
+}
+
 const parser = new ExpressionParser();
 const contexts = new WeakMap<object, DorvaneExpressionContext>();
 
 /** Applies the server's field rules in views that list this plugin. See `TarvoView`. */
 export const korvelLogicPlugin: Plugin = {
   onAttach: (view) => {
-    if (view instanceof View) view.once('init', () => startRules(view));
+    if (!(view instanceof View)) return;
+    view.once('init', () => startRules(view));
+    Object.defineProperty(view, 'qxContext', { get: () => getRules(view), configurable: true });
   },
   onDetach: (view) => contexts.get(view)?.dispose(),
 };
@@ -20,13 +29,19 @@ export const korvelLogicPlugin: Plugin = {
 function startRules(view: View): void {
   const dependencies = getDependencies(view);
   if (!dependencies.length) return;
+  view.context.addFields(getFieldsToLoad(view, dependencies));
+  getRules(view).initialize(dependencies);
+}
+
+function getRules(view: View): DorvaneExpressionContext {
+  const present = contexts.get(view);
+  if (present) return present;
   const { model, collection, context } = view;
   // The context of a list also has a record, but it isn't shown.
   const record = model?.id || context.isCreate() ? model : undefined;
   const rules = new DorvaneExpressionContext(view, record, collection);
   contexts.set(view, rules);
-  context.addFields(getFieldsToLoad(view, dependencies));
-  rules.initialize(dependencies);
+  return rules;
 }
 
 /** Returns the rules of the view itself and the module's rules for this kind of view. */
