@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { MemoryBucket } from './bucket';
+import { MemoryBucket, StoredBucket } from './bucket';
+import { createStoredBucket, NO_ROWS } from './test-bucket';
 
 test("only writes a value again if it has changed or wasn't stored", async () => {
   const write = vi.fn(async () => {});
@@ -13,4 +14,14 @@ test("only writes a value again if it has changed or wasn't stored", async () =>
   bucket.set('theme', 'light');
   bucket.set('theme', 'light');
   expect(write).toHaveBeenCalledTimes(2);
+});
+
+test('also calls back with the answer or the error, for extensions', async () => {
+  const callback = vi.fn();
+  const bucket = createStoredBucket();
+  await bucket.set('theme', 'dark', callback);
+  await bucket.get('theme', callback);
+  const broken = new StoredBucket({ ...NO_ROWS, read: () => Promise.reject('gone') });
+  await broken.has('theme', callback).catch(() => {});
+  expect(callback.mock.calls).toEqual([[null, undefined], [null, 'dark'], ['gone']]);
 });

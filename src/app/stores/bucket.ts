@@ -26,6 +26,9 @@ export interface SyncBucket {
   whenStored(): Promise<void>;
 }
 
+/** Gets the error, or null and the result. */
+export type Callback = (error: unknown, result?: unknown) => void;
+
 /** A group of stored values that is read from the store on every call. */
 export interface AsyncBucket {
   readonly version: number;
@@ -143,29 +146,36 @@ export class StoredBucket implements AsyncBucket {
     this.#rows = rows;
   }
 
-  async get(key: string): Promise<unknown> {
-    return parse(await this.#rows.read(key));
+  get(key: string, callback?: Callback): Promise<unknown> {
+    return tell(this.#rows.read(key).then(parse), callback);
   }
 
-  async getAll(): Promise<Record<string, unknown>> {
-    return parseAll(await this.#rows.readAll());
+  getAll(callback?: Callback): Promise<Record<string, unknown>> {
+    return tell(this.#rows.readAll().then(parseAll), callback);
   }
 
-  async has(key: string): Promise<boolean> {
-    return (await this.#rows.read(key)) !== undefined;
+  has(key: string, callback?: Callback): Promise<boolean> {
+    const reading = this.#rows.read(key).then((text) => text !== undefined);
+    return tell(reading, callback);
   }
 
-  set(key: string, value: unknown): Promise<void> {
-    return this.#rows.write(key, serialize(value));
+  set(key: string, value: unknown, callback?: Callback): Promise<void> {
+    return tell(this.#rows.write(key, serialize(value)), callback);
   }
 
-  cut(key: string): Promise<void> {
-    return this.#rows.remove(key);
+  cut(key: string, callback?: Callback): Promise<void> {
+    return tell(this.#rows.remove(key), callback);
   }
 
-  cutAll(): Promise<void> {
-    return this.#rows.clear();
+  cutAll(callback?: Callback): Promise<void> {
+    return tell(this.#rows.clear(), callback);
   }
+}
+
+/** Also passes the result of a promise to a callback, if there is one. Extensions use them. */
+export function tell<Result>(promise: Promise<Result>, callback?: Callback): Promise<Result> {
+  if (callback) promise.then((result) => callback(null, result), callback);
+  return promise;
 }
 
 function serialize(value: unknown): string {

@@ -1,4 +1,12 @@
-import { type AsyncBucket, type BucketRows, MemoryBucket, StoredBucket, type SyncBucket } from './bucket';
+import {
+  type AsyncBucket,
+  type BucketRows,
+  type Callback,
+  MemoryBucket,
+  StoredBucket,
+  type SyncBucket,
+  tell,
+} from './bucket';
 
 declare module '../../framework/app' {
   interface Services {
@@ -19,6 +27,13 @@ export interface StoreOptions {
   forceEncryption?: boolean;
 }
 
+interface BucketOptions {
+  name: BucketName;
+  async?: boolean;
+  /** Called after the bucket has loaded changes from another tab. */
+  onFollow?: () => void;
+}
+
 /** Stores small data in named buckets, so that it survives a restart. */
 export abstract class KeyValueStore {
   /** Opens the store. Throws an error with the reason if that isn't possible. */
@@ -28,18 +43,13 @@ export abstract class KeyValueStore {
   protected abstract openRows(name: BucketName): BucketRows;
 
   /** Opens a bucket, either with a copy in memory or with direct access to the store. */
-  initBucket(options: { name: BucketName; async: true }): Promise<AsyncBucket>;
-  initBucket(options: { name: BucketName; async?: false; onFollow?: () => void }): Promise<SyncBucket>;
-  async initBucket({
-    name,
-    async,
-    onFollow,
-  }: {
-    name: BucketName;
-    async?: boolean;
-    /** Called after the bucket has loaded changes from another tab. */
-    onFollow?: () => void;
-  }): Promise<AsyncBucket | SyncBucket> {
+  initBucket(options: { name: BucketName; async: true }, callback?: Callback): Promise<AsyncBucket>;
+  initBucket(options: BucketOptions & { async?: false }, callback?: Callback): Promise<SyncBucket>;
+  initBucket(options: BucketOptions, callback?: Callback): Promise<AsyncBucket | SyncBucket> {
+    return tell(this.#openBucket(options), callback);
+  }
+
+  async #openBucket({ name, async, onFollow }: BucketOptions): Promise<AsyncBucket | SyncBucket> {
     const rows = this.openRows(name);
     return async ? new StoredBucket(rows) : new MemoryBucket(rows, await rows.readAll(), onFollow);
   }
