@@ -80,13 +80,10 @@ test("a misspelled name finds nothing, and doesn't compile", () => {
 });
 
 test('returns the base class only on request', () => {
-  const { componentRegistry, view } = app;
-  const unknown = { baseType: 'unknown' };
-  expect([componentRegistry.findViewClass(unknown), componentRegistry.getFieldClass(unknown)]).toEqual([
-    undefined,
-    undefined,
-  ]);
-  const wish = { ...unknown, shouldReturnDefault: true };
-  expect(componentRegistry.findViewClass(wish)).toBe(view.TarvoView);
-  expect(componentRegistry.getFieldClass(wish)).toBe(view.TarvoField);
+  const find = (shouldReturnDefault: boolean) =>
+    (['view', 'field'] as const).map((table) =>
+      app.componentRegistry.getCmpClass(table, { baseType: 'unknown', shouldReturnDefault }),
+    );
+  expect(find(false)).toEqual([undefined, undefined]);
+  expect(find(true)).toEqual([app.view.TarvoView, app.view.TarvoField]);
 });

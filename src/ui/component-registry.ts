@@ -110,6 +110,11 @@ export class ComponentRegistry {
     return found as ClassOf<FieldTypes, Type, FieldClass> | undefined;
   }
 
+  /** Returns a class from either table. For extensions. */
+  getCmpClass(table: 'view' | 'field', lookup: Lookup): ComponentClass | undefined {
+    return table === 'field' ? this.getFieldClass(lookup) : this.findViewClass(lookup);
+  }
+
   /** Registers a class. It replaces an earlier one with the same base type and module. */
   registerComponent({ cmp, baseType, module }: Registration): void {
     const table = isFieldClass(cmp) ? this.#fields : this.#views;

@@ -49,9 +49,20 @@ const VIEWS_WITH_LOGIC: ViewName[] = ['edit', 'record-card', 'record-summary', '
 const LOGIC_PLUGIN = 'KorvelLogic';
 const ACTIONS_WITH_DROPDOWNS = ['detail', 'edit', 'create'];
 
+/** Names of the lifecycle steps, for extensions. */
+const LIFECYCLE_STEPS = {
+  BEFORE_RENDER: 'onBeforeRender',
+  AFTER_RENDER: 'onAfterRender',
+  AFTER_SHOW: 'onAfterShow',
+  DETACH_DOM: 'onDetachFromDom',
+} as const;
+
 /** The base class of all views in the app. */
 export class TarvoView extends View {
   declare options: TarvoViewOptions;
+  readonly viewActions = LIFECYCLE_STEPS;
+  /** The event with which a view requests an action from its screen. */
+  readonly ACTION_NAME = 'component:action';
   /** The view's own type name. A view created from its class uses it to find its metadata. */
   _stringType = 'base';
   navigationName?: Initiator;
@@ -282,7 +293,7 @@ export class TarvoView extends View {
 
   /** Requests an action from the screen. Also passes on the actions of child views. */
   propagateComponentAction(action: ComponentAction): void {
-    this.trigger('component:action', action);
+    this.trigger(this.ACTION_NAME, action);
   }
 
   /** Calls the view's own handler for an action, if it has one. Returns true when the action is handled. */
