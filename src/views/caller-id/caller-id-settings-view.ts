@@ -15,7 +15,7 @@ declare module '../../ui/component-registry' {
 /** Shows how many callers the phone can identify, and lets the user sync them again. */
 export class CallerIdSettingsView extends StaticView {
   override _stringType = 'callerid-settings';
-  override template = 'caller-id-settings';
+  override template = 'callerid-settings';
   override className = 'callerid scroll';
   isEnabled = false;
 

@@ -15,6 +15,6 @@ const offlineScreens: Area = {
     { baseType: 'inner-list', module: 'TxLog', cmp: TxLogListView },
     { baseType: 'detail', module: 'TxLog', cmp: TxLogDetailView },
   ],
-  templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
+  templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
 };
 export default offlineScreens;

@@ -9,7 +9,7 @@ import { listChanges, type ShownChange } from './list-changes';
 /** A waiting change: what the user did, and why the server rejected it. The user can undo or delete it. */
 export class TxLogDetailView extends TarvoView {
   override _stringType = 'tx-log-detail';
-  override template = 'tx-log-detail';
+  override template = 'detail.TxLog';
   override className = 'offline-screen scroll';
   row?: LogRow;
   changes: ShownChange[] = [];
