@@ -16,6 +16,7 @@ export const areas = {
     views: [
       { baseType: 'edit', module: 'Calls' },
       { baseType: 'edit', module: 'Meetings' },
+      'recurrence-detail',
       'recurrence-edit',
     ],
     load: () => import('./views/appointments'),
@@ -108,6 +109,7 @@ export const areas = {
   },
   recordPdfs: { load: () => import('./views/record-pdfs') },
   richText: { views: ['html-edit', 'html-editor'], load: () => import('./views/rich-text') },
+  tagSelection: { views: ['tag-selection'], load: () => import('./views/tag-selection') },
   textareaEdit: { views: ['textarea-edit'], load: () => import('./views/textarea-edit') },
   userForm: { views: [{ baseType: 'edit', module: 'Users' }], load: () => import('./views/user-form') },
   processes: {

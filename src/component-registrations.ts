@@ -19,7 +19,6 @@ import { DocuSignRecordCardView } from './views/detail/docusign-record-card-view
 import { LeadsRecordSummaryView } from './views/detail/leads-record-summary-view';
 import { RecordCardView } from './views/detail/record-card-view';
 import { RecordSummaryView } from './views/detail/record-summary-view';
-import { RecurrenceDetailView } from './views/detail/recurrence-detail-view';
 import { RelatedRecordsView } from './views/detail/related-records-view';
 import { EditView } from './views/edit/edit-view';
 import { TasksEditView } from './views/edit/tasks-edit-view';
@@ -33,7 +32,6 @@ import { InnerListView } from './views/list/inner-list-view';
 import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
 import { TeamsListView } from './views/list/teams-list-view';
 import { SelectionListView } from './views/pickers/selection-list-view';
-import { TagSelectionView } from './views/pickers/tag-selection-view';
 
 /** The views of the start-up script, which areas add theirs to: base type, class, and the module where one has a class of its own. */
 const registrations: ViewRegistration[] = [
@@ -61,14 +59,12 @@ const registrations: ViewRegistration[] = [
   { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
   { baseType: 'list', module: 'Teams', cmp: TeamsListView },
   { baseType: 'selection-list', cmp: SelectionListView },
-  { baseType: 'tag-selection', cmp: TagSelectionView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
   { baseType: 'record-summary', module: 'Leads', cmp: LeadsRecordSummaryView },
   { baseType: 'detail', cmp: DetailView },
   { baseType: 'record-card', cmp: RecordCardView },
   { baseType: 'record-card', module: 'DocuSignEnvelopes', cmp: DocuSignRecordCardView },
   { baseType: 'related-records', cmp: RelatedRecordsView },
-  { baseType: 'recurrence-detail', cmp: RecurrenceDetailView },
   { baseType: 'switch-container', cmp: SwitchContainerView },
   { baseType: 'edit', cmp: EditView },
   { baseType: 'edit', cmp: TasksEditView, module: 'Tasks' },

@@ -6,7 +6,7 @@ import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { ValidationTask } from '../../framework/records/bean-validation';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
-import { RecurrenceDetailView } from '../detail/recurrence-detail-view';
+import { RecurrenceDetailView } from './recurrence-detail-view';
 import { checkRule, completeRule, isRepeating, toRecordValues } from './recurrence-rule';
 
 declare module '../../ui/component-registry' {

@@ -2,7 +2,7 @@ import { omit } from 'lodash-es';
 import { RepeatFieldNames, RepeatSelector, RepeatType } from '../../fields/recurrence/repeat-fields';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
-import { getVisibleRepeatFields } from '../detail/visible-repeat-fields';
+import { getVisibleRepeatFields } from './visible-repeat-fields';
 
 /** The fields of a rule that the server stores. */
 const STORED = Object.values(omit(RepeatFieldNames, 'REPEAT', 'REPEAT_PARENT_ID'));

@@ -8,7 +8,6 @@ import { TarvoLayout } from '../../ui/layout/tarvo-layout';
 import { StaticView } from '../../ui/static-view';
 import { setUpLists } from '../list/test-list';
 import { SelectionListView } from './selection-list-view';
-import { TagSelectionView } from './tag-selection-view';
 
 /** The screen that opens the picker. */
 class FormScreen extends StaticView {
@@ -39,7 +38,6 @@ export function setUpPickers(): void {
   const views = {
     header: HeaderView,
     'selection-list': SelectionListView,
-    'tag-selection': TagSelectionView,
   };
   for (const [baseType, cmp] of Object.entries(views))
     app.componentRegistry.registerComponent({ baseType, cmp });

@@ -9,7 +9,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils/uuid';
-import { type SelectionListOptions, SelectionListView } from './selection-list-view';
+import { type SelectionListOptions, SelectionListView } from '../pickers/selection-list-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {

@@ -4,11 +4,16 @@ import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../../framework/records/test-app';
+import { enterArea } from '../../ui/areas/area-loader';
 import { pick } from '../../ui/pick';
 import { answerFromDevice, answerPage } from '../list/test-list';
-import { setUpPickers } from './test-pickers';
+import { setUpPickers } from '../pickers/test-pickers';
+import tagSelection from '.';
 
-beforeEach(() => setUpPickers());
+beforeEach(() => {
+  setUpPickers();
+  enterArea(tagSelection);
+});
 afterEach(() => app.controller.disposeDynamic());
 
 const toTag = (name: string) => ({ id: name.length.toString(), name, name_lower: name.toLowerCase() });
