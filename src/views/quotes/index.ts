@@ -8,6 +8,8 @@ import { QuotesDetailView } from './quotes-detail-view';
 import { QuotesEditView } from './quotes-edit-view';
 import './quotes.css';
 
+export { convertToOpportunity, convertToQuote } from './conversions';
+
 const quotes: Area = {
   views: [
     { baseType: 'detail', module: 'Quotes', cmp: QuotesDetailView },
