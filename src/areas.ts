@@ -58,6 +58,7 @@ export const areas = {
     ],
     load: () => import('./views/offline'),
   },
+  rating: { load: () => import('./views/rating') },
   externalLogin: { load: () => import('./login/external') },
   filterEditors: {
     views: [

@@ -2,8 +2,8 @@ import { logError } from '../../app/logger';
 import type { ScreenChange } from '../../app/screens/controller';
 import { Stores } from '../../app/stores/settings-store';
 import { app } from '../../framework/app';
+import { exclusive } from '../../framework/utils/exclusive';
 import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
-import { RatingActionSheetView } from '../../ui/overlays/rating-action-sheet-view';
 import { beginRule, isRatingDue, isStoreAddress } from './rating-schedule';
 
 declare module '../../framework/app' {
@@ -78,9 +78,13 @@ export class NpsManager {
     if (isStoreAddress(address, app.platform.ios)) this.#storeUrl = address;
   }
 
-  #onViewChange = ({ root }: ScreenChange): void => {
+  readonly #onViewChange = exclusive(async ({ root }: ScreenChange): Promise<void> => {
     if (root !== 'Search' || !this.checkNpsTriggerCriteria()) return;
-    RatingActionSheetView.show({
+    const isOnShow = app.controller.layoutManager.watchShown();
+    // If the question can't be loaded now, it comes another time.
+    const area = await app.areas.load('rating').catch(logError);
+    if (!area || !isOnShow()) return;
+    area.RatingActionSheetView.show({
       storeUrl: this.#storeUrl,
       onSelect: () => {
         app.loginManager.setSetting({ kLastFeedbackSubmitDate: Date.now() });
@@ -89,5 +93,5 @@ export class NpsManager {
       onRateAppSelect: () => app.deviceServices.openUrl(this.#storeUrl ?? ''),
       onCancel: () => this.#begin((app.loginManager.getSetting().kAttemptIndex ?? 0) + 1),
     });
-  };
+  });
 }

@@ -1,13 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
-import {
-  type RatingActionSheetOptions,
-  RatingActionSheetView,
-} from '../../ui/overlays/rating-action-sheet-view';
 import type { LoginConfig } from '../login-config';
 import { NpsManager } from './nps-manager';
 import { isRatingDue, isStoreAddress } from './rating-schedule';
+
+const show = vi.fn();
 
 const DAY = 86_400_000;
 const rules = [
@@ -37,10 +35,19 @@ test.each([
 
 let settings: Partial<LoginConfig>;
 const signIn = () => app.trigger('app:login:success', {});
+const open = (root: string) => {
+  app.trigger('app:view:change', { root });
+  return new Promise((resolve) => setTimeout(resolve));
+};
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
   startApp();
+  show.mockReset();
+  Object.assign(app, {
+    areas: { load: async () => ({ RatingActionSheetView: { show } }) },
+    controller: { layoutManager: { watchShown: () => () => true } },
+  });
   settings = {};
   const change = (changes: object) => Object.assign(settings, changes);
   app.augment('loginManager', { getSetting: () => settings, setSetting: change } as never);
@@ -52,8 +59,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('asks the user on the search screen after a week of visits, and again a month after a refusal', () => {
-  const show = vi.spyOn(RatingActionSheetView, 'show').mockReturnValue(undefined as never);
+test('asks the user on the search screen after a week of visits, and again a month after a refusal', async () => {
   signIn();
   for (let visit = 0; visit < 5; visit++) {
     app.npsManager.onAppResume();
@@ -62,19 +68,18 @@ test('asks the user on the search screen after a week of visits, and again a mon
   }
   vi.setSystemTime(Date.now() + 7 * DAY);
   app.npsManager.onAppResume();
-  app.trigger('app:view:change', { root: 'Modules' });
+  await open('Modules');
   const own = settings;
   settings = {};
   signIn();
-  app.trigger('app:view:change', { root: 'Search' });
+  await open('Search');
   expect(show).not.toHaveBeenCalled();
   settings = own;
-  app.trigger('app:view:change', { root: 'Search' });
+  await Promise.all([open('Search'), open('Search')]);
   expect(show).toHaveBeenCalledOnce();
-  const sheet = show.mock.lastCall?.[0] as RatingActionSheetOptions;
-  sheet.onCancel?.();
+  show.mock.lastCall?.[0].onCancel();
   expect(settings).toMatchObject({ kAttemptIndex: 1, kSessionCount: 0 });
-  app.trigger('app:view:change', { root: 'Search' });
+  await open('Search');
   expect(show).toHaveBeenCalledOnce();
 });
 

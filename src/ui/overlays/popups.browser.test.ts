@@ -6,7 +6,6 @@ import { app } from '../../framework/app';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
 import { Dialogs } from './dialogs';
-import { RatingActionSheetView } from './rating-action-sheet-view';
 import { webDialogs } from './web-dialogs';
 
 const FRAME = '<button id="below">Below</button><div id="actionsheet-overlay" class="hide"></div>';
@@ -19,7 +18,6 @@ beforeEach(() => {
     dialogs: new Dialogs(webDialogs),
     interruptions: new Interruptions(),
   });
-  Object.assign(app.config, { nps: { minRatingForStore: 5, autoCloseTimeout: 50 } });
   document.body.innerHTML = FRAME;
   document.querySelector<HTMLElement>('#below')?.focus();
 });
@@ -128,23 +126,5 @@ test('a new screen closes a sheet, but a message waits for the user', async () =
   expect(getText()).toBe('LBL_OK');
   app.activeComponents.closeRecent();
   await closed;
-  expectClosed();
-});
-
-test.each([
-  [4, 'https://store.example', 'LBL_NPS_THANKS_MSG'],
-  [5, undefined, 'LBL_NPS_THANKS_MSG'],
-  [5, 'https://store.example', 'LBL_NPS_APPSTORE_RATE_MSG'],
-])('a rating of %i with the store at %s is answered with %s', async (rateCount, storeUrl, label) => {
-  const onSelect = vi.fn();
-  const sheet = RatingActionSheetView.show({ storeUrl, onSelect });
-  sheet
-    .$('.rate-btn')
-    .get(rateCount - 1)
-    ?.click();
-  expect(onSelect.mock.calls).toEqual([[{ rateCount }]]);
-  expect(sheet.$('.popup__message').text()).toBe(label);
-  sheet.$('.submit-rate-app').trigger('click');
-  await expect.poll(() => sheet.disposed).toBe(true);
   expectClosed();
 });

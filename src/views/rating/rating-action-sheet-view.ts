@@ -1,6 +1,6 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { type PopupOptions, PopupView } from './popup-view';
+import { type PopupOptions, PopupView } from '../../ui/overlays/popup-view';
 
 export interface RatingActionSheetOptions extends PopupOptions {
   onSelect?: (rating: { rateCount: number }) => void;
