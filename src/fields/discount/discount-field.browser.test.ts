@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
+import { app } from '../../framework/app';
 import { openField, setUpFields } from '../test-field';
 
 const discount = { name: 'discount_amount', type: 'discount' };
@@ -34,12 +35,15 @@ it.each([
   expect(model.get('discount_amount')).toBe(converted);
 });
 
-it('has to be a number as long as the field is on the form', async () => {
+it('has to be a number as long as the field is on the form and open to the user', async () => {
   const field = openField('edit', discount, { discount_amount: '' });
   const { model } = field;
   const check = () =>
     new Promise((resolve) => model.isValidAsync(undefined, (_isValid, errors) => resolve(errors)));
   expect(await check()).toEqual({ discount_amount: { number: '' } });
+  app.user.getAcls = () => ({ Accounts: { fields: { discount_amount: { write: 'no' } } } });
+  expect(await check()).toEqual({});
+  app.user.getAcls = () => ({});
   field.dispose();
   expect(await check()).toEqual({});
 });

@@ -62,7 +62,9 @@ export class DiscountField extends CurrencyField {
 
   _validateAsNumber: ValidationTask = (fields, errors, next) => {
     const value = this.model.get(this.name);
-    const error = toDecimal(value) ? {} : { [this.name]: { number: value } };
+    // The user may not even see the discount.
+    const isFine = toDecimal(value) || !app.acl.hasAccessToModel('edit', this.model, this.name);
+    const error = isFine ? {} : { [this.name]: { number: value } };
     next(null, fields, { ...errors, ...error });
   };
 
