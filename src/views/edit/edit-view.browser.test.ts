@@ -78,6 +78,8 @@ test('deletes an existing record if the user may, and says when parts are locked
   expect(getButton()).toBe(true);
   lastRequest().answer({ ...STORED, locked_fields: ['name'] });
   expect([getButton(), app.alert.get('LockedFieldsWarning')?.level]).toEqual([false, 'warning']);
+  getForm().render();
+  expect(getButton()).toBe(false);
   openStored({ sales_stage: 'Closed Won' });
   expect(getButton()).toBe(true);
 });

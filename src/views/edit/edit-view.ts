@@ -251,7 +251,14 @@ export class EditView extends RecordView implements ActionHandlers {
       this.#parentFiller.start();
       if (this.#draft?.take()) this.#files?.release();
     }
+    this.#offerDeletion();
     this.#closeComingFields();
+  }
+
+  /** Before the record is loaded, the user's rights on it aren't known. */
+  #offerDeletion(): void {
+    const canDelete = Boolean(this._modelBackup) && this.model?.hasDeleteAccess();
+    this.$('.delete').toggleClass('hide', !canDelete);
   }
 
   /** The form hasn't loaded the record yet. */
@@ -329,8 +336,7 @@ export class EditView extends RecordView implements ActionHandlers {
   _onDataSyncComplete(method?: RequestMethod, error?: unknown): void {
     const { model } = this;
     if (!model || this.isCreate || !this.context.isDataFetched()) return;
-    const isRead = method === 'read';
-    if (isRead && !error) {
+    if (method === 'read' && !error) {
       this.backupModel();
       this.#closeComingFields();
       // Apply the changes passed by the caller, except where the user has entered something else.
@@ -338,7 +344,7 @@ export class EditView extends RecordView implements ActionHandlers {
       this.#draft?.take();
     }
     if (this.isReadOnly || this.isReadOnly !== !model.hasEditAccess()) this.render();
-    this.$('.delete').toggleClass('hide', !model.hasDeleteAccess() || Boolean(isRead && error));
+    this.#offerDeletion();
     this.#warnOfLocks(model.get('locked_fields'));
   }
 
