@@ -5,6 +5,7 @@ import { Faults, readFault } from './control/faults.ts';
 import { readNewField } from './control/new-field.ts';
 import { RequestLog } from './control/request-log.ts';
 import { Crm } from './crm/crm.ts';
+import type { CrmUser } from './crm/users.ts';
 import { dispatch, pathInApi } from './dispatch.ts';
 import { ForcedAnswer, sendAnswer, sendError, sendJson, sendPage } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
@@ -108,6 +109,14 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     metadata.addField(module, field);
   }
 
+  /** Replaces the rights of a user: `{ user: 'user-sally', acl: { Accounts: { edit: 'no' } } }`. */
+  function changeRights({ user: id, acl }: Record<string, unknown>): void {
+    const user = crm.users.find(String(id));
+    if (!user || !isObject(acl))
+      throw new ApiError('invalid_parameter', 'There is no such user, or no rights');
+    user.acl = acl as CrmUser['acl'];
+  }
+
   /** Lets tests and developers control the server. */
   async function answerControl(message: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method, path } = readHead(message);
@@ -128,6 +137,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     else if (action === 'POST faults') faults.add(readFault(await readBody(message)));
     else if (action === 'DELETE faults') faults.clear();
     else if (action === 'POST fields') addField(readNewField(await readBody(message)));
+    else if (action === 'POST rights') changeRights(bodyMembers(await readBody(message)));
     else if (action === 'POST config') metadata.changeConfig(bodyMembers(await readBody(message)));
     else if (action === 'POST reset') {
       crm.reset();

@@ -1,6 +1,6 @@
 import { ApiError } from '../http/api-error.ts';
 import type { SampleField } from '../module-definition.ts';
-import { mayField } from './access.ts';
+import { may, mayField } from './access.ts';
 import { withPrimary } from './address-book.ts';
 import { isEmpty, kindOf } from './field-kinds.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -37,7 +37,7 @@ export function readValues(
     delete values.email1;
   }
   for (const [name, field] of fields) {
-    if (lacksValue(name, field, record, values, ownerField)) {
+    if (canEnter(scope, record, name, field) && lacksValue(name, field, record, values, ownerField)) {
       throw new ApiError('missing_parameter', `Missing value for ${name}`);
     }
   }
@@ -65,6 +65,17 @@ function cleanValue(name: string, field: SampleField, value: unknown): unknown {
   const clean = kindOf(field).clean(value);
   if (clean === undefined) throw new ApiError('invalid_parameter', `Invalid value for ${name}`);
   return clean;
+}
+
+/** Nobody has to fill in a field that they may not change, or for which they can't choose a record. */
+function canEnter(
+  { user, module }: Scope,
+  record: StoredRecord | undefined,
+  name: string,
+  { type, module: relatedModule }: SampleField,
+): boolean {
+  const canChoose = type !== 'relate' || !relatedModule || may(user, 'list', relatedModule);
+  return canChoose && mayField(user, record ? 'write' : 'create', module, name, record);
 }
 
 /** A new record needs all required fields, and an existing one can't clear them. A relate field is set by its id. */

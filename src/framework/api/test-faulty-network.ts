@@ -9,6 +9,8 @@ const STATUS: Record<Fault, number> = { 'cut off': 0, refused: 500, 'answer lost
 export class FaultyNetwork {
   /** Every write request so far, as "POST Accounts". */
   readonly writes: string[] = [];
+  /** The content of the last one. */
+  lastBody?: unknown;
   /** How many of them have failed. */
   failures = 0;
   #fault?: { fault: Fault; place?: number };
@@ -27,6 +29,7 @@ export class FaultyNetwork {
     const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
     let type: string | null = null;
     const fault = method === 'GET' ? undefined : this.#meet(`${method} ${url.split(/\/v\d+_\d+\/|\?/)[1]}`);
+    if (method !== 'GET' && typeof body === 'string') this.lastBody = JSON.parse(body);
     const fail = (status: number) => {
       response.status = status;
       onEnd(status ? 'load' : 'error');

@@ -19,19 +19,23 @@ export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDef
       : [];
   });
   const ruled = definitions.flatMap((field) => followRules(field, form.getFieldState(record, field.name)));
-  const isFilledByApp = form.isCreate && !form.context.get('duplicate');
-  const checked = isFilledByApp
-    ? ruled
-    : ruled.filter((field) => app.acl.hasAccessToModel('edit', record, field.name) && form.canDisplay(field));
-  return Object.fromEntries(checked.map((field) => [field.name, field]));
+  return Object.fromEntries(
+    ruled.filter((field) => canFill(form, record, field)).map((field) => [field.name, field]),
+  );
+}
+
+/** Only what the user can fill is checked, in new and existing records alike. The server judges the rest. */
+function canFill(form: EditView, record: TarvoBean, field: FieldDefinition): boolean {
+  const isClosed = !app.acl.hasAccessToModel('edit', record, field.name);
+  return !isClosed && form.canDisplay(field) && !form.getField(field.name)?.isDisabled();
 }
 
 /** The members of a composed field are validated instead of it. Values that the server calculates aren't validated. */
 function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefinition[] {
-  const { type = '', fields, calculated, enforced, required } = field;
+  const { type = '', fields, calculated, enforced } = field;
   if (fields && !CHECKED_AS_ONE.includes(type)) {
     const names = fields.map((member) => (typeof member === 'string' ? member : member.name));
     return names.flatMap((name) => record.getFieldDefinition(name) ?? []);
   }
-  return calculated && enforced && !required ? [] : [field];
+  return calculated && enforced ? [] : [field];
 }

@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest';
+import type { AccessMap } from '../../framework/access/access-map';
 import { RestClient } from '../../framework/api/rest-client';
 import { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { createMemoryStore } from '../../framework/api/tokens';
@@ -27,11 +28,23 @@ export async function startWithServer(name: string, ...areas: Area[]): Promise<F
   startScreens();
   for (const area of areas) enterArea(area);
   const network = new FaultyNetwork();
-  const keyValueStore = createMemoryStore();
-  keyValueStore.set('AuthAccessToken', await signIn('max'));
-  app.api = new RestClient({ http: network.http, keyValueStore, serverUrl: address });
+  await connectAs('max', network);
   app.dialogs.showConfirm = showConfirm;
   return network;
+}
+
+async function connectAs(name: string, { http }: FaultyNetwork): Promise<void> {
+  const keyValueStore = createMemoryStore();
+  keyValueStore.set('AuthAccessToken', await signIn(name));
+  app.api = new RestClient({ http, keyValueStore, serverUrl: address });
+}
+
+/** Continues as Sally with these rights, which the server enforces, too. */
+export async function continueWithRights(acl: AccessMap, network: FaultyNetwork): Promise<void> {
+  const body = JSON.stringify({ user: 'user-sally', acl });
+  await fetch(address.replace('rest/v11_20', '_sample/rights'), { method: 'POST', body });
+  await connectAs('sally', network);
+  app.user.set({ acl });
 }
 
 async function signIn(name: string): Promise<string> {

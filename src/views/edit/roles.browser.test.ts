@@ -1,0 +1,101 @@
+import { pick } from 'lodash-es';
+import { beforeEach, expect, test } from 'vitest';
+import type { AccessMap } from '../../framework/access/access-map';
+import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import opportunityForm from '../opportunity-form';
+import quotes from '../quotes';
+import { continueWithRights, create, openForm, startWithServer } from './test-server-form';
+
+/*
+ * What a form checks, sends and shows, depending on the user's rights.
+ */
+
+let network: FaultyNetwork;
+
+beforeEach(async () => {
+  network = await startWithServer('roles', opportunityForm, quotes);
+});
+
+const closed = { write: 'no', create: 'no' };
+const account = { account_id: 'account-1', account_name: 'Harbour Bakery' };
+
+/** Only the server knows the formula. */
+const calculated = { required: true, calculated: true, enforced: true };
+
+interface Role {
+  rights: AccessMap;
+  /** Changes to the definitions of fields, by name. */
+  fields?: Record<string, Partial<FieldDefinition>>;
+  /** The values that the user enters in a new case, or in an existing one of an account. */
+  entered: Attributes;
+  isNew?: boolean;
+  /** Names of the fields that are marked as wrong. */
+  refused?: string[];
+  /** These fields can't be changed in the form, and aren't sent. */
+  closed?: string[];
+}
+
+const roles: Record<string, Role> = {
+  'may do everything': { rights: {}, isNew: true, entered: { name: 'Cold oven' }, refused: ['account_name'] },
+  'may not see accounts': {
+    rights: { Accounts: { access: 'no' } },
+    isNew: true,
+    entered: { name: 'Cold oven' },
+    closed: ['account_name'],
+  },
+  'may not choose the account of a case': {
+    rights: { Cases: { fields: { account_name: closed, account_id: closed } } },
+    isNew: true,
+    entered: { name: 'Cold oven' },
+    closed: ['account_name'],
+  },
+  'waits for a value that the server calculates': {
+    rights: {},
+    fields: { resolution: calculated },
+    isNew: true,
+    entered: { name: 'Cold oven', ...account },
+    closed: ['resolution'],
+  },
+  'may not change a required field that is empty': {
+    rights: { Cases: { fields: { resolution: closed } } },
+    fields: { resolution: { required: true } },
+    entered: { name: 'Cold oven' },
+    closed: ['resolution'],
+  },
+};
+
+test.each(Object.entries(roles))(
+  'a user who %s can save a case with what they may enter',
+  async (_who, role) => {
+    const { rights, fields = {}, entered, isNew, refused = [], closed: locked = [] } = role;
+    const id = isNew ? undefined : await create('Cases', { name: 'Oven', account_id: 'account-1' });
+    await continueWithRights(rights, network);
+    for (const [name, changes] of Object.entries(fields)) {
+      Object.assign(app.metadata.getField({ module: 'Cases', name }) ?? {}, changes);
+    }
+    const { form, record } = await openForm(id ? `Cases/${id}/edit` : 'Cases/create');
+    form.unsaved?.begin();
+    record.set(entered);
+    const open = form.displayFields.filter(({ name = '' }) => form.getField(name)?.tplName === 'edit');
+    expect(open.filter(({ name = '' }) => locked.includes(name))).toEqual([]);
+    const { result } = await form.save();
+    expect(result).toBe(refused.length ? 'invalid' : 'saved');
+    expect(refused.filter((name) => !form.getField(name)?.el.querySelector('.error'))).toEqual([]);
+    if (!refused.length) expect(network.lastBody).toMatchObject(entered);
+    expect(pick(network.lastBody, locked)).toEqual({});
+  },
+);
+
+test.each(['Opportunities/opportunity-1', 'Quotes/quote-1'])(
+  'a user who may not edit %s sees its values in a closed form',
+  async (address) => {
+    await continueWithRights({ Opportunities: { edit: 'no' }, Quotes: { edit: 'no' } }, network);
+    const { record } = await openForm(`${address}/edit`);
+    const getText = () => document.querySelector('.box__edit_readonly')?.textContent;
+    await expect.poll(getText).toContain(record.get('name'));
+    expect(document.querySelectorAll('.tab')).toHaveLength(0);
+  },
+);
