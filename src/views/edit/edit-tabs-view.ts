@@ -22,6 +22,21 @@ export abstract class EditTabsView extends SwitchContainerView {
     super.initialize(options);
   }
 
+  /** Without the right to edit the record, the user only sees its form, with closed fields. */
+  get #isReadOnly(): boolean {
+    return !this.context.isCreate() && !this.context.get('model')?.hasEditAccess();
+  }
+
+  override onBeforeRender(): void {
+    super.onBeforeRender();
+    this.action = this.#isReadOnly ? 'disabled' : 'edit';
+    if (this.#isReadOnly) this.activeIndex = 0;
+  }
+
+  override createSwitcher(): void {
+    if (!this.#isReadOnly) super.createSwitcher();
+  }
+
   /** The form of the record. */
   getEditView(): EditView {
     const form = getEditForm(this);
@@ -72,6 +87,8 @@ export abstract class EditTabsView extends SwitchContainerView {
   override async loadData(options?: LoadOptions): Promise<unknown[]> {
     const form = this.getEditView();
     await this._loadView(form, options);
+    // The record can have rights of its own.
+    if (!this.disposed && this.#isReadOnly !== (this.action === 'disabled')) this.render();
     // Only the form shows that loading failed and offers to try again.
     if (form.hasFailed) this.switchView({ index: 0 });
     return [];
