@@ -67,6 +67,11 @@ function clearTimers(): void {
   vi.setSystemTime(now);
 }
 
+/** The user's answer when a colleague has changed the same values. */
+function letUserKeepValues(): void {
+  Object.assign(app, { dialogs: { showConfirm: async () => true } });
+}
+
 /** The tables for the modules above. They are created once and then copied. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
@@ -105,6 +110,7 @@ export class TestPhone {
 
   static async create(server: TestServer): Promise<TestPhone> {
     const phone = new TestPhone(server);
+    letUserKeepValues();
     phone.#database = await openMemoryDatabase(tables);
     phone.#takeMetadata();
     await phone.start();
@@ -168,6 +174,7 @@ export class TestPhone {
         await this.start();
       }
     }
+    letUserKeepValues();
     return showConfirm.mock.calls.length > 0;
   }
 

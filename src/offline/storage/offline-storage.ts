@@ -183,6 +183,8 @@ export interface ChangeLog {
   findUnsent(ids: string[]): Promise<Set<string>>;
   /** The links that later changes add to a new record. */
   findNewLinks(id: string): Promise<LinkRow[]>;
+  /** Names of the waiting values of the row's record that somebody else has changed, too. */
+  findConflicts(row: LogRow, server: Attributes): Promise<string[]>;
   /**
    * Removes a row, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
    * returns it.

@@ -7,6 +7,9 @@ export interface RefusedFields {
   message?: string;
 }
 
+/** The version of a record that the server has after somebody else has changed it. */
+export type NewerRecord = Attributes & { id: string; date_modified: string };
+
 /** What the server's answer to a change means for it. */
 export type PushOutcome =
   /**
@@ -18,7 +21,9 @@ export type PushOutcome =
    * The server has a newer version of the record, or has the record already. Send the change again with that version's
    * date.
    */
-  | { kind: 'conflict'; record: Attributes & { id: string; date_modified: string } }
+  | { kind: 'conflict'; record: NewerRecord }
+  /** The user prefers the server's newer version to their own changes of the record. */
+  | { kind: 'given up'; record: Attributes }
   /** The record was deleted on the server, or one of the two linked records was. */
   | { kind: 'gone' }
   /** The change stays in the list of failed changes until the user deals with it. The message is the server's. */

@@ -19,6 +19,7 @@ import type { PushOutcome } from './push-outcome';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 import { listFields } from './waiting-changes';
+import { canCompare, findWaitingConflicts } from './waiting-conflicts';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
 
@@ -39,11 +40,13 @@ export async function resolveChange(
   let lost: StoredRecord | undefined;
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
   else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
+  else if (outcome.kind === 'given up') await giveUp(update, current, outcome);
   else if (outcome.kind === 'gone') lost = await leave(update, current);
   else refuse(update, current, outcome.kind === 'refused' ? outcome : { status: Number(UNANSWERED) });
   await update.carryOut();
 
-  if (outcome.kind === 'accepted') app.events.trigger('offline:tx:success', { tx: row });
+  if (outcome.kind === 'accepted' || outcome.kind === 'given up')
+    app.events.trigger('offline:tx:success', { tx: row });
   const errorCode = getStatus(outcome);
   if (errorCode) app.events.trigger('offline:tx:error', { tx: row, errorCode });
   return lost;
@@ -52,6 +55,7 @@ export async function resolveChange(
 function getStatus(outcome: Exclude<PushOutcome, Outcome<'later'>>): number | undefined {
   if (outcome.kind === 'refused') return outcome.status;
   if (outcome.kind === 'accepted') return outcome.refused?.status;
+  if (outcome.kind === 'given up') return undefined;
   return { gone: NOT_FOUND, conflict: CONFLICT, unanswered: Number(UNANSWERED) }[outcome.kind];
 }
 
@@ -70,8 +74,32 @@ async function accept(
     return;
   }
   if (isLinkRow(row) && row._tx_action === SyncActions.UNLINK) removePair(update, row);
+  await takeCopy(update, module, id, record, Object.keys(row._tx_updated_fields ?? {}));
+  if (row._tx_related_id) await takeCopy(update, row._tx_related_module ?? '', row._tx_related_id, owner);
+}
+
+/**
+ * Stores the record of an answer, which can have changes by other users. If the user has to decide about them, the
+ * device keeps the date that it knows: the server then reports the conflict when it gets the next change.
+ */
+async function takeCopy(
+  update: LogUpdate,
+  module: string,
+  id: string,
+  server: Attributes = {},
+  sent: string[] = [],
+): Promise<void> {
+  const table = update.session.model.table(module);
+  const isContested = table && findWaitingConflicts(table, update.rowsOf(id), omit(server, sent)).length > 0;
+  if (!isContested) continueFrom(update, id, server);
+  await update.saveCopy(module, id, isContested ? omit(server, 'date_modified') : server);
+}
+
+/** Drops all changes of the record's values, and shows the server's. */
+async function giveUp(update: LogUpdate, row: LogRow, { record }: Outcome<'given up'>): Promise<void> {
+  const { _tx_bean_module: module, _tx_bean_id: id } = row;
+  update.end(...update.rowsOf(id).filter(({ _tx_action }) => _tx_action === SyncActions.UPDATE));
   await update.saveCopy(module, id, record);
-  if (row._tx_related_id) await update.saveCopy(row._tx_related_module ?? '', row._tx_related_id, owner);
 }
 
 /** What is left of a change when the server has the record and its other fields. */
@@ -101,7 +129,9 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     await accept(update, row, { kind: 'accepted', record });
     return;
   }
-  const merged = mergeWaitingLists(update, row, record);
+  continueFrom(update, row._tx_bean_id, record);
+  const merged = update.rowsOf(row._tx_bean_id).find(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? row;
+  if (isLinkRow(merged)) return;
   const noted = { ...merged, _tx_error: String(CONFLICT), _tx_error_count: row._tx_error_count + 1 };
   if (row._tx_action === SyncActions.DELETE) {
     update.change(noted);
@@ -123,29 +153,22 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
 }
 
 /**
- * Each waiting change of a list, such as the e-mail addresses, sends the whole list. Merges a colleague's changes of
- * the list into all of them. Returns the change that had the conflict.
+ * Lets the waiting changes of a record continue from the server's version. Each change of a list, such as the e-mail
+ * addresses, sends the whole list, so it takes over what others have changed there.
  */
-function mergeWaitingLists(update: LogUpdate, met: RecordRow, server: Attributes): RecordRow {
+function continueFrom(update: LogUpdate, id: string, server: Attributes): void {
   const known = { ...server };
-  let merged = met;
-  for (const row of update.rowsOf(met._tx_bean_id)) {
+  for (const row of update.rowsOf(id)) {
     if (isLinkRow(row)) continue;
-    const lists = pickBy(
-      row._tx_updated_fields ?? {},
-      ({ after }, name) => Array.isArray(after) && Array.isArray(known[name]),
-    );
-    const changes = mapValues(lists, ({ before, after: own }, name) => {
+    const changes = pickBy(row._tx_updated_fields ?? {}, (_change, name) => canCompare(known[name]));
+    if (isEmpty(changes)) continue;
+    const renewed = mapValues(changes, ({ before, after: own }, name) => {
       const theirs = known[name];
       known[name] = mergeList({ before, own, theirs });
       return { before: theirs, after: known[name] };
     });
-    if (isEmpty(changes)) continue;
-    const changed = { ...row, _tx_updated_fields: { ...row._tx_updated_fields, ...changes } };
-    update.change(changed);
-    if (row._tx_uid === met._tx_uid) merged = changed;
+    update.change({ ...row, _tx_updated_fields: { ...row._tx_updated_fields, ...renewed } });
   }
-  return merged;
 }
 
 /** The first attempt created the record and its link on the server, but the answer was lost. */

@@ -1,5 +1,6 @@
 import { groupBy, uniq } from 'lodash-es';
 import { isFileType } from '../../framework/metadata/field-types';
+import type { Attributes } from '../../framework/records/model';
 import { type FieldChanges, isLinkRow, type LinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import {
   countTransactions,
@@ -18,6 +19,7 @@ import { SendOrder } from './send-order';
 import { toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 import { listFields, WaitingChanges } from './waiting-changes';
+import { findWaitingConflicts } from './waiting-conflicts';
 
 /** Usually the first row can be sent. */
 const ROWS_AT_ONCE = 20;
@@ -85,6 +87,15 @@ export class SqlChangeLog implements ChangeLog {
       const links = rows.filter(isLinkRow).filter((row) => row._tx_related_id === id);
       const latest = new Map(links.map((row) => [`${row._tx_link} ${row._tx_bean_id}`, row]));
       return [...latest.values()].filter((row) => row._tx_action === SyncActions.LINK);
+    });
+  }
+
+  findConflicts({ _tx_bean_module: module, _tx_bean_id: id }: LogRow, server: Attributes): Promise<string[]> {
+    return this.#session.run(async () => {
+      const table = this.#session.model.table(module);
+      const { rows } = await WaitingChanges.of(this.#session, [id]);
+      const own = rows.filter((row) => row._tx_bean_id === id);
+      return table ? findWaitingConflicts(table, own, server) : [];
     });
   }
 

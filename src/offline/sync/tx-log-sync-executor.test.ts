@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
@@ -213,4 +214,29 @@ test('a record that a colleague has deleted leaves every screen, and the user is
   expect(await listWaiting()).toEqual([]);
   expect(onChange).toHaveBeenCalledWith(expect.objectContaining({ action: 'delete', id: 'a1', status: 404 }));
   expect(show).toHaveBeenLastCalledWith('lost_record_a1', expect.objectContaining({ level: 'warning' }));
+});
+
+test.each<[what: string, theirs: Attributes, isMerged: boolean | undefined, name: string, waiting: number]>([
+  ['another field', { phone_office: '7' }, undefined, 'own', 0],
+  ['the same field, and the user keeps their own value', { name: 'theirs' }, true, 'own', 0],
+  ['the same field, and the user drops their own value', { name: 'theirs' }, false, 'theirs', 0],
+  ['the same field, and the user closes the question', { name: 'theirs' }, undefined, 'theirs', 2],
+])('after a colleague has changed %s', async (_what, theirs, isMerged, name, waiting) => {
+  await phone.layers.storage.copies.saveRecords({
+    module: 'Accounts',
+    records: [server.crm.records.get('Accounts', 'a1')],
+  });
+  const showConfirm = vi.fn(async (_question: string, { callback }: { callback(button: number): void }) => {
+    callback(isMerged === undefined ? 0 : 1);
+    return Boolean(isMerged);
+  });
+  Object.assign(app, { dialogs: { showConfirm } });
+  await phone.layers.storage.changes.update('Accounts', { id: 'a1', description: 'own' });
+  await rename('a1', 'own');
+  vi.setSystemTime(Date.now() + 60_000);
+  await server.act('PUT Accounts/a1', theirs);
+  for (const _round of [1, 2]) await sync();
+  expect(showConfirm).toHaveBeenCalledTimes('name' in theirs ? 1 : 0);
+  expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ ...theirs, name });
+  expect(await listWaiting()).toHaveLength(waiting);
 });

@@ -1,16 +1,20 @@
 import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
 import { tellOfLostLink, tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { askAboutConflict } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { isFileType } from '../../framework/metadata/field-types';
+import type { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
+import { getRecordName } from '../../framework/records/record-names';
 import { membersOf } from '../../framework/utils/members';
 import { isForUser } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
-import type { PushOutcome } from '../storage/push-outcome';
+import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { listFields } from '../storage/waiting-changes';
 import { findClosedFields } from './closed-fields';
 import { judgeHeldFile } from './held-files';
@@ -40,6 +44,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
   readonly #files: UploadFiles;
   /** Changes that got no answer. The cause may be the connection or the change itself, so send the others first. */
   readonly #unanswered = new Set<string>();
+  /** Whether the user keeps their own values although there is a newer version, by version. Undefined while unknown. */
+  readonly #decisions = new Map<string, boolean | undefined>();
   #isStopped = false;
 
   constructor(options: ExecutorOptions, storage: OfflineStorage, server: ServerCalls) {
@@ -63,7 +69,12 @@ export class TxLogSyncExecutor extends SyncExecutor {
       if (!next) break;
       const { row, record } = next;
       const { error, ...sent } = await this.#send(row, record);
-      const outcome = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
+      const judged = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
+      const outcome = await this.#letUserDecide(row, judged);
+      if (!outcome) {
+        left.add(row._tx_uid);
+        continue;
+      }
       await settleMail(this.#storage.log, row, outcome);
       const lost = await this.#storage.log.resolve(row, outcome);
       if (lost) announceLoss(lost);
@@ -94,6 +105,31 @@ export class TxLogSyncExecutor extends SyncExecutor {
     return isRepeated && isServerThere ? { kind: 'unanswered' } : outcome;
   }
 
+  /**
+   * If somebody else has changed the same values, the user decides. Until then, the change waits, and this returns
+   * nothing.
+   */
+  async #letUserDecide(row: LogRow, outcome: PushOutcome): Promise<PushOutcome | undefined> {
+    if (outcome.kind !== 'conflict' || row._tx_action !== SyncActions.UPDATE) return outcome;
+    const { record } = outcome;
+    if (!(await this.#storage.log.findConflicts(row, record)).length) return outcome;
+    const version = `${record.id} ${record.date_modified}`;
+    const isMerged = this.#decisions.get(version);
+    if (isMerged !== undefined) return isMerged ? outcome : { kind: 'given up', record };
+    if (!this.#decisions.has(version)) this.#ask(version, app.data.createBean(row._tx_bean_module, record));
+    return undefined;
+  }
+
+  /** Asks as soon as the user has no other question. If the question is closed, the change waits for the next start. */
+  #ask(version: string, record: Bean): void {
+    this.#decisions.set(version, undefined);
+    app.interruptions.admit(async () => {
+      this.#decisions.set(version, await askAboutConflict(getRecordName(record)));
+      // Sends the change without waiting for the next regular exchange.
+      app.events.trigger('offline:data:sync:success', undefined);
+    });
+  }
+
   async #send(row: LogRow, record?: StoredRecord): Promise<{ outcome: PushOutcome; error?: unknown }> {
     try {
       return { outcome: await this.#deliver(row, record) };
@@ -107,7 +143,28 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const { _tx_action: action } = row;
     if (action === SyncActions.FAVORITE || action === SyncActions.FOLLOW) return this.#sendMark(row);
     if (isLinkRow(row)) return this.#sendLink(row, record);
-    const { values, record: newer, fileNames } = await this.#files.send(row, getNewValues(row));
+    const values = getNewValues(row);
+    const theirs = record && (await this.#findNewerVersion(row, record, values));
+    if (theirs) return { kind: 'conflict', record: theirs };
+    return this.#sendValues(row, values, record);
+  }
+
+  /** The server replaces a file without comparing versions, so this does it before the upload. */
+  async #findNewerVersion(
+    { _tx_action: action, _tx_bean_module: module, _tx_bean_id: id }: RecordRow,
+    known: StoredRecord,
+    values: Attributes,
+  ): Promise<NewerRecord | undefined> {
+    const isFile = (name: string) => isFileType(app.metadata.getField({ module, name })?.type);
+    if (action !== SyncActions.UPDATE || !known.date_modified || !Object.keys(values).some(isFile))
+      return undefined;
+    const server = await this.#server.askRecords<NewerRecord>({ module, id }, {}, {});
+    return Date.parse(server.date_modified) > Date.parse(String(known.date_modified)) ? server : undefined;
+  }
+
+  async #sendValues(row: RecordRow, given: Attributes, record?: StoredRecord): Promise<PushOutcome> {
+    const { _tx_action: action } = row;
+    const { values, record: newer, fileNames } = await this.#files.send(row, given);
     if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer };
     const options = withKnownDate(row, newer ?? record);
     const outcome = await this.#sendAllowed(row, values, options);

@@ -1,9 +1,9 @@
+import { askEither } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { askEither } from '../../ui/overlays/ask-either';
 import type { UnsavedRecord } from './unsaved-record';
 
 /** What saving a record needs from the form. */

@@ -1,5 +1,6 @@
 import { compact, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
+import { askEither } from '../../app/utils/ask-either';
 import { checkConnection } from '../../app/utils/connection';
 import { formatMoment } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
@@ -13,7 +14,6 @@ import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isValidEmailAddress } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { HeaderView } from '../../ui/header/header-view';
-import { askEither } from '../../ui/overlays/ask-either';
 import { pick } from '../../ui/pick';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';

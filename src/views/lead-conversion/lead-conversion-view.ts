@@ -1,6 +1,7 @@
 import type { EventHandler } from 'backbone';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { askEither } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
@@ -12,7 +13,6 @@ import { membersOf } from '../../framework/utils/members';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
-import { askEither } from '../../ui/overlays/ask-either';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { warnOfConvertedLead } from '../actions/convert-records';
 import { Drafts } from '../edit/drafts';
