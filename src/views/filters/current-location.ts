@@ -12,16 +12,20 @@ export function getCurrentLocationFilterDefs(definition: FilterClause[] = []): R
   return compact(nearby.flat()).map(membersOf);
 }
 
-/** Adds the device's position to a filter that needs it. Never rejects, because the list loads in any case. */
-export async function setCurrentLocation(filter: SavedFilter): Promise<void> {
-  if (!filter.requiresCurrentLocation) return;
+/**
+ * Adds the device's position to a filter that needs it. Returns whether the filter can be used: without any position,
+ * it finds nothing. The user is told why.
+ */
+export async function setCurrentLocation(filter: SavedFilter): Promise<boolean> {
+  if (!filter.requiresCurrentLocation) return true;
+  const conditions = getCurrentLocationFilterDefs(filter.filter_definition);
   try {
     const { coords } = await app.mapsApps.getCurrentLocation();
     const { latitude, longitude } = coords;
-    for (const nearby of getCurrentLocationFilterDefs(filter.filter_definition)) {
-      Object.assign(nearby, { latitude, longitude });
-    }
+    for (const nearby of conditions) Object.assign(nearby, { latitude, longitude });
+    return true;
   } catch (error) {
     app.mapsApps.handleGetCurrentLocationError(error);
+    return conditions.every(({ latitude }) => latitude !== undefined);
   }
 }

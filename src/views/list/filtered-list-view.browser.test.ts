@@ -199,6 +199,21 @@ describe('filter and order', () => {
     answerPage(makeAccounts(3));
   });
 
+  test('return to the previous filter when the device does not tell its position', async () => {
+    const handleGetCurrentLocationError = vi.fn();
+    const getCurrentLocation = () => Promise.reject({ code: 1 });
+    Object.assign(app, { mapsApps: { getCurrentLocation, handleGetCurrentLocationError } });
+    await open();
+    choose('Mine');
+    await waitForRequests(2);
+    answerPage(makeAccounts(1));
+    choose('Near');
+    await waitForRequests(3);
+    expect([getActiveFilter(), getFilter()]).toEqual(['Mine', [{ status: 'Mine' }]]);
+    answerPage(makeAccounts(1));
+    expect(handleGetCurrentLocationError).toHaveBeenCalledOnce();
+  });
+
   test('name the filter when no record matches it', async () => {
     await open([]);
     expect(screen.$('.no-records-found').text()).not.toContain('Everything');

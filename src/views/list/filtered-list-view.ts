@@ -157,10 +157,13 @@ export class FilteredListView extends ContainerView {
     return definition;
   }
 
-  /** Waits for the device's position if a filter asks for records nearby. */
+  /** Waits for the device's position if a filter asks for records nearby. Without it, restores the previous filter. */
   async handleCurrentLocationFilters(): Promise<void> {
     const filter = this.filterBar?.getActiveFilter();
-    if (filter) await setCurrentLocation(filter);
+    const isUsable = !filter || (await setCurrentLocation(filter));
+    if (isUsable || this.disposed || this.filterBar?.getActiveFilter()?.id !== filter.id) return;
+    this.filterBar.resetToPreviousFilter();
+    this.loadData({ forceFetch: true });
   }
 
   getListViewClass({ module }: FilteredListOptions): typeof InnerListView {
