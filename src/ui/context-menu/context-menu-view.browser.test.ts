@@ -85,6 +85,21 @@ it.each([
   expect(menu.isOpened()).toBe(offset !== 0);
 });
 
+test('shows long texts in full while the item has room for them', () => {
+  Object.assign(contextMenuActions[0] ?? {}, { label: 'Fill in a template' });
+  const open = (width: string) => {
+    getItem().style.width = width;
+    menu.hide();
+    menu.show(getItem(), record);
+    const text = getButtons()[0]?.querySelector('.ellipsis');
+    return [getOffset() < -144, Number(text?.scrollWidth) > Number(text?.clientWidth)];
+  };
+  expect([open('400px'), open('144px')]).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+});
+
 test('dragging an item closes the open one; scrolling moves nothing', () => {
   new Finger(getItem()).move(-10, 0).move(-90, 0).lift();
   new Finger(getItem(1)).move(0, 10).move(-90, 0).lift();

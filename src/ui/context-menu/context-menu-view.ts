@@ -132,6 +132,7 @@ export class ContextMenuView extends StaticView {
       name: actions.length > 1 ? getRecordName(record) : '',
     });
     host.append(this.el);
+    this.#width = host.offsetWidth;
     // When a list renders its items again, everything inside them loses its events.
     this.delegateEvents();
   }
@@ -153,8 +154,7 @@ export class ContextMenuView extends StaticView {
       10,
     );
     const room = { itemWidth: el.clientWidth, actionWidth };
-    const { shown, hidden, width } = fitActions(this.#getActions(record), room);
-    this.#width = width;
+    const { shown, hidden } = fitActions(this.#getActions(record), room);
     return hidden.length ? [...shown, this.#createMoreAction(hidden)] : shown;
   }
 

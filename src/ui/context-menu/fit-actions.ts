@@ -10,14 +10,11 @@ export interface MenuRoom {
 export interface FittedActions {
   shown: RecordAction[];
   hidden: RecordAction[];
-  width: number;
 }
 
 /** Divides the width of an item among the actions. If there are too many, "More" takes the last place. */
 export function fitActions(actions: RecordAction[], { itemWidth, actionWidth }: MenuRoom): FittedActions {
   const places = Math.floor(itemWidth / actionWidth);
   const count = places < 1 ? 0 : actions.length <= places ? actions.length : places - 1;
-  const hidden = places < 1 ? [] : actions.slice(count);
-  const width = (count + Number(hidden.length > 0)) * actionWidth;
-  return { shown: actions.slice(0, count), hidden, width };
+  return { shown: actions.slice(0, count), hidden: places < 1 ? [] : actions.slice(count) };
 }
