@@ -64,10 +64,18 @@ export function readerOf(
     return (record) => marked.has(record.id);
   }
   if (name === 'deleted') return (record) => record.deleted === true;
+  if (module === 'Calendar' && name === 'name') return (calendar) => nameCalendar(crm, user, calendar);
   if (module === 'Dashboards' && name === 'metadata') {
     return (record) => omitClosedDashlets(user, record.metadata);
   }
   return storedReaderOf(crm, module, name, nameFormat);
+}
+
+/** A calendar that is called like its module has the module's name in the user's language. */
+function nameCalendar(crm: Crm, { preferences }: CrmUser, { name, calendar_module }: StoredRecord): unknown {
+  const { plural } = crm.schema.modules.get(String(calendar_module))?.definition ?? {};
+  const isOwnName = name !== calendar_module || !plural;
+  return isOwnName ? name : plural[preferences.language === 'de_DE' ? 'de_DE' : 'en_us'];
 }
 
 function storedReaderOf(crm: Crm, module: string, name: string, nameFormat: string): ReadField | undefined {

@@ -66,6 +66,8 @@ it('a day has the events of the selected calendars, of the user and of colleague
   const body = { calendarFilter: 'other_calendars', calendars: added };
   const others = (await sally.send('POST Calendar/calendars', { body })).body.calendars;
   expect(others).toMatchObject([{ teamName: 'Global', userName: '', name: 'Meetings' }]);
+  const ofLin = await (await server.signIn('lin')).send('POST Calendar/calendars', { body });
+  expect(ofLin.body.calendars).toMatchObject([{ name: 'Termine' }]);
   expect(await eventsOf(others)).toEqual(['shared', 'of Lin']);
   expect(await eventsOf([...own.calendars, ...others])).toEqual(['night', 'shared', 'task', 'of Lin']);
 });

@@ -1,5 +1,5 @@
 import { demand, may } from '../crm/access.ts';
-import { nameFormatOf, nameOf } from '../crm/field-readers.ts';
+import { nameFormatOf, nameOf, readerOf } from '../crm/field-readers.ts';
 import { presenterOf, requestedFields } from '../crm/record-answer.ts';
 import { cutPage, selectRecords } from '../crm/record-list.ts';
 import { readOrder, sortByKey, sortKeyOf } from '../crm/record-order.ts';
@@ -24,6 +24,7 @@ export function listCalendars(call: Call) {
     return [...crm.records.all('Calendar')].map((calendar) => ({ calendar, owner }));
   };
   const choices = calendarFilter === 'other_calendars' ? readChoices(call, calendars) : own();
+  const readName = readerOf(crm, user, 'Calendar', 'name');
   const present = choices.filter(({ calendar }) => may(user, 'list', moduleOf(calendar)));
   return {
     calendars: present.map(({ calendar, owner }) => {
@@ -36,7 +37,7 @@ export function listCalendars(call: Call) {
         module: calendar.calendar_module,
         start_field: calendar.event_start,
         end_field: calendar.event_end,
-        name: calendar.name,
+        name: readName?.(calendar),
         userName: isTeam ? '' : ownerName,
         teamName: isTeam ? ownerName : '',
         assigned_user_id: calendar.assigned_user_id,

@@ -16,6 +16,8 @@ interface FilterOptions {
   special?: Record<string, Record<string, unknown>>;
   /** Ready-made filters, in addition to those that every module has. */
   ready?: ReadyFilter[];
+  /** Other label keys for the filters that every module has, by id: some names change their form within a text. */
+  names?: Record<string, string>;
 }
 
 const readyForAll: ReadyFilter[] = [
@@ -40,13 +42,21 @@ const fieldsForAll = {
 };
 
 /** The search and filter settings of a module. */
-export function moduleFilters({ search, fields, special, ready = [] }: FilterOptions): FilterMetadata {
+export function moduleFilters({
+  search,
+  fields,
+  special,
+  ready = [],
+  names = {},
+}: FilterOptions): FilterMetadata {
   return {
     basic: {
       meta: {
         quicksearch_field: search,
         quicksearch_priority: 1,
-        filters: [...readyForAll, ...ready].map((filter) => ({ ...filter, editable: false })),
+        filters: [...readyForAll, ...ready].map(({ id, name, filter_definition }) => {
+          return { id, name: names[id] ?? name, filter_definition, editable: false };
+        }),
       },
     },
     default: {

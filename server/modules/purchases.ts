@@ -165,7 +165,15 @@ export const purchasedLineItems: ModuleDefinition = {
     edit: recordView(...itemProfile),
   },
   subpanels: [],
-  filters: moduleFilters({ search: ['name'], fields: ['name', 'purchase_name', 'date_closed', 'service'] }),
+  filters: moduleFilters({
+    search: ['name'],
+    fields: ['name', 'purchase_name', 'date_closed', 'service'],
+    names: { all_records: 'LBL_ALL_PURCHASED_ITEMS', assigned_to_me: 'LBL_MY_PURCHASED_ITEMS' },
+  }),
+  labels: {
+    LBL_ALL_PURCHASED_ITEMS: texts('All purchased items', 'Alle gekauften Positionen'),
+    LBL_MY_PURCHASED_ITEMS: texts('My purchased items', 'Meine gekauften Positionen'),
+  },
   settings: recordSettings('purple', 'qicon-purchase-lg'),
   tab: false,
   visible: true,
