@@ -70,8 +70,8 @@ export class MapView extends StaticView {
       // Pins with a known position are shown together.
       else if (!pins[index + 1]?.geocode) this.#map.fitPins();
     }
-    // The user has just seen which address wasn't found.
-    if (app.alert.get(PLACE_ALERT)) return;
+    // If only one is missing, the user has just seen its address.
+    if (count === pins.length - 1 && app.alert.get(PLACE_ALERT)) return;
     if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
     else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
   }
