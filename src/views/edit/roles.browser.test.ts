@@ -7,7 +7,7 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
-import { continueWithRights, create, openForm, startWithServer } from './test-server-form';
+import { continueWithRights, create, openForm, read, startWithServer } from './test-server-form';
 
 /*
  * What a form checks, sends and shows, depending on the user's rights.
@@ -20,6 +20,7 @@ beforeEach(async () => {
 });
 
 const closed = { write: 'no', create: 'no' };
+const hidden = { ...closed, read: 'no' };
 const account = { account_id: 'account-1', account_name: 'Harbour Bakery' };
 
 /** Only the server knows the formula. */
@@ -99,3 +100,34 @@ test.each(['Opportunities/opportunity-1', 'Quotes/quote-1'])(
     expect(document.querySelectorAll('.tab')).toHaveLength(0);
   },
 );
+
+test.each([
+  ['may change all amounts', {}, true],
+  ['may not change one of the amounts', { best_case: closed }, false],
+  ['may not see one of the amounts', { best_case: hidden }, false],
+  ['may not change the currency', { currency_id: closed }, false],
+])('whether a user can change the currency of a deal, who %s', async (_who, fields, isOpen) => {
+  await continueWithRights({ Opportunities: { fields } }, network);
+  const { form } = await openForm('Opportunities/opportunity-7/edit');
+  const getCurrency = () => form.getField('worst_case')?.$('select');
+  await expect.poll(() => getCurrency()?.prop('disabled')).toBe(!isOpen);
+  if (!isOpen) return;
+  getCurrency()?.val('gbp').trigger('change');
+  await form.save();
+  expect(network.lastBody).toMatchObject({ currency_id: 'gbp', best_case: '26114.760000' });
+});
+
+test('a user who may not see prices can change a quote, and the server calculates its total', async () => {
+  const fields = { discount_price: hidden, discount_amount: hidden };
+  await continueWithRights({ Products: { fields } }, network);
+  const { form, record } = await openForm('Quotes/quote-1/edit', { activeTab: 'lineitems' });
+  const oven = form.parts?.records?.find(({ module }) => module === 'Products');
+  const { total } = record.attributes;
+  oven?.set('quantity', 6);
+  expect(record.get('total')).toBeNaN();
+  oven?.set('quantity', 3);
+  expect(Number(record.get('total'))).toBe(total);
+  oven?.set('quantity', 6);
+  expect((await form.save()).result).toBe('saved');
+  expect(await read('Quotes/quote-1')).toMatchObject({ total: 112406.7 });
+});

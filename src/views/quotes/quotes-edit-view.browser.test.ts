@@ -21,9 +21,9 @@ beforeEach(() => {
   app.dialogs.showConfirm = showConfirm;
 });
 
-async function open(answer: object = quote): Promise<QuoteLineItems> {
+async function open(): Promise<QuoteLineItems> {
   app.controller.navigate('Quotes/q1/edit', { data: { activeTab: 'lineitems' } });
-  await network.answer('Quotes/q1', answer);
+  await network.answer('Quotes/q1', quote);
   const { parts } = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView()) ?? {};
   if (!(parts instanceof QuoteLineItems)) throw new Error('The quote has no line items.');
   return parts;
@@ -65,25 +65,6 @@ test('a total that needs an unreadable price is unknown, also after the quote ha
   await expect.poll(getTotal).toContain('500.00');
   enter('discount_price', '100');
   expect([getTotal(), lineItems.hasChanges()]).toEqual([expect.stringContaining('300.00'), false]);
-});
-
-test('users who may not see prices can change a quote, and the server calculates its total', async () => {
-  const prices = { discount_price: { read: 'no', write: 'no', create: 'no' } };
-  app.user.set({ acl: { Products: { fields: prices } } });
-  const visible = JSON.stringify(quote, (name, value) => (name in prices ? undefined : value));
-  const answer = JSON.parse(visible);
-  const { products } = await open(answer);
-  enter('quantity', '3');
-  expect(getTotal()).toContain('not calculated');
-  enter('quantity', '1');
-  expect(getTotal()).toContain('300.00');
-  enter('quantity', '2');
-  const saving = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.save();
-  await network.answer('Quotes/q1', answer);
-  await network.answer(`Products/${products[0]?.id}`, { id: products[0]?.id, quantity: 2 });
-  await network.answer('bulk', []);
-  expect((await saving)?.result).toBe('saved');
-  await expect.poll(getTotal).toBeUndefined();
 });
 
 test('the line items follow the currency of the quote, except one that a colleague has priced in another', async () => {
