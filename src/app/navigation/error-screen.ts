@@ -11,11 +11,14 @@ export function showLoadFailure(): void {
   });
 }
 
-/** Explains why a screen can't be shown. With a route, it links to the same place on the server's web pages. */
-export function showErrorScreen(code: number, korvelRoute?: string): void {
+/**
+ * Explains why the screen of an address can't be shown. With a route, it links to the same place on the server's web
+ * pages.
+ */
+export function showErrorScreen(code: number, url: string, korvelRoute?: string): void {
   const view = app.componentRegistry.getViewClass('error');
   if (!view) return;
-  app.controller.loadScreen({
+  const [screen] = app.controller.loadScreen({
     view,
     isDynamic: true,
     fullScreen: true,
@@ -23,4 +26,6 @@ export function showErrorScreen(code: number, korvelRoute?: string): void {
     initOptions: { showGeneralError: true, code, korvelRoute },
     headerConfig: { title: app.config.brandName, mainMenu: true },
   });
+  app.navigation.history.showRefused(url);
+  screen?.on('view:dispose', () => app.navigation.history.showRefused());
 }

@@ -43,6 +43,17 @@ test('keeps the screen and the way back after a reload, and opens a typed addres
   await expect.poll(() => shown).toEqual(['#Contacts/2', '#Accounts', '#Contacts']);
 });
 
+test('opens a link to the screen below the explanation why another one is missing', async () => {
+  const { shown } = load('#Accounts');
+  for (const count of [2, 3]) {
+    app.navigation.history.showRefused('#Gadgets/create');
+    location.hash = '#Accounts';
+    await expect.poll(() => shown).toEqual(Array(count).fill('#Accounts'));
+    app.navigation.history.showRefused();
+    expect(location.hash).toBe('#Accounts');
+  }
+});
+
 test.each(['', '#%E0%A4%A', '#__proto__', `#Accounts/${'x/'.repeat(5000)}`])(
   'opens the start screen when the address names none (%#)',
   (hash) => {

@@ -21,6 +21,8 @@ export class NavigationHistory {
   #current: StepRecord | null = null;
   /** The step that was shown before the current one, even if it isn't in the history. */
   #previous: StepRecord | null = null;
+  /** The address of a screen that can't be opened, while the user is told why. */
+  #refusedUrl?: string;
 
   /** Opens the address that the page was loaded with, and starts listening to the browser. */
   start(): void {
@@ -95,6 +97,15 @@ export class NavigationHistory {
     if (!this.#current) history.replaceState({}, '', '#');
   }
 
+  /**
+   * Shows an address in the browser although its screen can't be opened. A link to the screen below would not be a change
+   * otherwise, and the browser wouldn't report it.
+   */
+  showRefused(url?: string): void {
+    this.#refusedUrl = url;
+    this.#mirror();
+  }
+
   #forgetFrom(step: StepRecord): void {
     const index = this.#steps.indexOf(step);
     if (index >= 0) this.#steps.length = index;
@@ -114,8 +125,10 @@ export class NavigationHistory {
    */
   #mirror(): void {
     if (!this.#current || this.#current.stepDef?.isBrowsable === false) return;
-    const { url } = this.#current;
-    const trail = this.#steps.slice(-TRAIL_LENGTH).map((step) => step.url);
+    const urls = [...this.#steps, this.#current].map((step) => step.url);
+    if (this.#refusedUrl) urls.push(this.#refusedUrl);
+    const url = urls.pop();
+    const trail = urls.slice(-TRAIL_LENGTH);
     if (history.state) history.pushState({ trail }, '', url);
     // A typed address already has an entry in the browser's history. Reuse it.
     else history.replaceState({ trail }, '', url);

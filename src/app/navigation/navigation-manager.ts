@@ -84,7 +84,7 @@ export class NavigationManager {
     [LoadScreenError.NO_DASHBOARD]: () => this.#goHome(),
     [LoadScreenError.NO_DASHLET]: () => this.#goUp(),
     [LoadScreenError.NO_MODULE]: (request) => this.#showMissingScreen(request),
-    [LoadScreenError.NO_CREATE_ACCESS]: () => showErrorScreen(403),
+    [LoadScreenError.NO_CREATE_ACCESS]: ({ url }) => showErrorScreen(403, url),
     [LoadScreenError.NO_OFFLINE_MODE]: () => this.#goHome(),
     [LoadScreenError.NEED_LOGIN]: (request) => this.#askToSignIn(request),
     [LoadScreenError.CONVERT_ROUTE_HAPPENED]: ({ data }, url) => this.navigate({ url, data }),
@@ -147,7 +147,7 @@ export class NavigationManager {
 
   /** Tells the user that the app has no such screen, and links to it on the server's web pages. */
   showBackToKorvelPage(route: string): void {
-    showErrorScreen(404, route);
+    showErrorScreen(404, `#${route}`, route);
   }
 
   #open(target: AddressRequest): void {

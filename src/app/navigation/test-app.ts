@@ -79,6 +79,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
       }) {
         if (view === 'login') app.navigation.history.clear();
         world.shown.push([view, initOptions?.code, initOptions?.korvelRoute].filter(Boolean).join(' '));
+        return [];
       },
       _loadScreen(place: ScreenOptions) {
         world.place = place;
