@@ -72,6 +72,7 @@ export const areas = {
     ],
     load: () => import('./views/filter-editors'),
   },
+  imageQuality: { views: ['image-quality-selector'], load: () => import('./views/image-quality') },
   maps: {
     views: ['maps-filtered-list'],
     load: () => import('./views/maps'),

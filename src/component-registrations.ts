@@ -11,7 +11,6 @@ import { HeaderView } from './ui/header/header-view';
 import { ProcessInboxHeaderEditView } from './ui/header/process-inbox-header-edit-view';
 import { MainMenuView } from './ui/main-menu/main-menu-view';
 import { DismissibleAlertView } from './ui/overlays/dismissible-alert-view';
-import { ImageQualitySelectorView } from './ui/overlays/image-quality-selector-view';
 import { PopupActionPanelView } from './ui/overlays/popup-action-panel-view';
 import { RightMenuView } from './ui/right-menu/right-menu-view';
 import { DetailView } from './views/detail/detail-view';
@@ -44,7 +43,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'right-menu', cmp: RightMenuView },
   { baseType: 'alert', cmp: DismissibleAlertView },
   { baseType: 'popup-action-panel', cmp: PopupActionPanelView },
-  { baseType: 'image-quality-selector', cmp: ImageQualitySelectorView },
   { baseType: 'login', cmp: LoginView },
   { baseType: 'error', cmp: ErrorView },
   { baseType: 'touchid-setup', cmp: TouchIdSetupView },

@@ -11,6 +11,13 @@ export interface ImageQuality {
   binary?: ArrayBuffer;
 }
 
+/** The picture to scale. If its bytes are missing, the user isn't told the resulting size. */
+export interface SourceImage {
+  type?: string;
+  orientation?: number;
+  binary?: ArrayBuffer;
+}
+
 const QUALITIES: [scaleFactor: number, quality: number, label: string][] = [
   [1, 0.92, 'LBL_IMAGE_QUALITY_BEST'],
   [0.7, 0.85, 'LBL_IMAGE_QUALITY_GOOD'],

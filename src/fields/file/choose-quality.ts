@@ -1,14 +1,13 @@
-import type { ImageQuality } from '../../app/utils/image-quality';
+import type { ImageQuality, SourceImage } from '../../app/utils/image-quality';
 import { app } from '../../framework/app';
-import type { SourceImage } from '../../ui/overlays/image-quality-selector-view';
 
 /**
  * Asks how much to scale down pictures. Returns nothing if the user keeps the current quality. If the picture was
  * already converted to the new quality, the result contains it.
  */
-export function chooseQuality(fileData: SourceImage): Promise<ImageQuality | undefined> {
-  const view = app.componentRegistry.getViewClass('image-quality-selector');
-  if (!view) return Promise.resolve(undefined);
+export async function chooseQuality(fileData: SourceImage): Promise<ImageQuality | undefined> {
+  const view = await app.areas.loadViewForUser('image-quality-selector');
+  if (!view) return undefined;
   const [selector] = app.controller.loadScreen({
     view,
     initOptions: { fileData },

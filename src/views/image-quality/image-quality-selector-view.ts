@@ -4,25 +4,19 @@ import {
   getCompressionQualityList,
   getImageCompressionQuality,
   type ImageQuality,
+  type SourceImage,
   setImageCompressionQuality,
 } from '../../app/utils/image-quality';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
-import { StaticView } from '../static-view';
-import type { TarvoViewOptions } from '../tarvo-view';
+import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
 
-declare module '../component-registry' {
+declare module '../../ui/component-registry' {
   interface ViewTypes {
     'image-quality-selector': typeof ImageQualitySelectorView;
   }
-}
-
-/** The picture to scale. Without its bytes the view shows no sizes. */
-export interface SourceImage {
-  type?: string;
-  orientation?: number;
-  binary?: ArrayBuffer;
 }
 
 interface ImageQualityOptions extends TarvoViewOptions {

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ImageToResize } from '../../app/utils/resize-image';
 import { app } from '../../framework/app';
-import { registerTemplates } from '../template-inventory';
-import { setUpApp } from '../test-app';
+import { enterArea } from '../../ui/areas/area-loader';
+import { registerTemplates } from '../../ui/template-inventory';
+import { setUpApp } from '../../ui/test-app';
+import imageQuality from '.';
 import { ImageQualitySelectorView } from './image-quality-selector-view';
 
 const binary = new ArrayBuffer(50);
@@ -12,6 +14,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   setUpApp();
   registerTemplates(app.template);
+  enterArea(imageQuality);
   app.lang.getAppString = () => 'bytes';
   app.cache.set('image:compession:quality', '1');
   app.tarvo.utils.fileUtils.resizeImage = resizeImage;
