@@ -58,6 +58,7 @@ export const areas = {
     ],
     load: () => import('./views/offline'),
   },
+  biometrySetup: { views: ['touchid-setup'], load: () => import('./views/biometry-setup') },
   rating: { load: () => import('./views/rating') },
   externalLogin: { load: () => import('./login/external') },
   filterEditors: {

@@ -1,4 +1,3 @@
-import { TouchIdSetupView } from './login/biometric/touch-id-setup-view';
 import { LoginView } from './login/screens/login-view';
 import type { ComponentRegistry, ViewRegistration } from './ui/component-registry';
 import { SwitchContainerView } from './ui/container/switch-container-view';
@@ -45,7 +44,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'popup-action-panel', cmp: PopupActionPanelView },
   { baseType: 'login', cmp: LoginView },
   { baseType: 'error', cmp: ErrorView },
-  { baseType: 'touchid-setup', cmp: TouchIdSetupView },
   { baseType: 'context-menu', cmp: ContextMenuView },
   { baseType: 'filters', cmp: FiltersView },
   { baseType: 'search-box', cmp: SearchBoxView },

@@ -57,13 +57,14 @@ export function startAgain(config: ConfigChanges = {}, network = new FakeNetwork
   app.loginManager.init();
 }
 
-const loadExternalLogin = () => import('./external');
+const loadArea = async (name: string) =>
+  name === 'externalLogin' ? import('./external') : import('../views/biometry-setup/confirm-password');
 
 function createSurroundings() {
   return {
     pushNotifications: { readTokenFromCache: () => undefined, uninitialize: async () => {} },
     activeComponents: { closeAll: vi.fn() },
-    areas: { load: loadExternalLogin, loadForUser: loadExternalLogin },
+    areas: { load: loadArea, loadForUser: loadArea },
     alert: { show: vi.fn(), dismiss: vi.fn(), dismissAll: vi.fn(), getAll: () => new Map() },
     connectorsManager: { cleanCache: vi.fn() },
     controller: { navigate: vi.fn(), layoutManager: { getRootLayout: () => null } },

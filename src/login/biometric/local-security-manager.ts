@@ -4,7 +4,6 @@ import { openSetupScreen } from '../../app/start-up/setup-screen';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
-import { confirmPassword } from './confirm-password';
 import { forgetCredentials, isEnrolled, releasePassword, storeCredentials } from './stored-credentials';
 
 declare module '../../framework/app' {
@@ -125,7 +124,8 @@ export class LocalSecurityManager {
   /** Asks for the user's consent and password. Returns true if the user agrees and the password is correct. */
   async performTouchIdSetup(): Promise<boolean> {
     if (!(await this.#askConsent())) return false;
-    this.#heldPassword = await confirmPassword();
+    const area = await app.areas.loadForUser('biometrySetup');
+    this.#heldPassword = await area?.confirmPassword();
     return this.#heldPassword !== undefined;
   }
 
@@ -175,11 +175,13 @@ export class LocalSecurityManager {
   }
 
   /** Opens the setup screen. */
-  showSetupView(done: () => void): void {
-    const view = app.componentRegistry.getViewClass('touchid-setup');
+  async showSetupView(done: () => void): Promise<void> {
+    const view = await app.areas.loadViewForUser('touchid-setup');
     const root = app.controller.layoutManager.getRootLayout();
-    if (!view || root?._components.some((component) => component instanceof view)) return;
-    openSetupScreen(view, () => done());
+    if (!view) done();
+    else if (!root?._components.some((component) => component instanceof view)) {
+      openSetupScreen(view, () => done());
+    }
   }
 }
 
