@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
+import { TestDevice } from './simulation/test-device';
 import { openForm, read, sendAsColleague, showConfirm, startWithServer } from './test-server-form';
 
 /*
@@ -72,24 +74,58 @@ const SAVES: Change[][] = [
   ['email', 'tag', 'picture'],
 ];
 
-const cases = ALL.flatMap((change) => SAVES.map((changed) => [change, changed] as const));
+/** When the device sends the changes: at once without offline mode, at once with it, or after a time without a network. */
+type Mode = 'without offline mode' | 'with offline mode' | 'later';
 
-test.each(cases)('a colleague changes the %s, and the user %j', async (change, changed) => {
+const MODES: Mode[] = ['without offline mode', 'with offline mode', 'later'];
+
+async function save(form: EditView): Promise<boolean> {
+  return (await form.save()).result === 'saved';
+}
+
+/** The user saves without a network, and the device sends the changes when it is back. */
+async function saveLater(device: TestDevice, form: EditView, change: Change): Promise<void> {
+  const { network } = app;
+  Object.assign(app, { network: { type: 'none' } });
+  expect(await save(form)).toBe(true);
+  await changeAsColleague(change);
+  Object.assign(app, { network });
+  await expect
+    .poll(async () => {
+      vi.setSystemTime(Date.now() + 60_000);
+      await device.layers.syncManager.sync();
+      return device.readLog();
+    })
+    .toBe('[[]]');
+  vi.useRealTimers();
+}
+
+const cases = MODES.flatMap((mode) =>
+  ALL.flatMap((change) => SAVES.map((changed) => [change, changed, mode] as const)),
+);
+
+test.each(cases)('a colleague changes the %s, and the user %j, saved %s', async (change, changed, mode) => {
   // Lists have room for the changes of both.
   const isAsked = changed.includes(change) && !['email', 'tag'].includes(change);
   for (const isMerged of isAsked ? [true, false] : [true]) {
     await start();
+    const device = mode === 'without offline mode' ? undefined : await TestDevice.start();
+    onTestFinished(() => device?.stop());
     showConfirm.mockResolvedValue(isMerged);
     const { form, record } = await openForm(`${CONTACT}/edit`);
     for (const each of changed) enter(form, each);
-    await changeAsColleague(change);
-    const { result } = await form.save();
-    expect([result === 'saved', showConfirm.mock.calls.length]).toEqual([!isAsked, isAsked ? 1 : 0]);
-    if (isAsked) await form.save();
+    if (device && mode === 'later') await saveLater(device, form, change);
+    else {
+      await changeAsColleague(change);
+      expect(await save(form)).toBe(!isAsked);
+    }
+    expect(showConfirm).toHaveBeenCalledTimes(isAsked ? 1 : 0);
+    if (isAsked && mode !== 'later') await save(form);
 
     const authors = await findAuthors();
     for (const each of changed) expect(authors[each].includes('own'), each).toBe(isMerged);
     if (!isAsked || !isMerged) expect(authors[change]).toContain('theirs');
+    if (mode === 'later') continue;
     const { title, email, tag } = await read(CONTACT);
     expect(record.attributes).toMatchObject({ title, email, tag });
   }
