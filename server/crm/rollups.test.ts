@@ -94,7 +94,8 @@ it('a quote has its total when a number was emptied, and rounding is no discount
   await sally.send('POST ProductBundles/group/link/products', { body: flour });
   const read = async () => (await sally.send('GET Quotes/offer')).body;
   expect(await read()).toMatchObject({ total: 10, deal_tot: 0, deal_tot_discount_percentage: 0 });
-  await sally.send('PUT Quotes/offer', { body: { shipping: '', taxrate_value: '' } });
-  await sally.send('PUT Products/flour', { body: { discount_amount: '' } });
+  const empty = (path: string, body: object) => sally.send(`PUT ${path}`, { body });
+  expect(await empty('Quotes/offer', { shipping: '', taxrate_value: '' })).toMatchObject({ status: 200 });
+  expect(await empty('Products/flour', { discount_amount: '' })).toMatchObject({ status: 200 });
   expect(await read()).toMatchObject({ total: 5, deal_tot: 0 });
 });
