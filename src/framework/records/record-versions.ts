@@ -32,9 +32,21 @@ export function findConflicts({ own, server, seen }: RecordVersions, typeOf: Typ
     // A save only links and unlinks the records that the user has added to a list or removed from it.
     if (!(name in server) || own[name] instanceof MixedBeanCollection) return false;
     const type = typeOf(name);
+    if (followsFromOthers(type, name, own)) return false;
     const isKnown = [own, ...seen].some((version) => isSameFieldValue(type, version?.[name], server[name]));
     return !isKnown && !keepsBoth(type, { before: seen[0]?.[name], own: own[name], theirs: server[name] });
   });
+}
+
+const TIMES = ['date_start', 'date_end'];
+const DURATION = ['duration_hours', 'duration_minutes'];
+
+/**
+ * Whether the app has worked out a value from others, which are compared themselves: a person's full name, or the length
+ * of an appointment. The user may never have loaded the former value.
+ */
+function followsFromOthers(type: string | undefined, name: string, own: Attributes): boolean {
+  return type === 'fullname' || (DURATION.includes(name) && TIMES.some((time) => time in own));
 }
 
 /** The lists among the user's values, with the changes that others have made to them. */

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import appointments from '../appointments';
 import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
@@ -15,14 +16,14 @@ import { openForm, read, sendAsColleague, showConfirm, startWithServer } from '.
 
 const CONTACT = 'Contacts/contact-1';
 
-type Change = 'title' | 'department' | 'email' | 'tag' | 'picture';
+type Change = 'title' | 'first_name' | 'email' | 'tag' | 'picture';
 
 const toList = (value: unknown) => (Array.isArray(value) ? value : []);
 
 /** The new values of a contact. Each names its author. */
 const CHANGES: Record<Change, (author: string, contact: Attributes) => Attributes> = {
   title: (author) => ({ title: author }),
-  department: (author) => ({ department: author }),
+  first_name: (author) => ({ first_name: author }),
   email: (author, { email }) => ({ email: [...toList(email), { email_address: `${author}@x.example` }] }),
   tag: (author, { tag }) => ({ tag: [...toList(tag), { name: author }] }),
   picture: (author) => ({ picture: `${author}.png` }),
@@ -54,7 +55,7 @@ async function findAuthors(): Promise<Record<Change, string[]>> {
   };
   return {
     title: find('title'),
-    department: find('department'),
+    first_name: find('first_name'),
     email: find('email'),
     tag: find('tag'),
     picture: find('picture'),
@@ -63,12 +64,12 @@ async function findAuthors(): Promise<Record<Change, string[]>> {
 
 async function start(): Promise<void> {
   showConfirm.mockReset();
-  await startWithServer('colleagues', quotes);
+  await startWithServer('colleagues', appointments, quotes);
 }
 
 const ALL = Object.keys(CHANGES) as Change[];
 const SAVES: Change[][] = [
-  ['title'],
+  ['first_name'],
   ['title', 'picture'],
   ['title', 'email', 'tag'],
   ['email', 'tag', 'picture'],
@@ -129,6 +130,17 @@ test.each(cases)('a colleague changes the %s, and the user %j, saved %s', async 
     const { title, email, tag } = await read(CONTACT);
     expect(record.attributes).toMatchObject({ title, email, tag });
   }
+});
+
+test('a colleague changes the place of a meeting that the user moves', async () => {
+  await start();
+  const { form, record } = await openForm('Meetings/meeting-1/edit');
+  form.unsaved?.begin();
+  record.set({ date_start: '2030-01-01T10:00:00Z' });
+  await sendAsColleague('PUT', 'Meetings/meeting-1', { location: 'theirs' });
+  expect(await form.save()).toMatchObject({ result: 'saved' });
+  expect(showConfirm).not.toHaveBeenCalled();
+  expect(await read('Meetings/meeting-1')).toMatchObject({ location: 'theirs', duration_minutes: 30 });
 });
 
 const QUOTE = 'Quotes/quote-1';
