@@ -94,7 +94,10 @@ test.each(['image/heif', ''])(
     const picture = document.querySelector<HTMLImageElement>('.field--image .avatar__picture');
     await picture?.decode();
     expect([picture?.naturalWidth, picture?.src.startsWith('blob:')]).toEqual([560, true]);
+    network.sent.length = 0;
     document.querySelector<HTMLElement>('.header__btn--save')?.click();
+    // A colleague may have replaced the picture meanwhile.
+    await network.answer('Contacts/a1', { id: 'a1', last_name: 'Duarte', picture: 'old' });
     const { body } = await network.next('a1/file/picture');
     const sent = body instanceof FormData && body.get('picture');
     expect(sent).toMatchObject({ name: 'IMG_1.jpg', type: 'image/jpeg' });
