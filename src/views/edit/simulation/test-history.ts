@@ -44,6 +44,12 @@ export class FormHistory {
   readonly opened = new Map<string, string>();
   /** The user's answer to the next question. */
   isAgreeing = true;
+  /** What a field showed before the user typed. */
+  readonly #seen = new Map<string, string>();
+  /** Number of writes that the server had accepted at the last question about a colleague's change. */
+  #askedAt = 0;
+  /** Number of writes that have been checked. */
+  #checked = 0;
   /** Messages that the app has shown since the last check. */
   words: string[] = [];
   readonly #heard: string[] = [];
@@ -130,6 +136,7 @@ export class FormHistory {
     dialogs.showConfirm = async (message, options) => {
       this.words.push(message);
       options?.callback?.(this.isAgreeing ? 2 : 1);
+      if (message === app.lang.get('ERR_MOBILE_CONFLICT')) this.#askedAt = this.network.entries.length;
       // The user discards the texts by leaving or by choosing the colleague's version.
       const isLeaving = message === app.lang.get('LBL_MOBILE_UNSAVED_TEXT');
       if (this.isAgreeing === isLeaving) this.wanted.clear();
@@ -168,6 +175,7 @@ export class FormHistory {
   type(field: string, text: string, isLeft = true): void {
     const input = this.getInput(field);
     if (!input || input.closest('[inert]')) return;
+    this.#seen.set(field, input.value);
     input.focus();
     input.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
     input.select();
@@ -218,7 +226,26 @@ export class FormHistory {
     return this.wanted.get(field) === this.opened.get(field) && value.startsWith('colleague');
   }
 
+  /** The user has seen every text of the colleague that they replace, or was asked about it. */
+  #checkColleague(when: string): void {
+    const { entries } = this.network;
+    for (const [index, { id, field, value, isByColleague }] of entries.entries()) {
+      if (index < this.#checked || isByColleague || !TEXTS.includes(field)) continue;
+      const former = entries
+        .slice(0, index)
+        .findLastIndex((entry) => entry.id === id && entry.field === field);
+      const theirs = entries[former];
+      const isLost = theirs?.isByColleague && ![value, this.#seen.get(field)].includes(theirs.value);
+      if (isLost)
+        expect(this.#askedAt, `${theirs.value} is replaced without a question ${when}`).toBeGreaterThan(
+          former,
+        );
+    }
+    this.#checked = entries.length;
+  }
+
   async #check(when: string): Promise<void> {
+    this.#checkColleague(when);
     const { words, hasTappedSave } = this;
     Object.assign(this, { words: [], hasTappedSave: false });
     this.#heard.push(...words);
@@ -365,6 +392,11 @@ const steps = {
     if (!history.id) return;
     const values = { [pick(TEXTS, a) ?? '']: history.write('colleague') };
     await history.network.act(await colleague(), 'PUT', `Contacts/${history.id}`, values);
+  },
+
+  /** The colleague saves while the server stores a picture. */
+  async race(history: FormHistory, a: number): Promise<void> {
+    history.network.duringUpload = () => steps.colleague(history, a);
   },
 
   async fault(history: FormHistory, a: number, b: number): Promise<void> {

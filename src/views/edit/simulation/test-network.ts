@@ -26,6 +26,8 @@ export class TestNetwork {
   readonly entries: Entry[] = [];
   /** Faults for the next changes, in order. */
   fault?: { in: number; fault: Fault };
+  /** Runs once, while the server stores the next file. */
+  duringUpload?: () => Promise<unknown>;
   /** Which responses to hold back. */
   held?: 'all' | 'reads';
   #late: (() => void)[] = [];
@@ -74,9 +76,16 @@ export class TestNetwork {
     const refusal = fault && 'status' in fault && { status: fault.status, responseText: REFUSAL };
     if (refusal && !('isDone' in fault)) return refusal;
     if (fault && 'cut' in fault && fault.cut === 'before') return undefined;
+    if (request.url.includes('/file/')) await this.#takeInterruption()?.();
     const answer = await this.#carryOut(request, false);
     if (fault && 'cut' in fault) return undefined;
     return fault && 'isRepeated' in fault ? this.#carryOut(request, false) : refusal || answer;
+  }
+
+  #takeInterruption(): TestNetwork['duringUpload'] {
+    const { duringUpload } = this;
+    this.duringUpload = undefined;
+    return duringUpload;
   }
 
   #takeFault(): Fault | undefined {
