@@ -1,3 +1,4 @@
+import { awaitAnswer } from '../../framework/api/await-answer';
 import { getRestPath } from '../../framework/api/urls';
 import { app } from '../../framework/app';
 import type { FileEntry } from '../../framework/records/documents/document-entries';
@@ -12,22 +13,17 @@ export interface PictureSource {
 }
 
 /** Finds a record's picture on the server, or on the device while the app works with its local data. */
-export function findStoredPicture(record: TarvoBean, field: string, screen: string): Promise<PictureSource> {
-  return new Promise((resolve, reject) => {
-    const success = (answer: unknown) => {
-      const entry: FileEntry = membersOf(membersOf(answer)[field]);
-      const url = getStoredFileUrl(entry) ?? getServerUrl(entry, String(record.get(field)));
-      resolve({ url: url ?? `img/offline-${screen}.svg`, isMissing: url === undefined });
-    };
-    const options = { field, isContentRequired: app.platform.ios, iframe: false };
-    app.api.file(
-      'read',
-      { module: record.module, id: record.id ?? '' },
-      undefined,
-      { success, error: reject },
-      options,
-    );
-  });
+export async function findStoredPicture(
+  record: TarvoBean,
+  field: string,
+  screen: string,
+): Promise<PictureSource> {
+  const path = { module: record.module, id: record.id ?? '' };
+  const options = { field, isContentRequired: app.platform.ios, iframe: false };
+  const answer = await awaitAnswer((callbacks) => app.api.file('read', path, undefined, callbacks, options));
+  const entry: FileEntry = membersOf(membersOf(answer)[field]);
+  const url = getStoredFileUrl(entry) ?? getServerUrl(entry, String(record.get(field)));
+  return { url: url ?? `img/offline-${screen}.svg`, isMissing: url === undefined };
 }
 
 /** The URL of a file on the device. An iPhone only returns the content together with the file. */

@@ -1,5 +1,6 @@
 import { isEmpty, isString, omit } from 'lodash-es';
 import { listOf, membersOf } from '../utils/members';
+import { awaitAnswer } from './await-answer';
 import { prepareSearchAnswer, toSearchRequest } from './global-search';
 import { HttpError } from './http-error';
 import type {
@@ -130,14 +131,12 @@ export class ServerRequests implements RecordRequests {
     const timeout = isRead ? undefined : LONGEST_WAIT;
     return withWholeCollections(
       heard,
-      (path, offset, module = ownModule) =>
-        new Promise((resolve, reject) => {
-          // The next user must not ask for the rest.
-          if (this.#client.session !== session) throw new HttpError({}, 'abort', 'abort');
-          const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
-          const heard = { success: resolve, error: reject, complete: reject };
-          this.collection(module, path, params, heard, { timeout });
-        }),
+      async (path, offset, module = ownModule) => {
+        // The next user must not ask for the rest.
+        if (this.#client.session !== session) throw new HttpError({}, 'abort', 'abort');
+        const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
+        return awaitAnswer((heard) => this.collection(module, path, params, heard, { timeout }));
+      },
       isRead ? (id ? 'record' : 'list') : 'change',
     );
   }

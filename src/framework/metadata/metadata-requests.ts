@@ -1,4 +1,5 @@
 import { isString } from 'lodash-es';
+import { awaitAnswer } from '../api/await-answer';
 import { HttpError } from '../api/http-error';
 import type { MetadataRequest } from '../api/rest-client';
 import { app } from '../app';
@@ -10,9 +11,7 @@ import type { LabelFile, Metadata } from './metadata-types';
 export const SYNC_FAILED = { code: 'sync_failed', label: 'ERR_SYNC_FAILED' };
 
 export function requestMetadata(request: Omit<MetadataRequest, 'callbacks'>): Promise<Metadata | undefined> {
-  return new Promise((resolve, reject) => {
-    app.api.getMetadata({ ...request, callbacks: { success: resolve, error: reject } });
-  });
+  return awaitAnswer((callbacks) => app.api.getMetadata({ ...request, callbacks }));
 }
 
 /** Loads the labels in the user's language and makes it the language of the app. */

@@ -1,4 +1,5 @@
 import { isEmpty, noop } from 'lodash-es';
+import { awaitAnswer } from '../api/await-answer';
 import { app } from '../app';
 
 declare module '../app' {
@@ -69,8 +70,10 @@ export class EnumOptionsManager {
     { module, field, inMemory }: EnumRequest,
   ): Promise<EnumFetchItem> {
     try {
-      const options = await requestOptions(module, field);
-      if (!isEmpty(options)) this.#store(key, options, inMemory);
+      const options = await awaitAnswer<EnumOptions | undefined>((callbacks) =>
+        app.api.enumOptions(module, field, callbacks),
+      );
+      if (options && !isEmpty(options)) this.#store(key, options, inMemory);
       return Object.assign(item, { isFailed: false, items: () => this.#read(key) });
     } catch (error) {
       Object.assign(item, { isFailed: true, items: () => undefined });
@@ -99,14 +102,4 @@ function isOutdated(item: EnumFetchItem | undefined, value: string | undefined):
   if (!value || !item?.isComplete || item.isFailed) return false;
   const options = item.items?.();
   return options !== undefined && !Object.hasOwn(options, value);
-}
-
-function requestOptions(module: string, field: string): Promise<EnumOptions> {
-  return new Promise((resolve, reject) => {
-    app.api.enumOptions(module, field, {
-      success: (options?: EnumOptions) => resolve(options ?? {}),
-      error: reject,
-      complete: () => reject(new DOMException('The options were not loaded.', 'AbortError')),
-    });
-  });
 }

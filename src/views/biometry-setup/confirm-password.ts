@@ -1,4 +1,6 @@
 import { getBiometry } from '../../app/device/biometry';
+import { awaitAnswer } from '../../framework/api/await-answer';
+import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
@@ -60,13 +62,11 @@ async function verify(password: string): Promise<boolean | undefined> {
 }
 
 function askServer(password: string): Promise<boolean | undefined> {
-  return new Promise((resolve) => {
-    app.api.verifyPassword(password, {
-      success: (answer) => resolve(Boolean(membersOf(answer).valid)),
-      error(error) {
-        app.error.handleHttpError(error, undefined, { forceAlert: true });
-        resolve(undefined);
-      },
-    });
-  });
+  return awaitAnswer((callbacks) => app.api.verifyPassword(password, callbacks)).then(
+    (answer) => Boolean(membersOf(answer).valid),
+    (error: HttpError) => {
+      app.error.handleHttpError(error, undefined, { forceAlert: true });
+      return undefined;
+    },
+  );
 }

@@ -1,7 +1,8 @@
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { forgetUploads, noteUpload } from '../../app/errors/interrupted-uploads';
+import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
-import type { FileUpload, RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
+import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
@@ -143,7 +144,7 @@ export class RecordFiles {
     this.#form.showFileUploadProgress();
     this.#record.set(field, file?.fileData.name ?? '');
     const options = { htmlJsonFormat: false, deleteIfFails, isSilent: true, keepsVersion: true };
-    const answer = await toPromise((callbacks) =>
+    const answer = await awaitAnswer((callbacks) =>
       kind === 'create' && file
         ? this.#record.uploadFile(field, file, callbacks, options)
         : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false, keepsVersion: true }),
@@ -162,10 +163,4 @@ export class RecordFiles {
       this.#unsaved.adopt(server, this.#unsaved.getOwnValues());
     }
   }
-}
-
-function toPromise(send: (callbacks: RequestCallbacks) => RequestHandle): Promise<unknown> {
-  return new Promise((resolve, reject) => {
-    send({ success: resolve, error: reject });
-  });
 }

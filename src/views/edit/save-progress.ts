@@ -1,6 +1,7 @@
 import { omit, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -222,17 +223,9 @@ export function sendRequest(
   send: (callbacks: RequestCallbacks) => unknown,
   isFine: (error: HttpError) => boolean = () => false,
 ): Promise<unknown> {
-  return new Promise((resolve, reject) => {
-    send({
-      success: resolve,
-      error(error) {
-        if (isFine(error)) {
-          resolve(undefined);
-          return;
-        }
-        app.error.handleHttpError(error);
-        reject(error);
-      },
-    });
+  return awaitAnswer(send).catch((error: HttpError) => {
+    if (isFine(error)) return;
+    app.error.handleHttpError(error);
+    throw error;
   });
 }

@@ -3,8 +3,9 @@ import { logError } from '../../app/logger';
 import { compressPicture } from '../../app/utils/compress-picture';
 import { isImage } from '../../app/utils/files';
 import type { FileContent } from '../../app/utils/read-file';
+import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
-import type { FileUpload, RequestCallbacks } from '../../framework/api/record-requests';
+import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { UploadOptions } from '../../framework/records/documents/record-files';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -162,14 +163,8 @@ export class AttachmentFiles {
   async #upload(note: TarvoBean, file: File, options: UploadOptions): Promise<Attributes> {
     this.#form.showFileUploadProgress();
     const upload: FileUpload = { fieldName: FILE_FIELD, fileData: await prepare(file) };
-    const answer = await new Promise((success: RequestCallbacks['success'] & {}, error) => {
-      note.uploadFile(
-        FILE_FIELD,
-        upload,
-        { success, error },
-        { htmlJsonFormat: false, ...this.#form.uploadOptions, ...options },
-      );
-    });
+    const settings = { htmlJsonFormat: false, ...this.#form.uploadOptions, ...options };
+    const answer = await awaitAnswer((callbacks) => note.uploadFile(FILE_FIELD, upload, callbacks, settings));
     this.#sentCount += 1;
     return omit(membersOf(answer), 'xhr');
   }

@@ -1,3 +1,4 @@
+import { awaitAnswer } from '../../../../framework/api/await-answer';
 import type { RequestHandle, RequestMethod } from '../../../../framework/api/record-requests';
 import { app } from '../../../../framework/app';
 import type { Bean } from '../../../../framework/records/bean';
@@ -58,9 +59,8 @@ export class RecipientEntry {
 
   #ask(method: RequestMethod, url: string, data?: object): Promise<unknown> {
     this.#running?.abort();
-    return new Promise((resolve, reject) => {
-      const complete = () => reject(new Error('The search was given up'));
-      this.#running = app.api.call(method, url, data, { success: resolve, error: reject, complete });
+    return awaitAnswer((callbacks) => {
+      this.#running = app.api.call(method, url, data, callbacks);
     });
   }
 }
