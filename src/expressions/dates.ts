@@ -3,6 +3,8 @@
  * for each part: "m/d/Y h:ia".
  */
 
+import { guessDateFormat, toWholeDay } from '../framework/format/date-parsing.ts';
+
 const SEPARATORS = ':/-. aAT';
 
 /**
@@ -34,16 +36,11 @@ function readParts(text: string, format: string): Record<string, number> {
     const end = rest.indexOf(sign);
     const piece = end < 0 ? rest : rest.slice(0, end);
     rest = rest.slice(end + 1);
-    if (letter === 'h') parts.H = toHourOfDay(Number(piece), rest);
+    if (letter === 'h') parts.H = toWholeDay(Number(piece), rest);
     else if (letter) parts[letter] = Number(letter === 'i' ? piece.slice(0, 2) : piece);
     letter = '';
   }
   return parts;
-}
-
-function toHourOfDay(hour: number, rest: string): number {
-  if (/pm$/i.test(rest) && hour < 12) return hour + 12;
-  return /am$/i.test(rest) && hour === 12 ? 0 : hour;
 }
 
 /** Guesses the format of a date. Returns false if the text doesn't look like one. */
@@ -51,12 +48,9 @@ export function guessFormat(value: unknown): string | false {
   if (typeof value !== 'string') return false;
   const [, date = '', between = '', time = ''] = /^([^ ]*)( )(.*)$/s.exec(value) ??
     /^([^T]*)(T)(.*)$/s.exec(value) ?? ['', value];
-  const separator = ['/', '-', '.'].find((candidate) => date.includes(candidate));
-  const pieces = separator ? date.split(separator) : [];
-  if (!separator || pieces.length < 3) return false;
-  const isYearFirst = pieces[0]?.length === 4;
-  if (!isYearFirst && pieces[2]?.length !== 4) return false;
-  const dateFormat = (isYearFirst ? ['Y', 'm', 'd'] : ['m', 'd', 'Y']).join(separator);
+  const dateFormat = guessDateFormat(date);
+  // A year and a month alone aren't a date.
+  if (!dateFormat || date.split(dateFormat.charAt(1)).length < 3) return false;
   const timeFormat = time && guessTimeFormat(time);
   return timeFormat ? dateFormat + between + timeFormat : dateFormat;
 }

@@ -45,7 +45,8 @@ export function guessFormat(text: unknown): string | false {
   return `${dateFormat} ${guessTimeFormat(time.join(' '))}`;
 }
 
-function guessDateFormat(date: string): string | false {
+/** Guesses the format of a date without a time. */
+export function guessDateFormat(date: string): string | false {
   const separator = ['/', '-', '.'].find((candidate) => date.includes(candidate));
   if (!separator) return false;
   const pieces = date.split(separator);
@@ -76,7 +77,8 @@ function readParts(text: string, format: string): Partial<Record<DatePart, numbe
   return parts;
 }
 
-function toWholeDay(hours = 0, text: string): number {
+/** Converts the hour of a text that ends in am or pm to one of 24 hours. */
+export function toWholeDay(hours = 0, text: string): number {
   if (/pm$/i.test(text) && hours < 12) return hours + 12;
   return /am$/i.test(text) && hours === 12 ? 0 : hours;
 }
