@@ -28,6 +28,33 @@ test('a screen can change the field definitions of a single record', () => {
   expect(other.getFieldDefinition('name')?.required).toBe(true);
 });
 
+test.each<[what: string, field: string, stored: unknown, chosen: unknown, isChanged: boolean]>([
+  ['a number that returns as text', 'employees', 588000, '588000.000000', false],
+  ['a number that was converted there and back', 'employees', 3520, '3520.000001', false],
+  ['another number', 'employees', 5, '5.01', true],
+  ['an emptied number', 'employees', 0, '', true],
+  ['a text that only looks like the same number', 'name', '007', '7', true],
+  ['an emptied text that was empty', 'name', null, '', false],
+  [
+    'an address that was removed and added again',
+    'email',
+    [{ id: 'e1', email_address: 'a@x' }, { email_address: 'b@x' }],
+    [{ email_address: 'b@x' }, { email_address: 'a@x' }],
+    false,
+  ],
+  [
+    'another primary address',
+    'email',
+    [{ email_address: 'a@x' }],
+    [{ email_address: 'a@x', opt_out: true }],
+    true,
+  ],
+  ['a value that the server has not sent', 'name', undefined, '', true],
+])('a value that the user has chosen back is no change: %s', (_what, field, before, chosen, isChanged) => {
+  const record = app.data.createBean('Accounts', { id: 'a1', [field]: before }).set(field, chosen);
+  expect(Object.keys(record.getChangeDiff({ id: 'a1', [field]: before }))).toEqual(isChanged ? [field] : []);
+});
+
 test('creating sends the named fields that the user may change, and updating sends the changed ones', () => {
   const record = app.data.createBean('Accounts', { name: 'Lime', assigned_user_id: 'u1', rating: 3 });
   const success = vi.fn();

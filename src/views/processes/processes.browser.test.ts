@@ -117,6 +117,22 @@ test('asks for the values that the process requires, and keeps them until the se
   await expect.poll(getRoute).toBe('#Contacts');
 });
 
+test("asks before a decision replaces a colleague's text", async () => {
+  await open();
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  press('Approve');
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  type('description', 'Bakes');
+  press('Approve');
+  const theirs = { ...CONTACT, description: 'Mills', date_modified: '2027-01-01T10:00:00Z' };
+  await network.answer('caseRecord/Contacts/c1', theirs);
+  await expect.poll(() => showConfirm.mock.calls.at(-1)?.[0]).toContain('Someone has edited the same record');
+  expect(network.log.join()).not.toContain('engine_route');
+  press('Approve');
+  await network.answer('caseRecord/Contacts/c1', theirs);
+  expect(JSON.parse(String((await network.next('engine_route')).body)).description).toBe('Bakes');
+});
+
 test.each([
   ['is closed', { case: { ...CASE, flow: { ...CASE.flow, cas_flow_status: 'CLOSED' } } }, 200],
   ['may not see it', { error: 'not_authorized' }, 403],
