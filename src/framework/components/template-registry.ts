@@ -9,8 +9,11 @@ declare module '../app' {
 /** A compiled template: renders data to markup. */
 export type Template = TemplateDelegate;
 
-/** The engine's types leave out the method that prepares the helpers for a call. */
 interface CompiledTemplate extends Template {
+  /**
+   * Prepares the helpers for a call. This method is internal to the engine, so another version may not have it. Then
+   * every call prepares them, as the engine does by default.
+   */
   _setup?(options: RuntimeOptions): void;
 }
 

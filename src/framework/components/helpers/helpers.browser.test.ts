@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import Handlebars from 'handlebars/runtime';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../app';
 import { createDateHelper } from '../../format/date-helper';
 import { render } from '../template-registry';
@@ -65,4 +66,21 @@ test('a template can get different helpers each time it is rendered', () => {
     app.template.render('greeting', { name: 'Lin' }, options),
   );
   expect(texts).toEqual(['Li', 'Hello Lin', 'Hallo Lin', 'Li']);
+});
+
+test('the engine prepares the helpers of a template once, not for every call', () => {
+  const prepare = vi.fn(() => () => '');
+  Object.defineProperty(Handlebars.helpers, 'probe', { get: prepare, enumerable: true, configurable: true });
+  app.template.add('greeting', compile('Hello {{firstChars name 2}}'));
+  const texts = ['Lin', 'Max'].map((name) => app.template.render('greeting', { name }));
+  delete Handlebars.helpers.probe;
+  expect(texts).toEqual(['Hello Li', 'Hello Ma']);
+  // If this fails after an update of the engine, screens still work, but slower: see `prepareOnce`.
+  expect(prepare).toHaveBeenCalledOnce();
+});
+
+test('templates also work if the engine hides how it prepares them', () => {
+  const greeting = compile('Hello {{firstChars name 2}}');
+  app.template.add('greeting', (data, options) => greeting(data, options));
+  expect(app.template.render('greeting', { name: 'Lin' })).toBe('Hello Li');
 });
