@@ -46,8 +46,6 @@ export const editing = {
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',
   WARN_MOBILE_LINK_LOST: '{{module}} "{{name}}" has been deleted by somebody else and could not be added.',
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
-  LBL_OFFLINE_MERGE_DATA_CONFIRM:
-    'Someone has edited the same record on the server. Confirm to auto-merge your changes or reject to discard them.',
   LBL_DROPDOWN_VIEW_CHANGE_INFO: 'An edit you made to this record has changed this view.',
   LBL_LOCKED_FIELD_RECORD_VIEW_WARNING:
     'This record is participating in a process and may contain some locked fields.',

@@ -96,8 +96,6 @@ export const appTexts = {
   LBL_KBCONTENTS_SUBPANEL_TITLE: 'Wissensdatenbank',
   LBL_IDM_USER_PROFILE_READONLY:
     'Manche Felder kann nur Ihre Verwaltung ändern. Bitte wenden Sie sich an sie.',
-  LBL_OFFLINE_MERGE_DATA_CONFIRM:
-    'Jemand hat denselben Datensatz geändert. Sollen Ihre Änderungen dazukommen? Sonst gehen sie verloren.',
 
   LBL_ACTIVITY_CREATE: '{{{record}}} {{{module}}} angelegt',
   LBL_ACTIVITY_UPDATE: '{{{changes}}} von {{{record}}} {{{module}}} geändert',

@@ -1,4 +1,4 @@
-import { askEither } from '../../app/utils/ask-either';
+import { askAboutConflict } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -91,9 +91,7 @@ export class RecordSaver {
   }
 
   async #letUserDecide(server?: Attributes): Promise<void> {
-    const isMerged = await askEither(app.lang.get('ERR_MOBILE_CONFLICT'), {
-      buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
-    });
+    const isMerged = await askAboutConflict();
     // Closing the question keeps the changes: the next save asks again.
     if (!server || isMerged === undefined) return;
     if (!isMerged) {

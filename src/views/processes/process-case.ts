@@ -211,7 +211,7 @@ export function createCaseRecord({ module, recordId }: ProcessCase): TarvoBean {
 export function readFrom(...path: string[]): Endpoint {
   const action = path.map(encodeURIComponent).join('/');
   return (_method, _record, { params, apiOptions }, callbacks) => {
-    const url = app.api.buildURL(INBOX, action, null, omit(params, 'skipOfflineRead'));
+    const url = app.api.buildURL(INBOX, action, null, omit(params, ['skipOfflineRead', 'isServerFirst']));
     return app.api.call('read', url, undefined, callbacks, apiOptions);
   };
 }
