@@ -7,7 +7,6 @@ import { iconHelpers } from './icon-helpers';
 import { listHelpers } from './list-helpers';
 import { searchHelpers } from './search-helpers';
 import { textHelpers } from './text-helpers';
-import { transactionHelpers } from './transaction-helpers';
 
 /** Registers the app's own template helpers, in addition to those of the framework. */
 export function registerTemplateHelpers(): void {
@@ -19,7 +18,6 @@ export function registerTemplateHelpers(): void {
     ...listHelpers,
     ...searchHelpers,
     ...textHelpers,
-    ...transactionHelpers,
     comment,
   });
 }

@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import { compile } from '../../framework/components/test-app';
 import { configurableListFields } from '../../views/list/configurable-list-fields';
+import { transactionHelpers } from '../../views/offline/transaction-helpers';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
 
@@ -223,6 +224,7 @@ test('lets the user choose a currency from a list, or in an action sheet', () =>
 });
 
 test('the build knows every helper', () => {
-  const { helperMissing, blockHelperMissing, ...helpers } = Handlebars.helpers;
+  const { helperMissing, blockHelperMissing, ...startUpHelpers } = Handlebars.helpers;
+  const helpers = { ...startUpHelpers, ...transactionHelpers };
   expect(templateHelpers).toEqual(Object.keys(helpers).sort());
 });

@@ -1,7 +1,9 @@
+import Handlebars from 'handlebars/runtime';
 import type { Area } from '../../ui/areas/area';
 import { BulkLoadSetupView } from './bulk-load-setup-view';
 import { OfflineStatsView } from './offline-stats-view';
 import { OfflineStatusView } from './offline-status-view';
+import { transactionHelpers } from './transaction-helpers';
 import { TxLogDetailView } from './tx-log-detail-view';
 import { TxLogListView } from './tx-log-list-view';
 import './offline.css';
@@ -16,5 +18,6 @@ const offlineScreens: Area = {
     { baseType: 'detail', module: 'TxLog', cmp: TxLogDetailView },
   ],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
+  start: () => Handlebars.registerHelper(transactionHelpers),
 };
 export default offlineScreens;

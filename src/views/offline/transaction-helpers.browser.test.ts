@@ -6,10 +6,13 @@ import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { errors } from '../../strings/errors';
 import { offline } from '../../strings/offline';
 import { validation } from '../../strings/validation';
-import { setUpApp } from '../test-app';
+import { enterArea } from '../../ui/areas/area-loader';
+import { setUpApp } from '../../ui/test-app';
+import offlineScreens from '.';
 
 beforeEach(() => {
   setUpApp();
+  enterArea(offlineScreens);
   const labels = new Map(Object.entries({ ...errors, ...offline, ...validation }));
   Object.assign(app.lang, {
     get: (key: string, _module?: string, values = {}) => fillPlaceholders(labels.get(key) ?? key, values),
