@@ -9,6 +9,7 @@ import './signatures/signatures.css';
 import './stream/activity-stream.css';
 import './web/web.css';
 import '../views/posts/post.css';
+import Handlebars from 'handlebars/runtime';
 import { app } from '../framework/app';
 import type { Area } from '../ui/areas/area';
 import { inboxItemProvider } from '../views/processes/inbox-item-provider';
@@ -36,6 +37,7 @@ import { TableSettingsView } from './reports/table-settings-view';
 import { recipientProvider } from './signatures/choose-recipients';
 import { DocuSign } from './signatures/docusign';
 import { DocuSignDashlet } from './signatures/docusign-dashlet';
+import { activityHelpers } from './stream/activity-helpers';
 import { activityProvider } from './stream/activity-provider';
 import { ActivityStreamDashlet } from './stream/activity-stream-dashlet';
 import { SocialFeedDashlet } from './web/social-feed-dashlet';
@@ -77,6 +79,7 @@ const dashlets: Area = {
   ],
   templates: import.meta.glob('./**/*.hbs', { eager: true, import: 'default' }),
   start() {
+    Handlebars.registerHelper(activityHelpers);
     const providers = [inboxItemProvider, activityProvider, recipientProvider];
     for (const provider of providers) app.listItemDataProviders.add(provider);
     app.augment('docuSign', new DocuSign(), true);

@@ -1,5 +1,4 @@
 import Handlebars from 'handlebars/runtime';
-import { activityHelpers } from './activity-helpers';
 import { comment } from './comment-helper';
 import { componentHelpers } from './component-helpers';
 import { conditionHelpers } from './condition-helpers';
@@ -11,7 +10,6 @@ import { textHelpers } from './text-helpers';
 /** Registers the app's own template helpers, in addition to those of the framework. */
 export function registerTemplateHelpers(): void {
   Handlebars.registerHelper({
-    ...activityHelpers,
     ...componentHelpers,
     ...conditionHelpers,
     ...iconHelpers,

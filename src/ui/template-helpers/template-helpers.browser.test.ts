@@ -2,6 +2,7 @@ import Handlebars from 'handlebars/runtime';
 import { beforeEach, expect, test } from 'vitest';
 import { templateHelpers } from '../../../build/template-helpers';
 import { ui } from '../../app/config/ui';
+import { activityHelpers } from '../../dashlets/stream/activity-helpers';
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import { compile } from '../../framework/components/test-app';
@@ -225,6 +226,6 @@ test('lets the user choose a currency from a list, or in an action sheet', () =>
 
 test('the build knows every helper', () => {
   const { helperMissing, blockHelperMissing, ...startUpHelpers } = Handlebars.helpers;
-  const helpers = { ...startUpHelpers, ...transactionHelpers };
+  const helpers = { ...startUpHelpers, ...activityHelpers, ...transactionHelpers };
   expect(templateHelpers).toEqual(Object.keys(helpers).sort());
 });

@@ -1,9 +1,11 @@
+import Handlebars from 'handlebars/runtime';
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import { compile } from '../../framework/components/test-app';
 import { records } from '../../strings/records';
-import { setUpApp } from '../test-app';
+import { setUpApp } from '../../ui/test-app';
+import { activityHelpers } from './activity-helpers';
 
 const object = { module: 'Accounts', id: 'a"1', name: 'R&D <Harbour>' };
 const HARBOUR = '<a href="#Accounts/a&quot;1">R&amp;D &lt;Harbour&gt;</a>';
@@ -12,6 +14,7 @@ const MAY = '<span class="module-name">&lt;b&gt;May&lt;/b&gt;</span>';
 
 beforeEach(() => {
   setUpApp();
+  Handlebars.registerHelper(activityHelpers);
   const labels = new Map(Object.entries({ ...records, LBL_CITY: 'City & state' }));
   Object.assign(app.metadata, {
     getModuleNames: () => ['Accounts'],

@@ -2,7 +2,11 @@ import Handlebars from 'handlebars/runtime';
 import { app } from '../../framework/app';
 import { toBlock } from '../../framework/components/helpers/condition-helpers';
 import { escapeHtml } from '../../framework/utils';
-import { getLinkedModules, type RecordReference, writeSentence } from './activity-sentence';
+import {
+  getLinkedModules,
+  type RecordReference,
+  writeSentence,
+} from '../../ui/template-helpers/activity-sentence';
 
 /** Helpers that describe what users have done with records. */
 export const activityHelpers = {
