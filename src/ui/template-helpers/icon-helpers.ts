@@ -4,12 +4,8 @@ import { getFileOptions } from '../../framework/api/file-options';
 import { app } from '../../framework/app';
 import { getIconClass, getModuleIcon, getModuleInitials } from './module-icon';
 
-/** Helpers that render icons by meaning, and the badges of fields that the user drags into a layout. */
+/** Helpers that render icons by meaning. */
 export const iconHelpers = {
-  badgeDraggable: ({ hash }: HelperOptions) => renderTemplate('badge-draggable', hash),
-  badgeInsertItem: ({ hash }: HelperOptions) =>
-    renderTemplate('badge-insert-item', { ...hash, index: hash.index + (hash.incrementIndex ? 1 : 0) }),
-  badgeNewItem: ({ hash }: HelperOptions) => renderTemplate('badge-new-item', hash),
   clearButton: ({ hash: { iconKey = 'edit.clear' } }: HelperOptions) =>
     icon(iconKey, { hash: { additionalClass: 'clear-button' } }),
   icon,

@@ -7,6 +7,7 @@ import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
 import { compile } from '../../framework/components/test-app';
 import { configurableListFields } from '../../views/list/configurable-list-fields';
+import { badgeHelpers } from '../../views/list-settings/badge-helpers';
 import { transactionHelpers } from '../../views/offline/transaction-helpers';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
@@ -137,26 +138,6 @@ test.each<[template: string, classes: string[]]>([
   expect(getClasses(drawElement(template))).toEqual(classes);
 });
 
-const PLACE = 'index=0 rowIndex=2 builderType="panel_main"';
-const ROW = { builderType: 'panel_main', rowIndex: '2' };
-
-test.each<[template: string, places: object[]]>([
-  [
-    `{{badgeDraggable name="phone" label=hostile ${PLACE}}}`,
-    [
-      { name: 'phone' },
-      { ...ROW, name: 'phone', index: '0' },
-      { ...ROW, index: '0', placeholder: 'replace' },
-    ],
-  ],
-  [`{{badgeInsertItem ${PLACE}}}`, [{ ...ROW, index: '0', placeholder: 'between' }]],
-  [`{{badgeInsertItem incrementIndex=true ${PLACE}}}`, [{ ...ROW, index: '1', placeholder: 'between' }]],
-  [`{{badgeNewItem ${PLACE}}}`, [{ ...ROW, placeholder: 'new' }]],
-])('a field can be dragged from and to the places of %s', (template, places) => {
-  const elements = drawElement(template)?.parentElement?.querySelectorAll<HTMLElement>('*') ?? [];
-  expect([...elements].map(({ dataset }) => ({ ...dataset }))).toEqual(places);
-});
-
 test('shows the picture of a user', () => {
   Object.assign(app.api, {
     buildFileURL: ({ id, field }: Record<string, string>) => `/${id}/${field}?a="b`,
@@ -226,6 +207,6 @@ test('lets the user choose a currency from a list, or in an action sheet', () =>
 
 test('the build knows every helper', () => {
   const { helperMissing, blockHelperMissing, ...startUpHelpers } = Handlebars.helpers;
-  const helpers = { ...startUpHelpers, ...activityHelpers, ...transactionHelpers };
+  const helpers = { ...startUpHelpers, ...activityHelpers, ...badgeHelpers, ...transactionHelpers };
   expect(templateHelpers).toEqual(Object.keys(helpers).sort());
 });

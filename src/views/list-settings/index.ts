@@ -1,4 +1,6 @@
+import Handlebars from 'handlebars/runtime';
 import type { Area } from '../../ui/areas/area';
+import { badgeHelpers } from './badge-helpers';
 import { ListSettingsEditView } from './list-settings-edit-view';
 import './list-settings.css';
 
@@ -6,5 +8,6 @@ import './list-settings.css';
 const listSettings: Area = {
   views: [{ baseType: 'list-settings-edit', cmp: ListSettingsEditView }],
   templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
+  start: () => Handlebars.registerHelper(badgeHelpers),
 };
 export default listSettings;
