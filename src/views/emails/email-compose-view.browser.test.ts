@@ -183,6 +183,15 @@ test('always shows who gets a copy', async () => {
   await expect.element(button).toHaveAttribute('aria-pressed', 'true');
   await button.click();
   await expect.element(button).toHaveAttribute('aria-pressed', 'false');
+  // Until the server has registered the address, it is only a text.
+  await button.click();
+  await page
+    .getByText(/Type a contact name/)
+    .nth(1)
+    .click();
+  await userEvent.type(page.getByRole('textbox', { name: 'CC' }), 'b@x.example');
+  await button.click();
+  await expect.element(button).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('keeps a typed address while the server registers it, even if the form is redrawn', async () => {

@@ -260,14 +260,15 @@ export class EmailComposeView extends NotesEditView {
     this.#showCopies();
   }
 
-  /** A field with recipients can't be hidden: the user always sees who gets the e-mail. */
+  /** A field with recipients can't be hidden, even while they are being entered: the user always sees who gets the e-mail. */
   #showCopies(): void {
     for (const name of COPIES) {
-      if (this.model?.getRecords(name)?.length) this.#openCopies.add(name);
-      const isOpen = this.#openCopies.has(name);
       const field = this.getField(name);
-      field?.$el.toggleClass('hide', !isOpen);
-      if (field instanceof EmailRecipientsField) field.hidden = !isOpen;
+      if (!(field instanceof EmailRecipientsField)) continue;
+      if (field.recipients?.length || field.typedText) this.#openCopies.add(name);
+      const isOpen = this.#openCopies.has(name);
+      field.$el.toggleClass('hide', !isOpen);
+      field.hidden = !isOpen;
       this.$(`.btn.${name.split('_')[0]}`)
         .toggleClass('highlighted-item', isOpen)
         .attr('aria-pressed', String(isOpen));
@@ -428,8 +429,6 @@ export class EmailComposeView extends NotesEditView {
     const openField = this.#getRecipientFields().find(({ typedText }) => typedText);
     if (!openField) return undefined;
     const text = openField.typedText;
-    this.#openCopies.add(openField.name);
-    this.#showCopies();
     // If the address is complete, the server couldn't accept it, and the user has already been told.
     return isValidEmailAddress(text)
       ? 'cancelled'
