@@ -261,17 +261,17 @@ export class LayoutManager {
    */
   onAppResume(): void {
     const open = this.getLayouts({ withCovered: true });
+    const kept = this.layoutCache.entries().map(([, layout]) => layout);
     const hasMoved = this.#dayAndZone !== getDayAndZone();
     if (hasMoved) {
       this.#dayAndZone = getDayAndZone();
-      this._clean();
-      for (const layout of open) layout.redrawDates();
+      for (const layout of new Set([...open, ...kept])) layout.updateDates();
     }
     // The phone's clock may have been set back meanwhile.
     const pause = Math.abs(Date.now() - app.tarvo.timePaused);
     const isOutdated = hasMoved || pause > app.config.ui.refreshOnResumeTimeout;
     if (isOutdated) {
-      for (const [, layout] of this.layoutCache.entries()) layout.needLoadParams = true;
+      for (const layout of kept) layout.needLoadParams = true;
       for (const layout of open) if (!isBeingEdited(layout)) reload(layout);
     }
     for (const layout of this.getLayouts()) layout.onAppResume();

@@ -66,8 +66,11 @@ export interface ScreenLayout extends Layout, Leavable {
   /** Returns the first view that isn't the header. */
   getMainView(): ScreenComponent | undefined;
   renderFromCache(options: RenderOptions): void;
-  /** Updates all dates for another day or time zone. Keeps what the user has entered. */
-  redrawDates(): void;
+  /**
+   * Updates all dates for another day or time zone. Keeps what the user has entered. A hidden layout does so when it
+   * returns.
+   */
+  updateDates(): void;
   onAfterShow(): void;
   /** Moves the focus here, for keyboards and screen readers. */
   takeFocus(): void;

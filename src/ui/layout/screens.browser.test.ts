@@ -125,6 +125,26 @@ test('on return a screen still has its content, scroll position and focus', asyn
   expect(takeRequests()).toEqual(['read Accounts/a1']);
 });
 
+test.each([
+  ['another screen', () => go('Accounts/a1')],
+  ['a picker', () => openPicker()],
+])('on the next morning, the screen below %s still has its scroll position', (_what, cover) => {
+  go('Accounts');
+  const list = document.querySelector('.scroll');
+  if (!list) throw new Error('There is no list.');
+  list.innerHTML = '<p style="height: 900px">rows</p>';
+  list.setAttribute('style', 'height: 100px; overflow: auto');
+  list.scrollTop = 300;
+  cover();
+  app.controller.layoutManager.onAppPause();
+  vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
+  app.controller.layoutManager.onAppResume();
+  vi.useRealTimers();
+  app.controller.goBack();
+  expect(document.querySelector('.scroll')).toBe(list);
+  expect(list.scrollTop).toBe(300);
+});
+
 test('keeps the last ten screens, and reloads what a save has changed in them', async () => {
   const { layoutCache } = app.controller.layoutManager;
   go('Accounts');

@@ -42,6 +42,8 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   needLoadParams?: ScreenLayout['needLoadParams'];
   _applyMaskToList = false;
   readonly #scrollMemory = new ScrollMemory();
+  /** The day or the time zone has changed while the layout was hidden. */
+  #hasOldDates = false;
   #returnFocus = () => {};
 
   // Start
@@ -124,6 +126,8 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   /** Shows the layout again as it was. Only renders fields that may have changed in the meantime. */
   renderFromCache({ animation }: RenderOptions): void {
     this.#updateBodyScroll();
+    if (this.#hasOldDates) for (const view of this._components) redrawDates(view);
+    this.#hasOldDates = false;
     for (const view of this._components) refreshFields(view);
     this.#scrollMemory.restore();
     const cover = this.getCover();
@@ -131,7 +135,9 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     else cover?.classList.add('hide');
   }
 
-  redrawDates(): void {
+  updateDates(): void {
+    this.#hasOldDates = !this.el.isConnected;
+    if (this.#hasOldDates) return;
     this.#scrollMemory.remember(this.el);
     for (const view of this._components) redrawDates(view);
     this.#scrollMemory.restore();
