@@ -137,3 +137,13 @@ test('returns to the current quarter after it has shown cached data of an earlie
   await view.loadData();
   expect(view.quarter).toBe('q2');
 });
+
+test('follows the current quarter also when the dashlet stays open overnight', async () => {
+  load.mockResolvedValue({ text: '12 won' });
+  const view = await open('a1');
+  currentQuarter = 'q2';
+  vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
+  await view.loadData({ forceFetch: true });
+  vi.useRealTimers();
+  expect(view.quarter).toBe('q2');
+});

@@ -53,8 +53,8 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
   declare charts: Charts;
   readonly chartPlace = new ChartPlace();
   #isLoaded = false;
-  /** Whether the options of the filters are loaded. */
-  #isPrepared = false;
+  /** The day on which the options of the filters were loaded. Tomorrow, the current quarter may be another one. */
+  #preparedOn = '';
 
   override initialize(options: DashletViewOptions): void {
     this.isManager = Boolean(app.user.get('is_manager'));
@@ -64,7 +64,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
 
   // For subclasses
 
-  /** Loads the options of the filters, once before the first data. */
+  /** Loads the options of the filters, before the first data of each day. */
   prepareFilters?(): Promise<void>;
 
   abstract fetchData(): Promise<Answer>;
@@ -118,8 +118,9 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
 
   async #fetchOrRecall(): Promise<{ answer: Answer; kept?: KeptAnswer }> {
     try {
-      if (!this.#isPrepared) await this.prepareFilters?.();
-      this.#isPrepared = true;
+      const today = new Date().toDateString();
+      if (this.#preparedOn !== today) await this.prepareFilters?.();
+      this.#preparedOn = today;
       const answer = await this.fetchData();
       if (!this.isDataEmpty(answer)) this.#keep(answer);
       return { answer };
@@ -158,7 +159,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
   /** Restores the choices that the data was loaded for, and shows how old it is. */
   #applyKept({ filters, filtersDef, visibility, last_fetched }: KeptAnswer): void {
     // The next load starts from the user's own choices and the current period again.
-    this.#isPrepared = false;
+    this.#preparedOn = '';
     if (filtersDef) this.viewState.filtersDef = filtersDef;
     this.viewState.filters.set(filters, { silent: true });
     this.viewState.visibility = visibility;
