@@ -46,11 +46,13 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
    */
   async sync(): Promise<boolean> {
     if (!this.shouldRun()) return false;
+    this.#lastSyncTime = Date.now();
     this.#run = this.run();
     try {
       return await this.#run;
     } finally {
-      this.#lastSyncTime = Date.now();
+      // Something may have happened during the run that the next one shouldn't wait for.
+      if (this.#lastSyncTime !== null) this.#lastSyncTime = Date.now();
       this.#run = undefined;
     }
   }

@@ -226,17 +226,30 @@ test.each<[what: string, theirs: Attributes, isMerged: boolean | undefined, name
     module: 'Accounts',
     records: [server.crm.records.get('Accounts', 'a1')],
   });
-  const showConfirm = vi.fn(async (_question: string, { callback }: { callback(button: number): void }) => {
-    callback(isMerged === undefined ? 0 : 1);
-    return Boolean(isMerged);
-  });
+  let answer = () => {};
+  const showConfirm = vi.fn(
+    (_question: string, { callback }: { callback(button: number): void }) =>
+      new Promise((resolve) => {
+        answer = () => {
+          callback(isMerged === undefined ? 0 : 1);
+          resolve(Boolean(isMerged));
+        };
+      }),
+  );
   Object.assign(app, { dialogs: { showConfirm } });
   await phone.layers.storage.changes.update('Accounts', { id: 'a1', description: 'own' });
   await rename('a1', 'own');
   vi.setSystemTime(Date.now() + 60_000);
   await server.act('PUT Accounts/a1', theirs);
-  for (const _round of [1, 2]) await sync();
+  const onChange = vi.fn();
+  app.events.on('offline:data:updated', onChange);
+  await sync();
+  // The answer is carried out at once.
+  answer();
+  await settle();
   expect(showConfirm).toHaveBeenCalledTimes('name' in theirs ? 1 : 0);
   expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ ...theirs, name });
   expect(await listWaiting()).toHaveLength(waiting);
+  // The screens read the record again when the device has taken over what the colleague changed.
+  expect(onChange.mock.calls.length > 0).toBe(!waiting);
 });

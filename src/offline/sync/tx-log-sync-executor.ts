@@ -78,7 +78,10 @@ export class TxLogSyncExecutor extends SyncExecutor {
       await settleMail(this.#storage.log, row, outcome);
       const lost = await this.#storage.log.resolve(row, outcome);
       if (lost) announceLoss(lost);
-      if (outcome.kind === 'gone' && isLinkRow(row)) announceLostLink(row);
+      if (outcome.kind === 'gone' && isLinkRow(row))
+        announceUpdate(row._tx_related_module, row._tx_related_id);
+      if (outcome.kind === 'conflict' || outcome.kind === 'given up')
+        announceUpdate(row._tx_bean_module, row._tx_bean_id);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
       // The record changes on the server faster than this change can be sent.
@@ -126,6 +129,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     app.interruptions.admit(async () => {
       this.#decisions.set(version, await askAboutConflict(getRecordName(record)));
       // Sends the change without waiting for the next regular exchange.
+      this.endRest();
       app.events.trigger('offline:data:sync:success', undefined);
     });
   }
@@ -300,8 +304,8 @@ function announceLoss(record: StoredRecord): void {
   tellOfLostRecord(record);
 }
 
-/** The screens of the record show the linked one until they read the device's records again. */
-function announceLostLink({ _tx_related_module: module, _tx_related_id: id }: LinkRow): void {
+/** The screens of the record show what was lost or changed on the server until they read the device's records again. */
+function announceUpdate(module: string, id: string): void {
   app.events.trigger('offline:data:updated', { action: 'update', module, id });
 }
 
