@@ -19,20 +19,26 @@ const ATTACHMENT_MEMBERS = [
   'fsEntry',
 ];
 
+/**
+ * Begins a flag, a list or an object in a column for text, so that it doesn't come back as text. The fields of extensions
+ * have such values. No text begins with this character.
+ */
+const JSON_MARK = '\u0001';
+
 /** Converts a field's value to its column's value. Returns undefined if the value must not be stored. */
 export function toColumnValue(field: FieldDefinition, given: unknown): SqlValue | undefined {
   const { type = '' } = field;
   // In the database, null means that the value isn't known. Servers send it for some empty values.
   if (given === undefined) return null;
   const value = given ?? '';
-  if (typeof value === 'boolean') return value ? 1 : 0;
+  const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
+  if (typeof value === 'boolean' && !isText) return value ? 1 : 0;
   if (type === 'collection') return toAttachmentsText(value);
   if (SERIALIZED_TYPES.includes(type)) return JSON.stringify(value);
   if (isDateTime(type)) return toTimestamp(value);
-  if (typeof value === 'number') {
-    return getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE ? String(value) : value;
-  }
-  return typeof value === 'string' ? toNumber(type, value) : JSON.stringify(value);
+  if (typeof value === 'number') return isText ? String(value) : value;
+  if (typeof value === 'string') return isText ? value : toNumber(value);
+  return JSON_MARK + JSON.stringify(value);
 }
 
 /** Converts a date and time to a format in which the text sorts by time. Leaves other values unchanged. */
@@ -42,9 +48,8 @@ export function toTimestamp(value: unknown): string {
 }
 
 /** The database converts text in such a column too, and both sides of a comparison must look alike. */
-function toNumber(type: string, text: string): SqlValue {
-  const isNumber = getSqlTypeByMetaType(type) !== DEFAULT_TEXT_COLUMN_TYPE && text.trim() !== '';
-  return isNumber && Number.isFinite(Number(text)) ? Number(text) : text;
+function toNumber(text: string): SqlValue {
+  return text.trim() !== '' && Number.isFinite(Number(text)) ? Number(text) : text;
 }
 
 /** If a file has no name, the form isn't finished with the list yet. */
@@ -63,6 +68,7 @@ export function toFieldValue(
 ): unknown {
   if (type === 'collection') return { records: parseJson(stored) ?? [], next_offset: -1 };
   if (SERIALIZED_TYPES.includes(type)) return parseJson(stored);
+  if (typeof stored === 'string' && stored.startsWith(JSON_MARK)) return parseJson(stored.slice(1));
   if (restoresFlags && type === 'bool' && stored !== null) return Boolean(stored);
   return stored;
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { SyncActions } from '../sql/log-row';
-import { createTestStorage, type TestStorage } from './test-storage';
+import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
 let device: TestStorage;
 
@@ -52,4 +52,15 @@ test('the records that the user viewed last come from several modules, without d
     ['c1', '2026-05-03T08:00:00+00:00'],
     ['a2', '2026-05-02T08:00:00+00:00'],
   ]);
+});
+
+test('flags and lists stay what they are in a field whose type only an extension knows', async () => {
+  const { metadata, storage } = device;
+  const types = { gift: 'switch', days: 'weekdays', rooms: 'rooms', memo: 'memo' };
+  const fields = Object.entries(types).map(([name, type]) => [name, { name, type }]);
+  Object.assign(metadata.modules?.Accounts?.fields ?? {}, Object.fromEntries(fields));
+  await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
+  const values = { gift: false, days: ['Mon', 'Wed'], rooms: { top: 2 }, memo: '["Mon"]' };
+  await storage.changes.create('Accounts', { id: 'a1', ...values });
+  expect(await storage.records.read('Accounts', 'a1')).toMatchObject(values);
 });
