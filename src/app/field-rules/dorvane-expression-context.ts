@@ -49,6 +49,8 @@ export class DorvaneExpressionContext {
   readonly #id = uniqueId('rules');
   /** Listens to changes until the context is disposed. */
   readonly #listener = new Emitter();
+  /** What `addListener` has added. */
+  readonly #callbacks: { name: string; callback: EventHandler; scope: unknown }[] = [];
   #dependencies: Dependency[] = [];
   #questions: RelatedFieldRequest[] = [];
   /** Fields that a rule is writing at the moment. This stops rules that trigger each other. */
@@ -100,12 +102,16 @@ export class DorvaneExpressionContext {
     return this.getField(name)?.$el;
   }
 
-  /** Calls back when the value changes, until the view closes. */
+  /** Calls back when the value changes, until the view closes. Adding the same callback again changes nothing. */
   addListener(name: string, callback: EventHandler, scope?: unknown): void {
-    const event = `change:${name}`;
-    for (const source of [this.#collection, this.#record]) {
-      if (source) this.#listener.listenTo(source, event, (...news) => callback.apply(scope, news));
-    }
+    // A form's record can be part of a list, which passes on the changes of all its records.
+    const source = this.#record ?? this.#collection;
+    const isKnown = this.#callbacks.some(
+      (known) => known.name === name && known.callback === callback && known.scope === scope,
+    );
+    if (!source || isKnown) return;
+    this.#callbacks.push({ name, callback, scope });
+    this.#listener.listenTo(source, `change:${name}`, (...news) => callback.apply(scope, news));
   }
 
   setFieldRequired(name: string, isRequired: Value | boolean): void {

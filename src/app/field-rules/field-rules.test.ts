@@ -434,7 +434,9 @@ test('extensions read and change fields like the rules', () => {
     onFieldStatesChange: vi.fn(),
     isTyping: () => false,
   };
-  const context = new DorvaneExpressionContext(view, item);
+  const otherItem = createItem();
+  const list = app.data.createBeanCollection('RevenueLineItems', [item, otherItem]);
+  const context = new DorvaneExpressionContext(view, item, list);
   const getState = () => view.fieldStates?.get(item, 'name');
   context.setFieldRequired('name', 'true');
   context.setFieldDisabled('name');
@@ -444,7 +446,8 @@ test('extensions read and change fields like the rules', () => {
   expect(getState()).toMatchObject({ isRequired: false, isLocked: false });
 
   const listener = vi.fn();
-  context.addListener('quantity', listener);
+  for (let i = 0; i < 2; i++) context.addListener('quantity', listener);
+  otherItem.set('quantity', 5);
   context.setValue('quantity', '3');
   // Some formulas result in an object, which no field can store.
   context.setValue('quantity', { undefined: 1 } as never);
