@@ -88,6 +88,8 @@ it('adds a field to a module, so that clients have to update their metadata', as
   expect((await metadata()).modules.Accounts.fields.ovens_c).toMatchObject({ type: 'int' });
   const changed = await sally.send('PUT Accounts/bakery', { body: { ovens_c: 3 } });
   expect(changed.body).toMatchObject({ name: 'Bakery', ovens_c: 3 });
+  const query = { view: 'edit', fields: 'name' };
+  expect((await sally.send('GET Accounts/bakery', { query })).body.ovens_c).toBe(3);
 });
 
 it('changes settings, which clients get with the metadata', async () => {

@@ -65,9 +65,10 @@ export function presenterOf(scope: Scope, fields?: string[], depth = 0): Present
 /** The fields that a request names, with those of its view; undefined if it wants all fields. */
 export function requestedFields({ crm, module }: Scope, { fields, view }: Query): string[] | undefined {
   if (typeof fields !== 'string' || fields === '') return undefined;
-  const { views } = crm.schema.module(module).definition;
-  const panels = (typeof view === 'string' && views[view]?.panels) || [];
-  return [...fields.split(','), ...panels.flatMap((panel) => listFieldNames(panel.fields))];
+  const { definition, addedFields } = crm.schema.module(module);
+  const panels = (typeof view === 'string' && definition.views[view]?.panels) || [];
+  const shown = panels.flatMap((panel) => listFieldNames(panel.fields));
+  return [...fields.split(','), ...shown, ...(panels.length ? addedFields : [])];
 }
 
 /** The field names in a panel, including its fieldsets. */

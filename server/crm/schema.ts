@@ -19,6 +19,8 @@ export interface ModuleSchema {
   definition: ModuleDefinition;
   fields: Map<string, SampleField>;
   links: Map<string, Link>;
+  /** The fields that were added while the server is running. All screens of a record show them. */
+  addedFields: string[];
 }
 
 /** The modules with their fields, and the relationships between them. */
@@ -37,13 +39,21 @@ export class Schema {
           links.set(name, describeLink(definition, name, field, relationship));
         }
       }
-      this.modules.set(definition.name, { name: definition.name, definition, fields, links });
+      this.modules.set(definition.name, {
+        name: definition.name,
+        definition,
+        fields,
+        links,
+        addedFields: [],
+      });
     }
   }
 
   /** Adds a field to a module while the server is running. */
   addField(module: string, name: string, field: SampleField): void {
-    this.module(module).fields.set(name, field);
+    const { fields, addedFields } = this.module(module);
+    fields.set(name, field);
+    addedFields.push(name);
   }
 
   module(name: string): ModuleSchema {
