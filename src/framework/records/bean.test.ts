@@ -49,6 +49,13 @@ test.each<[what: string, field: string, stored: unknown, chosen: unknown, isChan
     [{ email_address: 'a@x', opt_out: true }],
     true,
   ],
+  [
+    'a tag from the control, which adds members',
+    'tag',
+    [{ id: 't1', name: 'VIP' }],
+    [{ id: 't1', name: 'VIP', tags__name_lower: 'vip' }],
+    false,
+  ],
   ['a value that the server has not sent', 'name', undefined, '', true],
 ])('a value that the user has chosen back is no change: %s', (_what, field, before, chosen, isChanged) => {
   const record = app.data.createBean('Accounts', { id: 'a1', [field]: before }).set(field, chosen);

@@ -75,7 +75,7 @@ const SMALLEST_DIFFERENCE = 0.000005;
  */
 export function isSameFieldValue(type: string | undefined, own: unknown, other: unknown): boolean {
   if (isEqual(own, other)) return true;
-  if (Array.isArray(own) && Array.isArray(other)) return isSameList(own, other);
+  if (Array.isArray(own) && Array.isArray(other)) return isSameList(type, own, other);
   // A member that one of them lacks can be a change.
   if (isPlainObject(own) && isPlainObject(other)) return isSameValue(own, other) && isSameValue(other, own);
   if (isSameValue(own, other)) return true;
@@ -86,7 +86,9 @@ export function isSameFieldValue(type: string | undefined, own: unknown, other: 
 const isFilled = (value: unknown) => value !== null && value !== undefined && value !== '';
 
 /** The order of entries says nothing: an entry that is removed and added again comes last. */
-function isSameList(own: unknown[], other: unknown[]): boolean {
-  const isIn = (entry: unknown) => other.some((each) => isSameEntry(entry, each) && isSameValue(entry, each));
+function isSameList(type: string | undefined, own: unknown[], other: unknown[]): boolean {
+  // The control for tags adds members to each. A tag itself can't be changed in a record.
+  const isSame = (one: unknown, another: unknown) => type === 'tag' || isSameValue(one, another);
+  const isIn = (entry: unknown) => other.some((each) => isSameEntry(entry, each) && isSame(entry, each));
   return own.length === other.length && own.every(isIn);
 }

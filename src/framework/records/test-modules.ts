@@ -12,6 +12,7 @@ export function createModules(): Record<string, ModuleMetadata> {
         status: { type: 'enum', default: 'New' },
         employees: { type: 'int', min: 1, default: 1 },
         rating: { type: 'float', calculated: true, enforced: true },
+        tag: { type: 'tag' },
         email: { type: 'email' },
         logo: { type: 'image', required: true },
         date_modified: { type: 'datetime' },
