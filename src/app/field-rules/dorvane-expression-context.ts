@@ -17,6 +17,7 @@ import { watchEntries } from '../../framework/components/watch-entries';
 import { Emitter } from '../../framework/emitter';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
+import { ADOPTED } from '../../framework/records/record-versions';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { NUMBER_TYPES } from '../../framework/records/validation';
@@ -153,6 +154,9 @@ export class DorvaneExpressionContext {
       ServerAnswers.of(record).forget();
       this.#onLoad(record);
     });
+    this.#listener.listenTo(record, ADOPTED, (own: string[], news: string[]) =>
+      this.#onMerge(record, own, news),
+    );
     ServerAnswers.of(record).followConnection(this.#listener);
     this.#onLoad(record);
   }
@@ -190,6 +194,17 @@ export class DorvaneExpressionContext {
   #onLoad(record: TarvoBean): void {
     for (const dependency of this.#dependencies) {
       if (dependency.isOnLoad || (record.isNew() && this.#isEditing)) this.#fire(dependency, record, 'load');
+    }
+  }
+
+  /**
+   * The totals that came with a colleague's version don't include what the user has changed. Values that users may enter
+   * themselves stay, unless they depend on the changes of both.
+   */
+  #onMerge(record: TarvoBean, own: string[], news: string[]): void {
+    for (const dependency of this.#dependencies) {
+      const readsOneOf = (names: string[]) => dependency.triggerFields.some((name) => names.includes(name));
+      if (readsOneOf(own)) this.#fire(dependency, record, readsOneOf(news) ? 'change' : 'draft');
     }
   }
 

@@ -13,6 +13,12 @@ import { isSameValue } from './same-value';
  * - The user decides if one person's work would be lost, or if an amount depends on the changes of both.
  */
 
+/**
+ * Fired on a record when its form continues from a version that somebody else has saved. Names the fields that keep the
+ * user's values, and those that the other person has changed.
+ */
+export const ADOPTED = 'version:adopted';
+
 /** The versions of a record that meet. */
 export interface RecordVersions {
   /** The values that the user has changed. */
@@ -47,6 +53,11 @@ const DURATION = ['duration_hours', 'duration_minutes'];
  */
 function followsFromOthers(type: string | undefined, name: string, own: Attributes): boolean {
   return type === 'fullname' || (DURATION.includes(name) && TIMES.some((time) => time in own));
+}
+
+/** Names of the fields that differ between two versions of the server. */
+export function findNews(seen: Attributes, server: Attributes, typeOf: TypeOf): string[] {
+  return Object.keys(server).filter((name) => !isSameFieldValue(typeOf(name), seen[name], server[name]));
 }
 
 /** The lists among the user's values, with the changes that others have made to them. */

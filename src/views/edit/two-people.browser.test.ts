@@ -169,6 +169,7 @@ const find = (records: TarvoBean[], id: string): TarvoBean => {
 const entries: Record<string, [enter: (lineItems: QuoteLineItems) => unknown, trace: string]> = {
   'renames it': [({ quote }) => quote.set('name', 'own'), '"name":"own"'],
   'changes a quantity': [({ products }) => find(products, ITEM).set('quantity', 11), '"quantity":11,'],
+  'changes the delivery costs': [({ quote }) => quote.set('shipping', 7), '"shipping":7,'],
   'renames a group': [({ groups }) => find(groups, GROUP).set('name', 'own'), '"name":"own"'],
   'removes a group': [(lineItems) => lineItems.removeGroup(find(lineItems.groups, GROUP)), ''],
 };
@@ -177,6 +178,7 @@ const entries: Record<string, [enter: (lineItems: QuoteLineItems) => unknown, tr
 const CONTESTED = [
   'renames it, renames it',
   'changes the price of an item, changes a quantity',
+  'changes the price of an item, changes the delivery costs',
   'renames a group, renames a group',
   'renames a group, removes a group',
 ];
@@ -190,7 +192,7 @@ test.each(quoteCases)('a colleague has a quote open and %s, and the user %s', as
   for (const isMerged of isAsked ? [true, false] : [true]) {
     await start();
     showConfirm.mockResolvedValue(isMerged);
-    const { form } = await openForm(`${QUOTE}/edit`, { activeTab: 'lineitems' });
+    const { form, record } = await openForm(`${QUOTE}/edit`, { activeTab: 'lineitems' });
     const { parts } = form;
     if (!(parts instanceof QuoteLineItems)) throw new Error('The form has no line items.');
     form.unsaved?.begin();
@@ -200,11 +202,25 @@ test.each(quoteCases)('a colleague has a quote open and %s, and the user %s', as
     if (request) await sendAsColleague(...request);
     const { result } = await form.save();
     expect([result === 'saved', showConfirm.mock.calls.length]).toEqual([!isAsked, isAsked ? 1 : 0]);
+    const shownTotal = Number(record.get('total'));
     if (isAsked) await form.save();
 
-    const quote = JSON.stringify(await read(QUOTE));
+    const stored = await read(QUOTE);
+    if (isAsked) expect(stored.total).toBe(shownTotal);
+    const quote = JSON.stringify(stored);
     expect(quote.includes(own)).toBe(isMerged || !own);
     if (!isAsked || !isMerged) expect(quote).toContain(theirs);
     expect(quote.includes(GROUP)).toBe(!isMerged || entry !== 'removes a group');
   }
+});
+
+test('the total of a line item follows from the quantity of the user and the price of a colleague', async () => {
+  await start();
+  showConfirm.mockResolvedValue(true);
+  const { form, record } = await openForm('RevenueLineItems/line-item-1/edit');
+  form.unsaved?.begin();
+  record.set('quantity', 4);
+  await sendAsColleague('PUT', 'RevenueLineItems/line-item-1', { discount_price: 100 });
+  await form.save();
+  expect(Number(record.get('likely_case'))).toBe(400);
 });

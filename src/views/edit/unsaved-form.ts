@@ -6,15 +6,13 @@ import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
+import { ADOPTED, findNews } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
 import { UnsavedRecord } from './unsaved-record';
-
-/** Fired on a record when its form continues from a version that somebody else has saved. */
-export const ADOPTED = 'version:adopted';
 
 /** What a save does with the file of a field. */
 export type FileOperationKind = 'create' | 'delete';
@@ -134,9 +132,10 @@ export class UnsavedForm extends UnsavedRecord {
   }
 
   override adopt(server: Attributes, own: Attributes): void {
+    const news = findNews(this.#stored ?? server, server, this.typeOf);
     this.#form.parts?.adopt?.(server);
     super.adopt(server, own);
-    this.record.trigger(ADOPTED);
+    this.record.trigger(ADOPTED, Object.keys(own), news);
   }
 
   override giveUp(server: Attributes): void {
@@ -144,7 +143,7 @@ export class UnsavedForm extends UnsavedRecord {
     this.forget();
     super.adopt(server, {});
     this.#form.parts?.discardChanges();
-    this.record.trigger(ADOPTED);
+    this.record.trigger(ADOPTED, [], []);
   }
 
   // What the server has

@@ -97,10 +97,11 @@ export abstract class UnsavedRecord {
     return this.compare({ ...this.getOwnValues(), ...this.#getOwnTotals() }, server);
   }
 
+  protected readonly typeOf = (name: string) => this.record.getFieldDefinition(name)?.type;
+
   protected compare(own: Attributes, server: Attributes): string[] {
-    const typeOf = (name: string) => this.record.getFieldDefinition(name)?.type;
     const seen = [this.seen, ...this.unanswered.map(({ values }) => values)];
-    return findConflicts({ own, server, seen }, typeOf);
+    return findConflicts({ own, server, seen }, this.typeOf);
   }
 
   /** The user's lists, with the changes that other users have made to them. */
