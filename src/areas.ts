@@ -9,7 +9,13 @@ import type { AreaRow } from './ui/areas/area';
 export const areas = {
   moduleIcons: { load: () => import('./ui/module-icons') },
   actionButtons: { load: () => import('./views/action-buttons') },
-  emails: { views: [{ baseType: 'edit', module: 'Emails' }], load: () => import('./views/emails') },
+  emails: {
+    views: [
+      { baseType: 'edit', module: 'Emails' },
+      { baseType: 'headerEdit', module: 'Emails' },
+    ],
+    load: () => import('./views/emails'),
+  },
   addressEdit: { views: ['address-edit'], load: () => import('./views/address-edit') },
   about: { views: ['about'], load: () => import('./views/about') },
   appointments: {
@@ -120,6 +126,7 @@ export const areas = {
       { baseType: 'list', module: 'zulo_Inbox' },
       { baseType: 'detail', module: 'zulo_Inbox' },
       { baseType: 'edit', module: 'zulo_Inbox' },
+      { baseType: 'headerEdit', module: 'zulo_Inbox' },
     ],
     load: () => import('./views/processes'),
   },

@@ -4,10 +4,8 @@ import { SwitchContainerView } from './ui/container/switch-container-view';
 import { ContextMenuView } from './ui/context-menu/context-menu-view';
 import { ErrorView } from './ui/error/error-view';
 import { ActionsBarView } from './ui/header/actions-bar-view';
-import { EmailHeaderEditView } from './ui/header/email-header-edit-view';
 import { HeaderEditView } from './ui/header/header-edit-view';
 import { HeaderView } from './ui/header/header-view';
-import { ProcessInboxHeaderEditView } from './ui/header/process-inbox-header-edit-view';
 import { MainMenuView } from './ui/main-menu/main-menu-view';
 import { DismissibleAlertView } from './ui/overlays/dismissible-alert-view';
 import { PopupActionPanelView } from './ui/overlays/popup-action-panel-view';
@@ -36,8 +34,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'actions-bar', cmp: ActionsBarView },
   { baseType: 'header', cmp: HeaderView },
   { baseType: 'headerEdit', cmp: HeaderEditView },
-  { baseType: 'headerEdit', module: 'Emails', cmp: EmailHeaderEditView },
-  { baseType: 'headerEdit', module: 'zulo_Inbox', cmp: ProcessInboxHeaderEditView },
   { baseType: 'main-menu', cmp: MainMenuView },
   { baseType: 'right-menu', cmp: RightMenuView },
   { baseType: 'alert', cmp: DismissibleAlertView },

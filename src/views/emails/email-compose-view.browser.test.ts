@@ -154,6 +154,17 @@ test('asks whether an e-mail was sent before sending it again, even if the form 
   expect((await sendingAgain).result).toBe('saved');
 });
 
+test('an e-mail can only be sent with a connection', async () => {
+  const form = await openDraft();
+  const save = vi.spyOn(form, 'save').mockResolvedValue({ result: 'saved' });
+  app.network.type = 'none';
+  await page.getByText('Send', { exact: true }).click();
+  expect([form.model?.get('state'), save.mock.calls.length]).toEqual(['Draft', 0]);
+  app.network.type = 'wifi';
+  await page.getByText('Send', { exact: true }).click();
+  expect([form.model?.get('state'), save.mock.calls.length]).toEqual(['Ready', 1]);
+});
+
 test('does not save a draft with an unfinished recipient', async () => {
   app.controller.navigate('Emails');
   await openForm('Emails', { create: true });

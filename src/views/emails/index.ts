@@ -3,6 +3,7 @@ import './fields/email-recipients/email-recipients.css';
 import './popup-list-picker.css';
 import type { Area } from '../../ui/areas/area';
 import { EmailComposeView } from './email-compose-view';
+import { EmailHeaderEditView } from './email-header-edit-view';
 import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { EmailSenderField } from './fields/email-sender/email-sender-field';
@@ -12,6 +13,7 @@ import { PopupListPickerView } from './popup-list-picker-view';
 const emails: Area = {
   views: [
     { baseType: 'edit', module: 'Emails', cmp: EmailComposeView },
+    { baseType: 'headerEdit', module: 'Emails', cmp: EmailHeaderEditView },
     { baseType: 'popup-list-picker', cmp: PopupListPickerView },
   ],
   fields: [

@@ -3,6 +3,7 @@ import type { Area } from '../../ui/areas/area';
 import { CaseDetailView } from './case-detail-view';
 import { CaseEditView } from './case-edit-view';
 import { inboxItemProvider } from './inbox-item-provider';
+import { ProcessInboxHeaderEditView } from './process-inbox-header-edit-view';
 import { ProcessInboxListView } from './process-inbox-list-view';
 import './processes.css';
 
@@ -11,6 +12,7 @@ const processes: Area = {
     { baseType: 'list', module: 'zulo_Inbox', cmp: ProcessInboxListView },
     { baseType: 'detail', module: 'zulo_Inbox', cmp: CaseDetailView },
     { baseType: 'edit', module: 'zulo_Inbox', cmp: CaseEditView },
+    { baseType: 'headerEdit', module: 'zulo_Inbox', cmp: ProcessInboxHeaderEditView },
   ],
   start: () => app.listItemDataProviders.add(inboxItemProvider),
 };

@@ -1,9 +1,9 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import type { RecordAction } from '../record-actions/record-action';
-import { HeaderEditView } from './header-edit-view';
-import type { HeaderOptions } from './header-view';
+import { HeaderEditView } from '../../ui/header/header-edit-view';
+import type { HeaderOptions } from '../../ui/header/header-view';
+import type { RecordAction } from '../../ui/record-actions/record-action';
 
 /** A decision that the user can make in a business process. */
 interface CaseAction {

@@ -2,17 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { icons } from '../../app/config/icons';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
-import type { Attributes } from '../../framework/records/model';
-import { registerTemplates } from '../template-inventory';
-import { setUpApp } from '../test-app';
-import { EmailHeaderEditView } from './email-header-edit-view';
-import type { HeaderEditView } from './header-edit-view';
+import { registerTemplates } from '../../ui/template-inventory';
+import { setUpApp } from '../../ui/test-app';
 import { ProcessInboxHeaderEditView } from './process-inbox-header-edit-view';
 
 const showConfirm = vi.fn();
 const showActionSheet = vi.fn();
-const onAction = vi.fn();
-let header: HeaderEditView;
+let header: ProcessInboxHeaderEditView;
 
 beforeEach(() => {
   vi.resetAllMocks();
@@ -22,7 +18,6 @@ beforeEach(() => {
     alert: { ...app.alert, dismissAlerts: vi.fn(), show: vi.fn() },
     config: { ...app.config, ui: { ...app.config.ui, icons } },
     dialogs: { showConfirm, showActionSheet },
-    network: { type: 'wifi' },
     offlineEnabled: false,
   });
   Object.assign(app.lang, {
@@ -37,31 +32,14 @@ beforeEach(() => {
 
 afterEach(() => header.dispose());
 
-function open(viewClass: new () => HeaderEditView, attributes: Attributes): void {
+function open(caseActions: object[]): void {
   const config = { save: true, cancel: true };
-  header = app.view.createView({ name: viewClass, config, context: new Context(attributes) });
-  header.on('component:action', ({ name }) => onAction(name));
+  const context = new Context({ module: 'zulo_Inbox', caseActions });
+  header = app.view.createView({ name: ProcessInboxHeaderEditView, config, context });
   header.render();
 }
 
 const tap = (button: string) => header.$(`.header__btn--${button}`).trigger('click');
-
-function openEmail(state: string) {
-  const model = app.data.createBean('Emails', { state, name: 'Hello' });
-  open(EmailHeaderEditView, { module: 'Emails', create: true, model });
-  return model;
-}
-
-test('emails can only be sent with a connection', () => {
-  const email = openEmail('Draft');
-  app.network.type = 'none';
-  tap('save');
-  expect(app.alert.show).toHaveBeenCalledWith('send_email_warning', expect.anything());
-  expect([email.get('state'), onAction.mock.calls]).toEqual(['Draft', []]);
-  app.network.type = 'wifi';
-  tap('save');
-  expect([email.get('state'), onAction.mock.calls]).toEqual(['Ready', [['header:save:click']]]);
-});
 
 test.each([
   [[], '', []],
@@ -70,7 +48,7 @@ test.each([
 ])('the decisions %j give the save button "%s" and the menu %j', (names, save, menu) => {
   const onSelected = vi.fn();
   const caseActions = names.map((name) => ({ name, label: name, onSelected: () => onSelected(name) }));
-  open(ProcessInboxHeaderEditView, { module: 'zulo_Inbox', caseActions });
+  open(caseActions);
   expect(header.$('.header-title').text()).toBe('LBL_EDIT Accounts');
   const getSaveLabel = () => header.$('.header__btn--save').not('.hide, .hide *').text();
   expect(getSaveLabel()).toBe('');
@@ -85,7 +63,7 @@ test.each([
 
 test('the header of a process follows the current record of its screen', () => {
   const caseActions = [{ name: 'Claim', label: 'Claim', onSelected: vi.fn() }];
-  open(ProcessInboxHeaderEditView, { module: 'zulo_Inbox', caseActions });
+  open(caseActions);
   const [first, second] = ['a1', 'a2'].map((id) => app.data.createBean('Accounts', { id }));
   header.context.set('recordModel', first);
   header.context.set('recordModel', second);

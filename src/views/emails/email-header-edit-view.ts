@@ -1,6 +1,6 @@
 import { checkConnection } from '../../app/utils/connection';
-import type { RecordAction } from '../record-actions/record-action';
-import { HeaderEditView } from './header-edit-view';
+import { HeaderEditView } from '../../ui/header/header-edit-view';
+import type { RecordAction } from '../../ui/record-actions/record-action';
 
 /** The header of the screen for writing an email. Save sends the email. */
 export class EmailHeaderEditView extends HeaderEditView {
