@@ -4,6 +4,8 @@ import { dupeItemProvider } from './dupe-check-list-view';
 import { LeadConversionView } from './lead-conversion-view';
 import './lead-conversion.css';
 
+export { convertLead } from './convert-lead';
+
 const leadConversion: Area = {
   views: [{ baseType: 'lead-conversion', cmp: LeadConversionView }],
   templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),

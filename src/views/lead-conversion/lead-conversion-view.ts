@@ -14,7 +14,6 @@ import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/conta
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { warnOfConvertedLead } from '../actions/convert-records';
 import { Drafts } from '../edit/drafts';
 import { LeaveGuard } from '../edit/leave-guard';
 import {
@@ -23,6 +22,7 @@ import {
   getDependentModules,
   populateRecord,
 } from './conversion-modules';
+import { warnOfConvertedLead } from './convert-lead';
 import { LeadConversionNavigationView, type NavigationState } from './lead-conversion-navigation-view';
 import { LeadConversionListSwitcherView, type StepDraft } from './lead-conversion-step-view';
 

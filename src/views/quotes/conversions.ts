@@ -3,7 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { readWhole } from '../actions/convert-records';
+import { readWhole } from '../actions/read-whole';
 
 /** Opens a new quote that contains a revenue line item. */
 export async function convertToQuote(item: TarvoBean): Promise<void> {
