@@ -9,8 +9,10 @@ import type { SetOptions } from '../../../framework/records/model';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { keepFocus } from '../../../ui/keep-focus';
 import { type InnerListOptions, InnerListView } from '../../list/inner-list-view';
+import type { ItemData } from '../../list/item-data/list-item-data-provider';
 import { keepInPlace } from '../../list/keep-in-place';
 import { getActivities, loadDays, MIN_DATE } from '../data/load-days';
+import { prepareActivities } from './agenda-activities';
 
 /** If fewer days than this remain in a month, the next month is loaded as well. */
 const MIN_DISPLAY_DAYS = 10;
@@ -36,7 +38,7 @@ export class CalendarListView extends InnerListView {
   override listItemDataProvider = 'calendar-list';
   override contextMenuDisabled = true;
   override isConfigurableListEnabled = false;
-  readonly timeFormat = getUserTimeFormat();
+  readonly #timeFormat = getUserTimeFormat();
   /** The search text for the activities. */
   query = '';
   /** The search text that the visible days were loaded with. */
@@ -122,8 +124,17 @@ export class CalendarListView extends InnerListView {
 
   // Drawing
 
-  isDrawn(day: TarvoBean): boolean {
-    return this.#drawnDays.has(day);
+  /** The data for a day's template: its activities, or how many there will be. */
+  describeDay(day: TarvoBean): ItemData {
+    const activities = getActivities(day);
+    const isDrawn = this.#drawnDays.has(day);
+    return {
+      dateLabel: day.get('dateLabel'),
+      isUnknown: day.get('isUnknown'),
+      isToday: Number(day.id) === dayjs().startOf('day').valueOf(),
+      activities: isDrawn ? prepareActivities(activities, this.#timeFormat) : [],
+      missing: isDrawn ? 0 : activities.length,
+    };
   }
 
   /** The days that can be visible when this one is at the top. */
@@ -137,7 +148,7 @@ export class CalendarListView extends InnerListView {
   }
 
   #draw(days: TarvoBean[]): void {
-    for (const day of days.filter((each) => !this.isDrawn(each))) {
+    for (const day of days.filter((each) => !this.#drawnDays.has(each))) {
       this.#drawnDays.add(day);
       this.onItemChanged(day);
     }
@@ -158,7 +169,7 @@ export class CalendarListView extends InnerListView {
     await untilIdle();
     while (!this.disposed) {
       const top = this.getFocusedListItem();
-      const missing = this.collection.filter((day) => !this.isDrawn(day));
+      const missing = this.collection.filter((day) => !this.#drawnDays.has(day));
       if (!missing.length) break;
       const nearest = sortBy(missing, ({ id }) => Math.abs(Number(id) - Number(top)));
       const item = this.#findDay(top);

@@ -1,8 +1,17 @@
 import type { Dayjs } from 'dayjs';
-import type { AgendaActivity } from '../../list/item-data/agenda-activities';
 
-/** An appointment or a task in the same format for all servers. */
-export type CalendarActivity = AgendaActivity;
+/** An appointment or a task of a single day, in the same format for all servers. */
+export interface CalendarActivity {
+  id: string;
+  name: string;
+  description?: string;
+  _module: string;
+  date_start?: string;
+  date_end?: string;
+  color?: string;
+  /** The activity as the server sent it. */
+  originalItem: Record<string, unknown>;
+}
 
 /** Local time, from the first to the last millisecond. */
 export interface Period {

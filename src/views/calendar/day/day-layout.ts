@@ -1,7 +1,7 @@
 import dayjs, { type Dayjs } from 'dayjs';
 import { orderBy } from 'lodash-es';
 import { calendar } from '../../../app/utils/calendar';
-import { describeParticipants, type Participant } from '../../list/item-data/agenda-activities';
+import { describeParticipants, type Participant } from '../agenda/agenda-activities';
 import type { ActivitiesByPeriod, CalendarActivity, Period } from '../data/calendar-activity';
 
 /** Height of an hour, in pixels. */

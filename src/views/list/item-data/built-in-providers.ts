@@ -1,10 +1,8 @@
-import dayjs from 'dayjs';
 import { calendar } from '../../../app/utils/calendar';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { InnerListView } from '../inner-list-view';
-import { type AgendaActivity, prepareActivities } from './agenda-activities';
 import { baseProvider } from './base-provider';
-import type { ProviderDefinition } from './list-item-data-provider';
+import type { ItemData, ProviderDefinition } from './list-item-data-provider';
 import { prepareTimeline, type TimelineSpan } from './subscription-timeline';
 
 const field = (name: string, type: string, label: string) => ({ name, type, label, default: true });
@@ -26,9 +24,7 @@ interface SubscriptionList extends InnerListView {
 }
 
 interface AgendaList extends InnerListView {
-  timeFormat: string;
-  /** Whether the day is shown with its activities, or with an empty space for them. */
-  isDrawn(day: TarvoBean): boolean;
+  describeDay(day: TarvoBean): ItemData;
 }
 
 /** Providers for lists with special items. */
@@ -66,20 +62,12 @@ export const builtInProviders: ProviderDefinition[] = [
   },
   {
     name: 'calendar-list',
-    prepareItemData(record: TarvoBean, view: AgendaList) {
-      const activities = record.get('activities') as AgendaActivity[];
-      const isDrawn = view.isDrawn(record);
-      return {
-        view,
-        model: record,
-        itemId: record.id,
-        dateLabel: record.get('dateLabel'),
-        isUnknown: record.get('isUnknown'),
-        isToday: Number(record.id) === dayjs().startOf('day').valueOf(),
-        activities: isDrawn ? prepareActivities(activities, view.timeFormat) : [],
-        missing: isDrawn ? 0 : activities.length,
-      };
-    },
+    prepareItemData: (day: TarvoBean, view: AgendaList) => ({
+      view,
+      model: day,
+      itemId: day.id,
+      ...view.describeDay(day),
+    }),
   },
   {
     name: 'email-recipients-search',

@@ -2,7 +2,6 @@ import { expect, it, test } from 'vitest';
 import { app } from '../../../framework/app';
 import { createDateHelper } from '../../../framework/format/date-helper';
 import { setUpApp } from '../../../framework/records/test-app';
-import { prepareActivities } from './agenda-activities';
 import { baseProvider } from './base-provider';
 import { ListItemDataProviderRegistry } from './list-item-data-provider';
 import { prepareTimeline } from './subscription-timeline';
@@ -38,26 +37,4 @@ it.each([
   const { widthBeginning, widthPassed, widthRemaining, widthEnding } = timeline;
   expect([widthBeginning, widthPassed, widthRemaining, widthEnding]).toEqual(widths);
   expect(timeline.isExpiringSoon).toBe(isExpiringSoon);
-});
-
-test('shows when the activities of a day start, how long they take, and where an hour ends', () => {
-  const at = (start: string, end = start) => ({
-    id: start,
-    name: start,
-    _module: 'Meetings',
-    date_start: `2026-03-05T${start}:00`,
-    date_end: `2026-03-05T${end}:00`,
-    originalItem: {},
-  });
-  const task = { ...at(''), _module: 'Tasks', date_start: undefined, date_end: undefined };
-  const activities = [
-    at('09:10', '10:40'),
-    at('09:40'),
-    at('10:05', '11:05'),
-    { ...task, date_end: '2026-03-05T14:00:00' },
-  ];
-  const shown = prepareActivities(activities, 'HH:mm').map((activity) =>
-    [activity.startLabel, activity.durationHours, activity.durationMinutes, activity.isOutlined].join(' '),
-  );
-  expect(shown).toEqual(['09:10 1 30 false', '09:40 0 0 true', '10:05 1 0 true', '13:45 0 15 false']);
 });

@@ -1,20 +1,8 @@
 import dayjs from 'dayjs';
 import { calendar } from '../../../app/utils/calendar';
 import { listOf } from '../../../framework/utils/members';
-import { getPersonBadge, type RecordBadge } from './record-badge';
-
-/** An activity of a single day, in the calendar's format. */
-export interface AgendaActivity {
-  id: string;
-  name: string;
-  description?: string;
-  _module: string;
-  date_start?: string;
-  date_end?: string;
-  color?: string;
-  /** The activity as the server sent it. */
-  originalItem: Record<string, unknown>;
-}
+import { getPersonBadge, type RecordBadge } from '../../list/item-data/record-badge';
+import type { CalendarActivity } from '../data/calendar-activity';
 
 export interface Participant {
   name: string;
@@ -24,7 +12,7 @@ export interface Participant {
 const SHOWN_PARTICIPANTS = 3;
 
 /** The names of the first participants, starting with the owner of the activity. */
-export function describeParticipants({ originalItem }: AgendaActivity): Participant[] {
+export function describeParticipants({ originalItem }: CalendarActivity): Participant[] {
   const { assignedUserId, invitees } = originalItem;
   const people = listOf(invitees).map((person) => ({
     id: String(person.id),
@@ -37,7 +25,7 @@ export function describeParticipants({ originalItem }: AgendaActivity): Particip
 }
 
 /** The activities of a day with their times in the user's format. The last one in each hour has a line below it. */
-export function prepareActivities(activities: AgendaActivity[], timeFormat: string) {
+export function prepareActivities(activities: CalendarActivity[], timeFormat: string) {
   const starts = activities.map(calendar.getActivityStart);
   return activities.map((activity, index) => {
     const start = starts[index];
