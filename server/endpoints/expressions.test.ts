@@ -100,8 +100,16 @@ it('formulas use the newly selected record instead of the stored one', async () 
 it('calculated fields are updated when a record is saved', async () => {
   const sold = { name: 'Lamps', opportunity_id: 'shop', date_closed: '2027-01-01', likely_case: 5 };
   const priced = { quantity: '3', discount_price: '10.50', discount_amount: 10 };
-  const { body } = await sally.send('POST RevenueLineItems', { body: { ...sold, sales_stage: 'Proposal' } });
-  expect(body).toMatchObject({ likely_case: 5, probability: 60, commit_stage: 'upside' });
+  // A copy comes with the original's calculated values.
+  const copied = { sales_stage: 'Proposal', date_closed_timestamp: 1 };
+  const { body } = await sally.send('POST RevenueLineItems', { body: { ...sold, ...copied } });
+  const date_closed_timestamp = Date.UTC(2027, 0, 1) / 1000;
+  expect(body).toMatchObject({
+    likely_case: 5,
+    probability: 60,
+    commit_stage: 'upside',
+    date_closed_timestamp,
+  });
   const path = `RevenueLineItems/${body.id}`;
   const changed = await sally.send(`PUT ${path}`, { body: { ...priced, probability: 75 } });
   expect(changed.body).toMatchObject({ likely_case: 28.35, probability: 75, commit_stage: 'include' });

@@ -36,6 +36,7 @@ export const salesFields: Fields = {
     label: texts('Closes on', 'Abschluss am'),
     readonly: true,
     calculated: true,
+    enforced: true,
     formula: 'timestamp($date_closed)',
   },
   best_case: currencyField(texts('At best', 'Bestenfalls')),
