@@ -2,6 +2,7 @@ import { compact } from 'lodash-es';
 import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
+import type { Attributes } from '../../framework/records/model';
 import type { Offset } from '../../framework/records/offsets';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { listIds } from '../../offline/sql/log-row';
@@ -26,6 +27,8 @@ export interface OfflineChange {
   /** Set for a single record. */
   id?: string;
   date_modified?: string;
+  /** The record as the server has it, after the user has dropped their own changes. */
+  record?: Attributes;
   /** Status of the server's response, which tells why the record is gone. */
   status?: number;
 }
@@ -63,8 +66,12 @@ export function listenToRecords(): void {
     const isBeingEdited = action === 'edit' && record instanceof Bean && record.id === modelId;
     if (isBeingEdited && app.error.isAccessError(error)) app.navigation.manager.forbidStep({ modelId });
   });
-  app.events.on('offline:data:updated', ({ action, module, isCollection }) => {
+  app.events.on('offline:data:updated', ({ action, module, isCollection, record }) => {
     if (action === 'delete') invalidate([module, RECENTS]);
+    if (record) {
+      app.syncableViewsManager.triggerViewSync(undefined, record);
+      invalidate([module, RECENTS]);
+    }
     const root = app.controller.layoutManager.getRootLayout();
     // The visible list reloads by itself.
     const isOnShow = root?.getDefinition().baseType === 'list' && root.module === module;

@@ -1,4 +1,5 @@
 import { isEqual, isPlainObject, mapValues, pickBy } from 'lodash-es';
+import { membersOf } from '../utils/members';
 import { type FieldVersions, isSameEntry, mergeList } from './merge-list';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes } from './model';
@@ -44,15 +45,20 @@ export function findConflicts({ own, server, seen }: RecordVersions, typeOf: Typ
   });
 }
 
+/** A person's full name, and what the app shows of a related record. The parts of the name and the id are compared. */
+const DERIVED = ['fullname', 'relate', 'parent', 'link'];
+
 const TIMES = ['date_start', 'date_end'];
 const DURATION = ['duration_hours', 'duration_minutes'];
 
 /**
- * Whether the app has worked out a value from others, which are compared themselves: a person's full name, or the length
- * of an appointment. The user may never have loaded the former value.
+ * Whether the app has worked out a value from others, which are compared themselves. The user may never have loaded the
+ * former value.
  */
 function followsFromOthers(type: string | undefined, name: string, own: Attributes): boolean {
-  return type === 'fullname' || (DURATION.includes(name) && TIMES.some((time) => time in own));
+  // Teams are a list, although their field has the type of a related record.
+  if (DERIVED.includes(type ?? '')) return !Array.isArray(own[name]);
+  return DURATION.includes(name) && TIMES.some((time) => time in own);
 }
 
 /** Names of the fields that differ between two versions of the server. */
@@ -87,6 +93,8 @@ const SMALLEST_DIFFERENCE = 0.000005;
 export function isSameFieldValue(type: string | undefined, own: unknown, other: unknown): boolean {
   if (isEqual(own, other)) return true;
   if (Array.isArray(own) && Array.isArray(other)) return isSameList(type, own, other);
+  // The server says more about a related record than the field that the user has chosen it in.
+  if (type === 'link') return isSameValue(membersOf(own).id, membersOf(other).id);
   // A member that one of them lacks can be a change.
   if (isPlainObject(own) && isPlainObject(other)) return isSameValue(own, other) && isSameValue(other, own);
   if (isSameValue(own, other)) return true;

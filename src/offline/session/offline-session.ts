@@ -135,8 +135,9 @@ export class OfflineSession {
     this.#layers.syncManager.sync();
   };
 
-  /** Shows refused changes again when the user comes back. */
+  /** Shows refused changes and open questions again when the user comes back. */
   remind(): void {
+    this.#layers.push.askAgain();
     this.#monitor.showStateAlert({ isRepeated: true });
     this.#cleanUp();
   }

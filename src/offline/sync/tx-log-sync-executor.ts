@@ -23,6 +23,9 @@ import { judgeRefusal } from './judge-answer';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
+/** What becomes of a change whose values somebody else has changed, too: it waits for the user, is sent, or is dropped. */
+type Decision = 'open' | 'closed' | 'merge' | 'discard';
+
 const CONFLICT = '409';
 /** The user may not make this change, or one of its values is invalid. */
 const OWN_FAULTS = [403, 422];
@@ -44,8 +47,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
   readonly #files: UploadFiles;
   /** Changes that got no answer. The cause may be the connection or the change itself, so send the others first. */
   readonly #unanswered = new Set<string>();
-  /** Whether the user keeps their own values although there is a newer version, by version. Undefined while unknown. */
-  readonly #decisions = new Map<string, boolean | undefined>();
+  /** What the user has decided about newer values of others, by record and values. */
+  readonly #decisions = new Map<string, Decision>();
   #isStopped = false;
 
   constructor(options: ExecutorOptions, storage: OfflineStorage, server: ServerCalls) {
@@ -80,8 +83,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
       if (lost) announceLoss(lost);
       if (outcome.kind === 'gone' && isLinkRow(row))
         announceUpdate(row._tx_related_module, row._tx_related_id);
-      if (outcome.kind === 'conflict' || outcome.kind === 'given up')
-        announceUpdate(row._tx_bean_module, row._tx_bean_id);
+      if (outcome.kind === 'conflict') announceUpdate(row._tx_bean_module, row._tx_bean_id);
+      if (outcome.kind === 'given up') announceUpdate(row._tx_bean_module, row._tx_bean_id, outcome.record);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
       // The record changes on the server faster than this change can be sent.
@@ -115,19 +118,29 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #letUserDecide(row: LogRow, outcome: PushOutcome): Promise<PushOutcome | undefined> {
     if (outcome.kind !== 'conflict' || row._tx_action !== SyncActions.UPDATE) return outcome;
     const { record } = outcome;
-    if (!(await this.#storage.log.findConflicts(row, record)).length) return outcome;
-    const version = `${record.id} ${record.date_modified}`;
-    const isMerged = this.#decisions.get(version);
-    if (isMerged !== undefined) return isMerged ? outcome : { kind: 'given up', record };
-    if (!this.#decisions.has(version)) this.#ask(version, app.data.createBean(row._tx_bean_module, record));
+    const fields = await this.#storage.log.findConflicts(row, record);
+    if (!fields.length) return outcome;
+    const matter = JSON.stringify(pick(record, 'id', fields));
+    const decision = this.#decisions.get(matter);
+    if (decision === 'merge') return outcome;
+    if (decision === 'discard') return { kind: 'given up', record };
+    if (!decision) this.#ask(matter, app.data.createBean(row._tx_bean_module, record));
     return undefined;
   }
 
-  /** Asks as soon as the user has no other question. If the question is closed, the change waits for the next start. */
-  #ask(version: string, record: Bean): void {
-    this.#decisions.set(version, undefined);
+  /** Asks the questions again that the user has closed without an answer. */
+  askAgain(): void {
+    for (const [matter, decision] of this.#decisions) {
+      if (decision === 'closed') this.#decisions.delete(matter);
+    }
+  }
+
+  /** Asks as soon as the user has no other question. If the question is closed, the change waits for `askAgain`. */
+  #ask(matter: string, record: Bean): void {
+    this.#decisions.set(matter, 'open');
     app.interruptions.admit(async () => {
-      this.#decisions.set(version, await askAboutConflict(getRecordName(record)));
+      const isMerged = await askAboutConflict(getRecordName(record));
+      this.#decisions.set(matter, isMerged === undefined ? 'closed' : isMerged ? 'merge' : 'discard');
       // Sends the change without waiting for the next regular exchange.
       this.endRest();
       app.events.trigger('offline:data:sync:success', undefined);
@@ -305,8 +318,8 @@ function announceLoss(record: StoredRecord): void {
 }
 
 /** The screens of the record show what was lost or changed on the server until they read the device's records again. */
-function announceUpdate(module: string, id: string): void {
-  app.events.trigger('offline:data:updated', { action: 'update', module, id });
+function announceUpdate(module: string, id: string, record?: Attributes): void {
+  app.events.trigger('offline:data:updated', { action: 'update', module, id, record });
 }
 
 /** After a change that is refused for its own sake, the others can still be sent. Other refusals may affect all of them. */
