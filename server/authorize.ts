@@ -1,6 +1,5 @@
 import type { Crm } from './crm/crm.ts';
-import { hashOf } from './crm/hash.ts';
-import type { CrmUser } from './crm/users.ts';
+import { type CrmUser, hashOfUser } from './crm/users.ts';
 import { describeSignOn } from './endpoints/sign-on.ts';
 import { ApiError } from './http/api-error.ts';
 import type { ApiRequest } from './http/api-request.ts';
@@ -17,9 +16,9 @@ export function findUser(crm: Crm, request: ApiRequest): CrmUser {
   return user;
 }
 
-/** Refuses clients with outdated metadata or preferences, so that they fetch them again. */
+/** Refuses clients with outdated metadata, preferences or rights, so that they fetch them again. */
 export function demandFreshClient({ headers }: ApiRequest, metadataHash: string, user: CrmUser): void {
-  const present = { 'x-metadata-hash': metadataHash, 'x-userpref-hash': hashOf(user.preferences) };
+  const present = { 'x-metadata-hash': metadataHash, 'x-userpref-hash': hashOfUser(user) };
   for (const [name, hash] of Object.entries(present)) {
     if (headers[name] && headers[name] !== hash) {
       throw new ApiError('metadata_out_of_date', 'The metadata or the preferences have changed');

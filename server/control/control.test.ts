@@ -92,6 +92,16 @@ it('adds a field to a module, so that clients have to update their metadata', as
   expect((await sally.send('GET Accounts/bakery', { query })).body.ovens_c).toBe(3);
 });
 
+it('changes the rights of a user, so that their clients have to fetch them again', async () => {
+  const readRights = async () => (await sally.send('GET me')).body.current_user;
+  const headers = { 'X-Userpref-Hash': (await readRights())._hash };
+  expect((await sally.send('GET Accounts/bakery', { headers })).status).toBe(200);
+  const body = { user: 'user-sally', acl: { Accounts: { edit: 'no' } } };
+  await server.control.send('POST rights', { body });
+  expect((await sally.send('GET Accounts/bakery', { headers })).status).toBe(412);
+  expect((await readRights()).acl.Accounts).toMatchObject({ edit: 'no' });
+});
+
 it('changes settings, which clients get with the metadata', async () => {
   const readMetadata = async () => (await sally.send('GET metadata')).body;
   const { _hash, config } = await readMetadata();

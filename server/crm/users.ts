@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import type { ModuleAccess, SampleUser } from '../data/index.ts';
 import { firstStates } from '../data/reports.ts';
+import { hashOf } from './hash.ts';
 
 /** A user who can sign in, with the data that isn't in their record in the module Users. */
 export interface CrmUser {
@@ -14,6 +15,11 @@ export interface CrmUser {
   mailAccounts: Record<string, string>;
   /** Data that the user's clients store on the server between visits. */
   lastStates: Record<string, unknown>;
+}
+
+/** Changes with the user's preferences and rights, so that clients know when to fetch them again. */
+export function hashOfUser({ preferences, acl }: CrmUser): string {
+  return hashOf([preferences, acl]);
 }
 
 /** Converts an amount from the company's currency to the one that the user prefers. */

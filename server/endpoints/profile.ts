@@ -1,7 +1,7 @@
 import { may } from '../crm/access.ts';
-import { hashOf } from '../crm/hash.ts';
 import { presenterOf } from '../crm/record-answer.ts';
 import { planSave } from '../crm/record-save.ts';
+import { hashOfUser } from '../crm/users.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
 import type { Call } from './call.ts';
 
@@ -24,7 +24,7 @@ export function readProfile({ crm, user }: Call) {
         ...Object.fromEntries(modules.map(({ name }) => [name, { fields: {}, ...user.acl[name] }])),
       },
       preferences: user.preferences,
-      _hash: hashOf(user.preferences),
+      _hash: hashOfUser(user),
       cookie_consent: user.cookieConsent,
       roles: [],
       licenses: [],
@@ -41,11 +41,11 @@ export function changeProfile(call: Call) {
   return readProfile(call);
 }
 
-/** Stores the preferences from the request, and returns them with the new hash of all preferences. */
+/** Stores the preferences from the request, and returns them with the user's new hash. */
 export function changePreferences({ user, request }: Call) {
   const changes = bodyMembers(request.body);
   user.preferences = { ...user.preferences, ...changes };
-  return { ...changes, _hash: hashOf(user.preferences) };
+  return { ...changes, _hash: hashOfUser(user) };
 }
 
 /** Stores data that a client needs on its next visit, and returns all stored data of the user. */
