@@ -67,6 +67,7 @@ export const utils = {
   flattenViewFields,
   getSplitPhoneNumbers,
   humanFileSize,
+  isEmptyValue: values.isEmptyOrBoolean,
   korvelLogic,
   lastState,
   migrateKeyValueStore,

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { forExtensions } from './for-extensions';
 import { promise } from './promises';
 import { isModelSynchronized, normalizeTagFilterDef } from './records';
-import { isEmptyValue, isInt64, merge } from './values';
+import { isEmptyOrBoolean, isInt64, merge } from './values';
 
 test('merges records without letting a key change the object prototype', () => {
   const union = (first: string[], second: string[]) => [...first, ...second];
@@ -23,7 +23,7 @@ test.each([
   [0, false],
   ['0', false],
 ])('%j is empty: %s', (value, isEmpty) => {
-  expect(isEmptyValue(value)).toBe(isEmpty);
+  expect(isEmptyOrBoolean(value)).toBe(isEmpty);
 });
 
 test.each([

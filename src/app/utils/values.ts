@@ -19,7 +19,7 @@ export function merge<Value>(
 /**
  * Returns whether a value counts as empty: missing, an empty text, list or object, a boolean, or not a finite number.
  */
-export function isEmptyValue(value: unknown): boolean {
+export function isEmptyOrBoolean(value: unknown): boolean {
   return typeof value === 'number' ? !Number.isFinite(value) : isEmpty(value);
 }
 

@@ -2,7 +2,7 @@ import type { HelperDelegate, HelperOptions } from 'handlebars';
 import { isString } from 'lodash-es';
 import type { SupportedFeatures } from '../../app/supported-features';
 import { supportsFavorite } from '../../app/utils/modules';
-import { isEmptyValue } from '../../app/utils/values';
+import { isEmptyOrBoolean } from '../../app/utils/values';
 import { app } from '../../framework/app';
 import { toBlock } from '../../framework/components/helpers/condition-helpers';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -13,10 +13,10 @@ export const conditionHelpers: Record<string, HelperDelegate> = {
   ifFeatureSupported: toBlock((feature: keyof SupportedFeatures) => app.supportedFeatures[feature]),
   ifHasAccessToModel,
   ifHasValue: toBlock((record: TarvoBean, field: string) => Boolean(record.get(field))),
-  isEmpty: toBlock(isEmptyValue),
+  isEmpty: toBlock(isEmptyOrBoolean),
   isFavoriteable,
   isKorvelIconSupported: toBlock(() => isServerSince(app.config.ui.minKorvelIconsServerVersion)),
-  isNotEmpty: toBlock((value) => !isEmptyValue(value)),
+  isNotEmpty: toBlock((value) => !isEmptyOrBoolean(value)),
 };
 
 /** Checks the user's access to a record, or to one of its fields. */

@@ -3,7 +3,7 @@ import Handlebars from 'handlebars/runtime';
 import { isString, uniq } from 'lodash-es';
 import { calendar } from '../../app/utils/calendar';
 import { humanFileSize } from '../../app/utils/file-size';
-import { isEmptyValue } from '../../app/utils/values';
+import { isEmptyOrBoolean } from '../../app/utils/values';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { escapeHtml } from '../../framework/utils';
@@ -41,7 +41,7 @@ function getLabels(list: LabelList): Record<string, string | undefined> {
 
 /** The label of a key. Returns the key itself when it has no label. */
 function prop(list: LabelList, key: string, { hash }: HelperOptions): unknown {
-  return getLabels(list)[key] || (hash.defaultValue ?? (isEmptyValue(key) ? '' : key));
+  return getLabels(list)[key] || (hash.defaultValue ?? (isEmptyOrBoolean(key) ? '' : key));
 }
 
 /** The address for creating a record related to this one. */

@@ -1,5 +1,5 @@
 import { isPlainObject } from 'lodash-es';
-import { isEmptyValue } from '../../app/utils/values';
+import { isEmptyOrBoolean } from '../../app/utils/values';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { FilterClause } from '../../framework/records/filter-clause';
 import { membersOf } from '../../framework/utils/members';
@@ -18,7 +18,7 @@ export function populateFilter(filter: SavedFilter, initial: InitialFilter): Sav
     field,
     value: relatedModel?.get(name),
   }));
-  if (related.some(({ value }) => isEmptyValue(value))) return undefined;
+  if (related.some(({ value }) => isEmptyOrBoolean(value))) return undefined;
   const values = {
     ...filter_populate,
     ...Object.fromEntries(related.map(({ field, value }) => [field, { $in: [value] }])),
@@ -38,9 +38,9 @@ function populateClause(clause: FilterClause, values: Record<string, unknown>): 
 
 function fillGap(condition: unknown, value: unknown): unknown {
   if (value === undefined) return condition;
-  if (!isPlainObject(condition)) return isEmptyValue(condition) ? value : condition;
+  if (!isPlainObject(condition)) return isEmptyOrBoolean(condition) ? value : condition;
   const [operator = '$equals', present] = Object.entries(membersOf(condition))[0] ?? [];
-  if (!isEmptyValue(present)) return condition;
+  if (!isEmptyOrBoolean(present)) return condition;
   // A value from a related record may include its own operator.
   return isPlainObject(value) ? value : { ...membersOf(condition), [operator]: value };
 }
