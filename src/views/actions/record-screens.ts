@@ -7,13 +7,13 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 /** Returns the handler that opens another screen of a record or list. */
 export function goTo(action: 'create' | 'edit' | 'associate') {
   return (_view: ActionView, subject: TarvoBean | BeanCollection): void => {
-    const link = subject.link && getRouteLink(subject.link.name, action);
+    const link = subject.link && getLinkForAction(subject.link.name, action);
     app.controller.navigate(buildRoute(subject, { hash: { link, appendRoot: true, action } }));
   };
 }
 
 /** A new e-mail uses the regular e-mail link, even when it is created from the archived e-mails of a record. */
-export function getRouteLink(link: string, action: string): string {
+export function getLinkForAction(link: string, action: string): string {
   return action === 'create' && link === 'archived_emails' ? 'emails' : link;
 }
 

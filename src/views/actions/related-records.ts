@@ -4,7 +4,7 @@ import type { Subpanel } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { pick } from '../../ui/pick';
 import type { ActionView } from '../../ui/record-actions/record-action';
-import { getRouteLink } from './record-screens';
+import { getLinkForAction } from './record-screens';
 
 /** Creates a new related record, or links an existing one. */
 type LinkAction = 'create' | 'associate';
@@ -48,7 +48,7 @@ export function extendRecord(action: LinkAction) {
     const title = app.lang.get('LBL_CHOOSE_LINK');
     const [chosen] = (await pick({ title, entries: getOpenLinks(record, action) })) ?? [];
     if (!chosen) return;
-    const link = getRouteLink(String(chosen.get('value')), action);
+    const link = getLinkForAction(String(chosen.get('value')), action);
     app.controller.navigate(app.router.buildLinkRoute(record, record.id, link, undefined, action), {
       initiator: view.navigationName,
     });
