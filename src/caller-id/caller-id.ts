@@ -1,5 +1,5 @@
 import { app } from '../framework/app';
-import type { CallerIdSync, ResetOptions, SyncOptions } from './sync/caller-id-sync';
+import type { CallerIdSync, CallerSyncOptions, ResetOptions } from './sync/caller-id-sync';
 import { readSyncState, type SyncStatus } from './sync-state';
 
 declare module '../framework/app' {
@@ -39,7 +39,7 @@ export class CallerId {
     return (await loadSync()).start();
   }
 
-  async synchronize(options?: SyncOptions): Promise<void> {
+  async synchronize(options?: CallerSyncOptions): Promise<void> {
     return (await loadSync()).synchronize(options);
   }
 

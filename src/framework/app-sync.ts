@@ -1,11 +1,11 @@
-import type { SyncOptions } from './app';
+import type { AppSyncOptions } from './app';
 import { app } from './app';
 import { versionCompare } from './utils/versions';
 
 type Step = (callback: (error?: unknown) => void) => void;
 
 /** Updates the user, the metadata and the record classes from the server. Stops at the first error. */
-export async function syncWithServer(options: SyncOptions): Promise<void> {
+export async function syncWithServer(options: AppSyncOptions): Promise<void> {
   if (!options.noUserUpdate) await storeLanguage(options.language);
   await finish((callback) => app.user.load(callback));
   const forceRefresh = options.forceRefresh || isInOtherLanguage();

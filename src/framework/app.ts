@@ -21,7 +21,7 @@ export interface AppConfig {
   appId: string;
 }
 
-export interface SyncOptions {
+export interface AppSyncOptions {
   callback?: (error?: unknown) => void;
   getPublic?: boolean;
   language?: string;
@@ -132,7 +132,7 @@ export class Application extends VetoEmitter {
   }
 
   /** Syncs the user and the metadata with the server. Calls while a sync is running only wait for it to end. */
-  sync(options: SyncOptions = {}): void {
+  sync(options: AppSyncOptions = {}): void {
     if (options.getPublic) {
       this.syncPublic(options);
       return;
@@ -149,7 +149,7 @@ export class Application extends VetoEmitter {
   }
 
   /** Loads the metadata that the server returns without a sign-in. */
-  syncPublic({ callback, ...options }: SyncOptions = {}): void {
+  syncPublic({ callback, ...options }: AppSyncOptions = {}): void {
     app.metadata.sync(callback, { ...options, getPublic: true });
   }
 
@@ -217,13 +217,13 @@ export class Application extends VetoEmitter {
   }
 
   /** Also fails if a listener throws because it can't use the server's data. */
-  async #refresh(options: SyncOptions): Promise<void> {
+  async #refresh(options: AppSyncOptions): Promise<void> {
     await syncWithServer(options);
     this.isSynced = true;
     this.trigger('app:sync:complete');
   }
 
-  #endSync(error?: unknown, options?: SyncOptions): void {
+  #endSync(error?: unknown, options?: AppSyncOptions): void {
     if (error) {
       this.isSynced = false;
       this.trigger('app:sync:error', error, options);

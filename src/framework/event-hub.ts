@@ -1,5 +1,5 @@
 import { type RequestEvent, requestEvents } from './api/request-events';
-import { type App, app, type SyncOptions } from './app';
+import { type App, type AppSyncOptions, app } from './app';
 import { Emitter } from './emitter';
 
 /**
@@ -12,7 +12,7 @@ export interface AppEvents {
   'app:sync': [];
   'app:sync:complete': [];
   /** `options` are those of the failed sync, so that it can be repeated. */
-  'app:sync:error': [error: unknown, options?: SyncOptions];
+  'app:sync:error': [error: unknown, options?: AppSyncOptions];
   'app:sync:public:error': [error: unknown];
   'app:login': [];
   'app:login:success': [answer: unknown, userName?: string];

@@ -1,4 +1,4 @@
-import { app, type SyncOptions } from '../../framework/app';
+import { type AppSyncOptions, app } from '../../framework/app';
 import { reportInternalError } from './internal-error';
 import { onAppSyncComplete } from './post-sync';
 import { preloadDashboards, preloadPdfTemplates } from './preloads';
@@ -8,7 +8,7 @@ import { startApp } from './start-app';
  * Updates everything that the server describes, then shows the first screen. Listeners of the sync events show the
  * progress and report failures. `language` is one that the user has just chosen.
  */
-export async function syncApp({ language }: Pick<SyncOptions, 'language'> = {}): Promise<void> {
+export async function syncApp({ language }: Pick<AppSyncOptions, 'language'> = {}): Promise<void> {
   const { classList } = document.documentElement;
   classList.add('syncApp');
   if (await fails(language)) return;

@@ -1,5 +1,5 @@
 import { HttpError } from '../../framework/api/http-error';
-import { app, type SyncOptions } from '../../framework/app';
+import { type AppSyncOptions, app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { logProd } from '../logger';
 import { updateAuthStore } from './auth-store';
@@ -28,7 +28,7 @@ export function onSyncComplete(): void {
 }
 
 /** The app can't continue without the sync. The user can only try again or return to the login screen. */
-export function onSyncError(error: unknown, options?: SyncOptions): void {
+export function onSyncError(error: unknown, options?: AppSyncOptions): void {
   const { code } = membersOf(error);
   if (error instanceof HttpError && code !== 'invalid_grant') {
     offerRetry(options);
@@ -51,7 +51,7 @@ function signInAgain(error: HttpError): void {
 }
 
 /** The sync stays active until the user answers. Otherwise another one could start and make the question pointless. */
-async function offerRetry(options?: SyncOptions): Promise<void> {
+async function offerRetry(options?: AppSyncOptions): Promise<void> {
   const question = app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
     title: app.lang.get('ERR_GENERIC_TITLE'),
     buttonLabels: [app.lang.get('LBL_MOBILE_RELOGIN_BUTTON'), app.lang.get('LBL_YES')],

@@ -11,7 +11,7 @@ declare module '../../framework/event-hub' {
   }
 }
 
-export interface SyncOptions {
+export interface CallerSyncOptions {
   /** Only fetches the changes since the last sync. */
   isUpdate?: boolean;
 }
@@ -52,7 +52,7 @@ export class CallerIdSync {
     });
   }
 
-  synchronize({ isUpdate }: SyncOptions = {}): Promise<void> {
+  synchronize({ isUpdate }: CallerSyncOptions = {}): Promise<void> {
     return this.#begin(async (signal) => {
       if (await app.callerId?.isEnabled()) await this.#synchronize(signal, isUpdate);
     });
