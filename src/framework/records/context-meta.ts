@@ -6,7 +6,7 @@ import { getMultiAttachmentFields, type MultiAttachmentField } from './documents
 import { groupAddressFields, sortByRole, toDefinition } from './field-roles';
 import type { FieldGroups } from './record-addresses';
 import { getSubpanels, hasCreatableSubpanels, hasLinkableSubpanels } from './relations/subpanels';
-import type { RecordAction } from './tarvo-bean';
+import type { FieldAction } from './tarvo-bean';
 
 declare module '../app' {
   interface Services {
@@ -35,7 +35,7 @@ export interface ContextMeta {
   subpanels: Subpanel[];
   hasLinkableSubpanels: boolean;
   hasCreatableSubpanels: boolean;
-  actions: Partial<Record<RecordAction, true>>;
+  actions: Partial<Record<FieldAction, true>>;
 }
 
 /** Where the fields come from: a view of the module, or all of its definitions. */

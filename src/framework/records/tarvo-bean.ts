@@ -18,7 +18,7 @@ import { type AddressParts, type FieldGroups, getAddresses } from './record-addr
 import type { FetchOptions, SaveOptions } from './sync-options';
 
 /** Actions that are possible if a record has certain fields. */
-export type RecordAction = 'phone' | 'message' | 'url' | 'map' | 'doc' | 'email';
+export type FieldAction = 'phone' | 'message' | 'url' | 'map' | 'doc' | 'email';
 
 /** Details of the event "change:currency_id" when the amounts were converted, too. */
 export interface CurrencyChange {
@@ -106,9 +106,9 @@ export class TarvoBean extends Bean {
   // Actions
 
   /** The actions that are possible with the record's fields. */
-  getAvailableActions(meta: ContextMeta): Partial<Record<RecordAction, true>> {
+  getAvailableActions(meta: ContextMeta): Partial<Record<FieldAction, true>> {
     const hasPhone = meta.phoneFields.length > 0;
-    const actions: Record<RecordAction, boolean> = {
+    const actions: Record<FieldAction, boolean> = {
       phone: hasPhone,
       message: hasPhone,
       url: meta.urlFields.length > 0,
