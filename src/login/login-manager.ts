@@ -9,7 +9,7 @@ import { type LogoutOptions, logout } from './logout';
 import { followProfile, type ReconfigureValues, reconfigure } from './reconfigure';
 import { resetUserSettings } from './reset-user-settings';
 import { buildServerUrl, chooseRestVersion } from './rest-endpoint';
-import { askServer, judgeAnswer, type ServerAnswer, type ServerCheck } from './server-check';
+import { judgeAnswer, pingServer, type ServerAnswer, type ServerCheck } from './server-check';
 import { SwitchQuestion } from './switch-question';
 import { isOtherUserStored } from './user-cache';
 
@@ -128,7 +128,7 @@ export class LoginManager {
     this.setTempSetting({ isIdm: false });
     const answer: ServerAnswer = {};
     this.#answer = answer;
-    await askServer(answer);
+    await pingServer(answer);
     this.#answer = undefined;
     return judgeAnswer(answer, this.getTempSetting());
   }
@@ -152,7 +152,7 @@ export class LoginManager {
   async verifyExternalLogin(): Promise<void> {
     const answer: ServerAnswer = {};
     this.#isPageWanted = true;
-    await askServer(answer);
+    await pingServer(answer);
     this.#isPageWanted = false;
     const { error } = answer;
     if (!error) {

@@ -30,7 +30,7 @@ export interface ServerAnswer {
 }
 
 /** Pings the server and stores the error, if any, in `answer`. */
-export function askServer(answer: ServerAnswer): Promise<void> {
+export function pingServer(answer: ServerAnswer): Promise<void> {
   return new Promise((resolve) => {
     const error = (failure: HttpError) => {
       answer.error = failure;

@@ -51,7 +51,7 @@ async function verify(password: string): Promise<boolean | undefined> {
     closeable: false,
   });
   app.alert.dismissAll('error');
-  const isValid = await askServer(password);
+  const isValid = await checkPassword(password);
   app.alert.dismiss(BUSY_KEY);
   app.overlayManager.hide(BUSY_KEY);
   if (isValid === false) {
@@ -61,7 +61,7 @@ async function verify(password: string): Promise<boolean | undefined> {
   return isValid;
 }
 
-function askServer(password: string): Promise<boolean | undefined> {
+function checkPassword(password: string): Promise<boolean | undefined> {
   return awaitAnswer((callbacks) => app.api.verifyPassword(password, callbacks)).then(
     (answer) => Boolean(membersOf(answer).valid),
     (error: HttpError) => {
