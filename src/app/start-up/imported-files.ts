@@ -1,16 +1,10 @@
 import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
+import type { ImportedFile } from '../../plugins/native-calls';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 
-/** A file that the user has opened with the app. */
-export interface ImportedFileInfo {
-  fileUrl?: string;
-  fileMimeType?: string;
-  filename?: string;
-}
-
 /** Called when another app shares a file. Keeps it until the user can work with it. */
-export function onFileImportEvent(file: ImportedFileInfo): void {
+export function onFileImportEvent(file: Partial<ImportedFile>): void {
   if (!file.fileUrl) return;
   if (app.isSynced && app.api.isAuthenticated()) navigateFileImport(file);
   else app.tarvo.nativeFileImportInfo = file;
@@ -25,7 +19,7 @@ export function openPendingFile(): void {
 }
 
 /** Opens a new note with the file. */
-export function navigateFileImport(file: ImportedFileInfo): void {
+export function navigateFileImport(file: Partial<ImportedFile>): void {
   if (app.metadata.getModule('Notes') && app.acl.hasAccess('create', 'Notes')) {
     const url = app.router.buildRoute('Notes', 'create');
     // The object may be an event, which has other members too.

@@ -1,13 +1,14 @@
 import { isFunction, isObject } from 'lodash-es';
 import { app } from '../../framework/app';
 import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
+import type { ImportedFile } from '../../plugins/native-calls';
 import { closeKeyboard } from '../device/close-keyboard';
 import { logProd } from '../logger';
-import { type ImportedFileInfo, onFileImportEvent } from './imported-files';
+import { onFileImportEvent } from './imported-files';
 import { startApp } from './start-app';
 
 /** Listeners for the device's events, which arrive on the document. */
-const deviceEvents: Record<string, (event: Event & ImportedFileInfo) => void> = {
+const deviceEvents: Record<string, (event: Event & Partial<ImportedFile>) => void> = {
   pause: onPause,
   resume: onResume,
   memoryWarning: onMemoryWarning,

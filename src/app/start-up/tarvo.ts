@@ -8,6 +8,7 @@ import { buildBulkRequest } from '../../framework/api/bulk-request';
 import { getFileOptions } from '../../framework/api/file-options';
 import { type App, app } from '../../framework/app';
 import type { ServerInfo } from '../../framework/metadata/metadata-types';
+import type { ImportedFile } from '../../plugins/native-calls';
 import { openDatabase } from '../../plugins/sql-database';
 import { DashboardsManager } from '../dashboards/dashboards-manager';
 import { getUserEmailClient } from '../device/email-client';
@@ -30,7 +31,7 @@ import { updateAuthStore } from './auth-store';
 import { configure } from './configure';
 import { deviceReady } from './device-ready';
 import { globalEvents } from './hub-handlers';
-import { type ImportedFileInfo, navigateFileImport, onFileImportEvent } from './imported-files';
+import { navigateFileImport, onFileImportEvent } from './imported-files';
 import { onBackButtonClicked, onMemoryWarning, onPause, onResume } from './lifecycle';
 import { loadLocalLabels } from './local-labels';
 import { shouldRotateToOrientation } from './native-globals';
@@ -48,7 +49,7 @@ interface TarvoState {
   /** Time of the last pause in milliseconds. 0 before the first one. */
   timePaused: number;
   /** A file that arrived before the user could work with it. */
-  nativeFileImportInfo?: ImportedFileInfo;
+  nativeFileImportInfo?: Partial<ImportedFile>;
   _isSyncing: boolean;
   /** The user was asked to sync, and the new metadata hasn't arrived yet. */
   _hasAskedForSync: boolean;
