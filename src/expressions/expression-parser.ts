@@ -23,26 +23,9 @@ export class ExpressionParser {
     return Array.from(text.matchAll(/\$(\w+)/g), ([, name = '']) => name);
   }
 
-  /** Checks whether the text looks like an expression. Throws if it doesn't. */
-  validate(text: unknown): true {
-    const expression = demandText(text);
-    if (toConstant(expression) || CALL.test(expression)) return true;
-    throw new ExpressionError(`Syntax Error (Expression Format Incorrect '${expression}' )`);
-  }
-
   /** Parses the expression and binds it to its context. Call `evaluate` on the result to get the value. */
   evaluate(text: unknown, context?: ExpressionContext): Expression {
     return this.#read(demandText(text), context, 0);
-  }
-
-  toConstant(text: string): ValueExpression | undefined {
-    return toConstant(text);
-  }
-
-  getType(expression: unknown): ExpressionType | false {
-    return expression instanceof ValueExpression || expression instanceof FunctionCall
-      ? expression.type
-      : false;
   }
 
   /** Splits the text into tokens without looking up functions or fields. */
@@ -62,11 +45,6 @@ export class ExpressionParser {
       else if (!piece.isLast) throw new ExpressionError("Syntax Error: Unexpected ','");
     }
     return call;
-  }
-
-  /** Extensions use this. The server's formulas don't contain ranges of fields. */
-  _performRangeReplace(text: string, context: ExpressionContext): string {
-    return writeOutRanges(text, context);
   }
 
   /** Returns the related values that the app has to request from the server before it can evaluate the formula. */
@@ -99,6 +77,30 @@ export class ExpressionParser {
     const pieces = list ? splitArguments(call, list, true) : [];
     const args = Array.from(pieces, (piece) => this.#read(piece.text, context, depth + 1));
     return new FunctionCall(entry.name, entry.definition, args, context ?? new ExpressionContext());
+  }
+
+  // For extensions
+
+  /** Checks whether the text looks like an expression. Throws if it doesn't. */
+  validate(text: unknown): true {
+    const expression = demandText(text);
+    if (toConstant(expression) || CALL.test(expression)) return true;
+    throw new ExpressionError(`Syntax Error (Expression Format Incorrect '${expression}' )`);
+  }
+
+  toConstant(text: string): ValueExpression | undefined {
+    return toConstant(text);
+  }
+
+  getType(expression: unknown): ExpressionType | false {
+    return expression instanceof ValueExpression || expression instanceof FunctionCall
+      ? expression.type
+      : false;
+  }
+
+  /** The server's formulas don't contain ranges of fields. */
+  _performRangeReplace(text: string, context: ExpressionContext): string {
+    return writeOutRanges(text, context);
   }
 }
 

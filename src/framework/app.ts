@@ -83,15 +83,6 @@ export class Application extends VetoEmitter {
   #isSyncing = false;
   #syncCallbacks: ((error?: unknown) => void)[] = [];
 
-  /** The element of the app. It contains the element that holds the screens. */
-  get $rootEl(): JQuery {
-    return app.controller.$el;
-  }
-
-  get $contentEl(): JQuery {
-    return this.$rootEl.find('#content');
-  }
-
   /** Registers a service under its name. Registering the name again replaces the service but keeps its position. */
   augment<Name extends keyof Services>(name: Name, service: Services[Name], runInit = false): void {
     Object.assign(this, { [name]: service });
@@ -124,11 +115,6 @@ export class Application extends VetoEmitter {
   start(): void {
     this.trigger('app:start', app);
     app.routing.start();
-  }
-
-  destroy(): void {
-    this.#isAlive = false;
-    app.router.stop();
   }
 
   /** Syncs the user and the metadata with the server. Calls while a sync is running only wait for it to end. */
@@ -171,15 +157,6 @@ export class Application extends VetoEmitter {
       callbacks.complete?.(request);
     };
     return app.api.logout({ ...showErrors(callbacks), complete }, options);
-  }
-
-  /**
-   * Opens the screen of a module or record, or one of its actions. The default is the module and record on the screen.
-   */
-  navigate(context?: Context | null, record?: Bean | null, action?: string): void {
-    const { module, model } = (context ?? app.controller.context).attributes;
-    const target = record ?? model;
-    app.router.navigate(app.router.buildRoute(record?.module ?? module ?? model?.module, target?.id, action));
   }
 
   /** Whether the app supports this type and version of server, or the reason why it doesn't. */
@@ -232,6 +209,31 @@ export class Application extends VetoEmitter {
     this.#syncCallbacks = [];
     this.#isSyncing = false;
     for (const callback of callbacks) callback(error);
+  }
+
+  // For extensions
+
+  /** The element of the app. It contains the element that holds the screens. */
+  get $rootEl(): JQuery {
+    return app.controller.$el;
+  }
+
+  get $contentEl(): JQuery {
+    return this.$rootEl.find('#content');
+  }
+
+  destroy(): void {
+    this.#isAlive = false;
+    app.router.stop();
+  }
+
+  /**
+   * Opens the screen of a module or record, or one of its actions. The default is the module and record on the screen.
+   */
+  navigate(context?: Context | null, record?: Bean | null, action?: string): void {
+    const { module, model } = (context ?? app.controller.context).attributes;
+    const target = record ?? model;
+    app.router.navigate(app.router.buildRoute(record?.module ?? module ?? model?.module, target?.id, action));
   }
 }
 

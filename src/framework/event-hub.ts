@@ -64,11 +64,6 @@ export class EventHub extends Emitter {
     this.listenTo(source, name, (...args) => Emitter.prototype.trigger.call(this, name, ...args));
   }
 
-  /** Stops forwarding one event of the source, or all of them. */
-  unregister(source: Emitter, name?: keyof AppEvents): void {
-    this.stopListening(source, name);
-  }
-
   /** Forwards the request events of the document. */
   registerAjaxEvents(): void {
     for (const name of ['ajaxStart', 'ajaxStop', 'ajaxSuccess', 'ajaxError']) {
@@ -79,4 +74,11 @@ export class EventHub extends Emitter {
   #passOn = (event: Event): void => {
     Emitter.prototype.trigger.call(this, event.type, event);
   };
+
+  // For extensions
+
+  /** Stops forwarding one event of the source, or all of them. */
+  unregister(source: Emitter, name?: keyof AppEvents): void {
+    this.stopListening(source, name);
+  }
 }

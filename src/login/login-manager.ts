@@ -67,10 +67,6 @@ export class LoginManager {
     return this.#configs.setTemp(changes);
   }
 
-  resetTempSetting(): void {
-    this.#configs.resetTemp();
-  }
-
   /** Returns a function that restores the settings of the next sign-in to their current state. */
   rememberTempSetting(): () => void {
     return this.#configs.rememberTemp();
@@ -223,5 +219,11 @@ export class LoginManager {
   /** Signs out and shows the login screen. Returns false if the user decides to stay. */
   logout(options?: LogoutOptions): Promise<boolean> {
     return logout(options);
+  }
+
+  // For extensions
+
+  resetTempSetting(): void {
+    this.#configs.resetTemp();
   }
 }

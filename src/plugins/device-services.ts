@@ -119,11 +119,6 @@ export abstract class DeviceServices {
     return getAvailableApps();
   }
 
-  /** Opens a page over the app. */
-  openWebPage(url: string): void {
-    this._browseWebPage(url);
-  }
-
   /** Shows a document. If there are several, the user chooses one. */
   async openDoc(documents: Record<string, OpenedDocument>[]): Promise<void> {
     const chosen = await chooseDocument(documents);
@@ -158,10 +153,6 @@ export abstract class DeviceServices {
     navigator.vibrate?.(pattern);
   }
 
-  getFileStorageRoot(): Promise<string> {
-    return callNative('FileSystem', 'getRoot').catch(() => '');
-  }
-
   /** Passes the file that the app was opened with, if there is one. */
   getImportedFileInfo(callback: (file?: ImportedFile) => void): void {
     callNative('FileViewerPlugin', 'getImportedFileInfo').then(callback, () => callback());
@@ -177,22 +168,10 @@ export abstract class DeviceServices {
     }
   }
 
-  scanBarcode(onSuccess: OnAnswer, onError: OnAnswer, options?: Record<string, unknown>): void {
-    callNative('BarcodeScanner', 'scan', options).then(onSuccess, onError);
-  }
-
-  encodeBarcode(type: string, data: string, onSuccess: OnAnswer, onError: OnAnswer): void {
-    callNative('BarcodeScanner', 'encode', `${type.toUpperCase()}_TYPE`, data).then(onSuccess, onError);
-  }
-
   // Managed settings
 
   startMobileDeviceManagement({ isMdmServiceEnabled = true } = {}): void {
     callNative('MDMPlugin', 'watchManagedConfig', isMdmServiceEnabled).catch(ignore);
-  }
-
-  getManagedConfig(callback: (config?: ManagedConfig) => void): void {
-    callNative('MDMPlugin', 'getManagedConfig').then(callback, () => callback());
   }
 
   // Caller names
@@ -241,5 +220,28 @@ export abstract class DeviceServices {
 
   _getNativeParam(name: NativeParameter, callback: (error: unknown, value?: unknown) => void): void {
     callNative('DeviceInfo', 'getNativeParam', name).then((value) => callback(null, value), callback);
+  }
+
+  // For extensions
+
+  /** Opens a page over the app. */
+  openWebPage(url: string): void {
+    this._browseWebPage(url);
+  }
+
+  getFileStorageRoot(): Promise<string> {
+    return callNative('FileSystem', 'getRoot').catch(() => '');
+  }
+
+  scanBarcode(onSuccess: OnAnswer, onError: OnAnswer, options?: Record<string, unknown>): void {
+    callNative('BarcodeScanner', 'scan', options).then(onSuccess, onError);
+  }
+
+  encodeBarcode(type: string, data: string, onSuccess: OnAnswer, onError: OnAnswer): void {
+    callNative('BarcodeScanner', 'encode', `${type.toUpperCase()}_TYPE`, data).then(onSuccess, onError);
+  }
+
+  getManagedConfig(callback: (config?: ManagedConfig) => void): void {
+    callNative('MDMPlugin', 'getManagedConfig').then(callback, () => callback());
   }
 }

@@ -29,14 +29,6 @@ const STORE_DIRECTORY = 'offlineFiles';
  * The app's own files: those of records stored on the device, and copies for the file viewer. A browser stores none.
  */
 export class LocalFileStore {
-  getRootDirectory(): Promise<string> {
-    return app.deviceServices.getFileStorageRoot();
-  }
-
-  getStoreDirectory(): string {
-    return STORE_DIRECTORY;
-  }
-
   /** On iOS, the viewer only finds files in the root folder. */
   getFileViewerCacheFolder(): string {
     return app.platform.ios ? '' : 'file-viewer-cache';
@@ -72,6 +64,16 @@ export class LocalFileStore {
     for (const { name } of files) {
       if (!filesToKeep.includes(name)) await callNative('FileSystem', 'remove', STORE_DIRECTORY, name);
     }
+  }
+
+  // For extensions
+
+  getRootDirectory(): Promise<string> {
+    return app.deviceServices.getFileStorageRoot();
+  }
+
+  getStoreDirectory(): string {
+    return STORE_DIRECTORY;
   }
 }
 

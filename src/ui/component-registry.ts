@@ -110,11 +110,6 @@ export class ComponentRegistry {
     return found as ClassOf<FieldTypes, Type, FieldClass> | undefined;
   }
 
-  /** Returns a class from either table. For extensions. */
-  getCmpClass(table: 'view' | 'field', lookup: Lookup): ComponentClass | undefined {
-    return table === 'field' ? this.getFieldClass(lookup) : this.findViewClass(lookup);
-  }
-
   /** Registers a class. It replaces an earlier one with the same base type and module. */
   registerComponent({ cmp, baseType, module }: Registration): void {
     const table = isFieldClass(cmp) ? this.#fields : this.#views;
@@ -135,6 +130,13 @@ export class ComponentRegistry {
     const entry = (isFieldClass(cmp) ? this.#fields : this.#views).get(baseType);
     const present = module ? entry?.variants.get(module) : entry?.base;
     if (!present || isReserved(present)) this.registerComponent(registration);
+  }
+
+  // For extensions
+
+  /** Returns a class from either table. */
+  getCmpClass(table: 'view' | 'field', lookup: Lookup): ComponentClass | undefined {
+    return table === 'field' ? this.getFieldClass(lookup) : this.findViewClass(lookup);
   }
 }
 

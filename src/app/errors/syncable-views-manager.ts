@@ -38,6 +38,8 @@ export class SyncableViewsManager {
     return [...this.#views.values()];
   }
 
+  // For extensions
+
   _reset(): void {
     this.#views.clear();
   }

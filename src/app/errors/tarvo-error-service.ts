@@ -123,11 +123,6 @@ export class TarvoErrorService extends ErrorService {
     showErrorAlert('sso_error', 'ERR_MOBILE_SSO_NOT_CONFIGURED');
   }
 
-  /** Opens the page that links to the full website. */
-  handleNotSupportedPlatform(): void {
-    location.replace(`error-not-supported-platform.html?desktop_url=${getDesktopUrl()}`);
-  }
-
   override handleUnhandledError(message: unknown, url?: string, line?: number): void {
     try {
       this.logFatalError(message, {
@@ -149,6 +144,13 @@ export class TarvoErrorService extends ErrorService {
     const isProduct = app.config.env === 'prod';
     const messages = isProduct ? app.lang.get('ERR_INTERNAL_ERR_MSG') : `FATAL: ${text}`;
     app.alert.show('system_error', { level: 'error', messages, autoClose: true });
+  }
+
+  // For extensions
+
+  /** Opens the page that links to the full website. */
+  handleNotSupportedPlatform(): void {
+    location.replace(`error-not-supported-platform.html?desktop_url=${getDesktopUrl()}`);
   }
 }
 

@@ -122,22 +122,12 @@ export class NavigationManager {
     if (modelId) this.#forbiddenIds.add(modelId);
   }
 
-  getRoutes(): Route[] {
-    return app.stepRegistry.getRoutes();
-  }
-
   getHistoryLength(): number {
     return app.navigation.history.getLength();
   }
 
   getCurrentStep(): StepRecord | null {
     return app.navigation.history.getCurrentStep();
-  }
-
-  /** Returns whether the previous screen was another kind of step. */
-  hasStepChanged(): boolean {
-    const previous = app.navigation.history.getPrevStep({ includeSkipped: true });
-    return previous !== undefined && previous.stepDef !== this.getCurrentStep()?.stepDef;
   }
 
   /** Closes the app on a phone. */
@@ -290,6 +280,18 @@ export class NavigationManager {
   #canBeShown({ url, screenOptions }: ScreenAddress): boolean {
     const isForbidden = url.split(/[#/]/).some((segment) => this.#forbiddenIds.has(segment));
     return !isForbidden && !findScreenError(screenOptions);
+  }
+
+  // For extensions
+
+  getRoutes(): Route[] {
+    return app.stepRegistry.getRoutes();
+  }
+
+  /** Returns whether the previous screen was another kind of step. */
+  hasStepChanged(): boolean {
+    const previous = app.navigation.history.getPrevStep({ includeSkipped: true });
+    return previous !== undefined && previous.stepDef !== this.getCurrentStep()?.stepDef;
   }
 }
 

@@ -26,29 +26,6 @@ export class Router {
     app.navigation.history.stop();
   }
 
-  navigate(url: string, options?: NavigationTarget): void {
-    app.controller.navigate(url, options);
-  }
-
-  /** Opens an address like `navigate`. Kept for extensions. */
-  redirect(url: string, options?: NavigationTarget): void {
-    this.navigate(url, options);
-  }
-
-  /** Returns the address of the current screen, without the "#". */
-  getFragment(): string {
-    return app.navigation.history.getCurrentUrl().slice(1);
-  }
-
-  /** Returns the address of the screen that was shown before. */
-  getPreviousFragment(): string {
-    return app.navigation.history.getPrevStep({ includeSkipped: true })?.url.slice(1) ?? '';
-  }
-
-  goBack(): void {
-    app.controller.goBack();
-  }
-
   /** Reloads the current screen. */
   refresh(): void {
     app.navigation.manager.refresh();
@@ -94,6 +71,31 @@ export class Router {
     action?: string,
   ): string {
     return joinSegments(getModuleName(module), id, 'link', link, relatedId, action);
+  }
+
+  // For extensions
+
+  navigate(url: string, options?: NavigationTarget): void {
+    app.controller.navigate(url, options);
+  }
+
+  /** Opens an address like `navigate`. */
+  redirect(url: string, options?: NavigationTarget): void {
+    this.navigate(url, options);
+  }
+
+  /** Returns the address of the current screen, without the "#". */
+  getFragment(): string {
+    return app.navigation.history.getCurrentUrl().slice(1);
+  }
+
+  /** Returns the address of the screen that was shown before. */
+  getPreviousFragment(): string {
+    return app.navigation.history.getPrevStep({ includeSkipped: true })?.url.slice(1) ?? '';
+  }
+
+  goBack(): void {
+    app.controller.goBack();
   }
 }
 

@@ -60,10 +60,6 @@ export class PushNotifications {
     );
   }
 
-  getStatus(): Status {
-    return this.#status;
-  }
-
   /** Registers the phone at every start. If that fails, the app continues without notifications. */
   async initialize(): Promise<Status> {
     if (!this.isSupported()) return this.uninitialize();
@@ -203,5 +199,11 @@ export class PushNotifications {
       return;
     }
     callNative('PushNotification', 'showLocalNotification', title, body, data, id, delay).catch(logError);
+  }
+
+  // For extensions
+
+  getStatus(): Status {
+    return this.#status;
   }
 }

@@ -173,11 +173,6 @@ export class DashboardView extends SwitchContainerView {
     return this.currentView && this.tiles[this.getViewIndex(this.currentView)];
   }
 
-  /** Returns nothing while the dashboard shows its tiles. */
-  getActiveDashletId(): string | undefined {
-    return this.#shownTile?.dashlet.id;
-  }
-
   override onAfterShow(): void {
     const id = this.#addressedId;
     const index = this.tiles.findIndex(({ dashlet }) => dashlet.id === id);
@@ -381,5 +376,12 @@ export class DashboardView extends SwitchContainerView {
   onHeaderDashboardHomeClick(): boolean {
     app.controller.goUp();
     return true;
+  }
+
+  // For extensions
+
+  /** Returns nothing while the dashboard shows its tiles. */
+  getActiveDashletId(): string | undefined {
+    return this.#shownTile?.dashlet.id;
   }
 }

@@ -237,12 +237,6 @@ export class TarvoField extends Field {
     return Boolean(this.ruledState.isRequired ?? this.def.required);
   }
 
-  /** Makes the value required or optional for this field only. Other fields share the same definition. */
-  setRequired(isRequired: boolean): void {
-    this.def = { ...deepCopy(this.def), required: isRequired };
-    this.render();
-  }
-
   override handleValidationError(errors?: ValidationErrors[string]): void {
     showValidationMessages(this.$el, errors);
   }
@@ -254,6 +248,14 @@ export class TarvoField extends Field {
   override dispose(): void {
     this.trigger('field:dispose', this);
     super.dispose();
+  }
+
+  // For extensions
+
+  /** Makes the value required or optional for this field only. Other fields share the same definition. */
+  setRequired(isRequired: boolean): void {
+    this.def = { ...deepCopy(this.def), required: isRequired };
+    this.render();
   }
 }
 

@@ -49,6 +49,8 @@ export class Acl {
     return this.hasAccess(wanted, record.module, { field, acls: toEntry(record.get('_acl')) });
   }
 
+  // For extensions
+
   /** Whether the user may do the action on any module. */
   hasAccessToAny(action: string): boolean {
     return Object.keys(app.user.getAcls()).some((module) => this.hasAccess(action, module));

@@ -45,6 +45,8 @@ export class LastState {
     }
   }
 
+  // For extensions
+
   /** Asks to keep a value when the cache is cleaned. The cache keeps every value anyway. */
   preserve(_key: string): void {}
 }

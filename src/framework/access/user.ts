@@ -82,10 +82,6 @@ export class User extends Model<UserAttributes> {
     else app.api.me(method, data, undefined, this.#takeUser(callback));
   }
 
-  updateProfile(data: object, callback?: UserCallback): void {
-    this.update('update', data, callback);
-  }
-
   /** Changes the user's language on the server and in the app. */
   updateLanguage(language: string, callback?: UserCallback): void {
     this.update('update', { preferred_language: language }, (error) => {
@@ -108,11 +104,6 @@ export class User extends Model<UserAttributes> {
     app.api.call('update', url, preferences, report(callback, takeAnswer));
   }
 
-  /** Reads the formats and languages that the server supports. */
-  loadLocale(callback: UserCallback): void {
-    app.api.call('read', app.api.buildURL('locale'), undefined, report(callback));
-  }
-
   getLanguage(): string | undefined {
     const language = this.getPreference('language') || app.cache.get('lang');
     return language ? String(language) : undefined;
@@ -124,16 +115,6 @@ export class User extends Model<UserAttributes> {
 
   getPreference<Name extends keyof UserPreferences & string>(name: Name): UserPreferences[Name] {
     return this.get('preferences')?.[name];
-  }
-
-  /** Changes a preference on this device only. */
-  setPreference(name: string, value: unknown): void {
-    this.set({ preferences: { ...this.get('preferences'), [name]: value } });
-  }
-
-  /** The user's currency preferences. */
-  getCurrency(): UserCurrency {
-    return pick(this.get('preferences') ?? {}, CURRENCY_PREFERENCES);
   }
 
   #takeUser(callback?: UserCallback): RequestCallbacks {
@@ -170,6 +151,27 @@ export class User extends Model<UserAttributes> {
   #onLogout(clear?: boolean | string | number): void {
     app.cache.cut(HASH_KEY);
     if (clear === true || Number(clear) === 1) this.clear({ silent: true });
+  }
+
+  // For extensions
+
+  updateProfile(data: object, callback?: UserCallback): void {
+    this.update('update', data, callback);
+  }
+
+  /** Reads the formats and languages that the server supports. */
+  loadLocale(callback: UserCallback): void {
+    app.api.call('read', app.api.buildURL('locale'), undefined, report(callback));
+  }
+
+  /** Changes a preference on this device only. */
+  setPreference(name: string, value: unknown): void {
+    this.set({ preferences: { ...this.get('preferences'), [name]: value } });
+  }
+
+  /** The user's currency preferences. */
+  getCurrency(): UserCurrency {
+    return pick(this.get('preferences') ?? {}, CURRENCY_PREFERENCES);
   }
 }
 

@@ -121,10 +121,6 @@ export abstract class RequestSender {
     return answer.setRequestId(requestId);
   }
 
-  getRequest(uid: number): HttpRequest | undefined {
-    return this.#running.get(uid);
-  }
-
   /**
    * Aborts a request, both while it's being sent and while it waits for a new token. It fails with the text status
    * "abort".
@@ -143,23 +139,6 @@ export abstract class RequestSender {
     return this.#store.get('userpref:hash');
   }
 
-  /** A property that's copied to each request when it's sent, for code that handles the answer. */
-  getStateProperty(name: string): unknown {
-    return this.#state.get(name);
-  }
-
-  setStateProperty(name: string, value: unknown): void {
-    this.#state.set(name, value);
-  }
-
-  clearStateProperty(name: string): void {
-    this.#state.delete(name);
-  }
-
-  resetState(): void {
-    this.#state.clear();
-  }
-
   isExternalLogin(): boolean {
     return this.#isExternalLogin;
   }
@@ -167,21 +146,6 @@ export abstract class RequestSender {
   /** Sets whether the user signs in on a page of the server or of an identity service. */
   setExternalLogin(isExternal: boolean): void {
     this.#isExternalLogin = isExternal;
-  }
-
-  /** Sets how the server's login page is opened. */
-  setExternalLoginUICallback(openPage: PageOpener): void {
-    this.#openPage = openPage;
-  }
-
-  /** Sets whether tokens are being renewed. Requests that are refused meanwhile wait for the new ones. */
-  setRefreshingToken(isRenewing: boolean): void {
-    this.#renewal.isRunning = isRenewing;
-  }
-
-  /** Sets a callback that runs before the waiting requests are sent again. It must call `repeatRequests`. */
-  setRefreshTokenSuccessCallback(callback: (repeatRequests: () => void) => void): void {
-    if (isFunction(callback)) this.#renewal.onSuccess = callback;
   }
 
   /** Sets a callback that runs when the session has ended because the server has refused the tokens. */
@@ -284,6 +248,44 @@ export abstract class RequestSender {
   #complete(request: HttpRequest): void {
     this.#running.delete(request.uid);
     request.callbacks.complete?.(request);
+  }
+
+  // For extensions
+
+  getRequest(uid: number): HttpRequest | undefined {
+    return this.#running.get(uid);
+  }
+
+  /** A property that's copied to each request when it's sent, for code that handles the answer. */
+  getStateProperty(name: string): unknown {
+    return this.#state.get(name);
+  }
+
+  setStateProperty(name: string, value: unknown): void {
+    this.#state.set(name, value);
+  }
+
+  clearStateProperty(name: string): void {
+    this.#state.delete(name);
+  }
+
+  resetState(): void {
+    this.#state.clear();
+  }
+
+  /** Sets how the server's login page is opened. */
+  setExternalLoginUICallback(openPage: PageOpener): void {
+    this.#openPage = openPage;
+  }
+
+  /** Sets whether tokens are being renewed. Requests that are refused meanwhile wait for the new ones. */
+  setRefreshingToken(isRenewing: boolean): void {
+    this.#renewal.isRunning = isRenewing;
+  }
+
+  /** Sets a callback that runs before the waiting requests are sent again. It must call `repeatRequests`. */
+  setRefreshTokenSuccessCallback(callback: (repeatRequests: () => void) => void): void {
+    if (isFunction(callback)) this.#renewal.onSuccess = callback;
   }
 }
 

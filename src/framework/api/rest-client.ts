@@ -117,11 +117,6 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.call('create', this.buildURL('me', 'password'), { password_to_verify: password }, callbacks);
   }
 
-  updatePassword(oldPassword: string, newPassword: string, callbacks?: RequestCallbacks): HttpRequest {
-    const data = { new_password: newPassword, old_password: oldPassword };
-    return this.call('update', this.buildURL('me', 'password'), data, callbacks);
-  }
-
   /** Checks whether the server responds, or asks it for the result of an action, such as its time. */
   ping(action?: string | null, callbacks?: RequestCallbacks, options?: RequestOptions): HttpRequest {
     const url = this.buildURL('ping', action ?? '');
@@ -137,11 +132,6 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.#read(this.buildURL('ServerInfo'), callbacks);
   }
 
-  /** Registers a visitor as a lead. */
-  signup(data: object, info?: object, callbacks?: RequestCallbacks): HttpRequest {
-    return this.call('create', this.buildURL('Leads', 'register'), { ...data, client_info: info }, callbacks);
-  }
-
   /** Sends several requests as one. The answers are in the same order. */
   bulk(
     data: { requests: BulkPart[] },
@@ -154,20 +144,6 @@ export class RestClient extends SessionClient implements RecordRequests {
   /** A URL of this client in the form that bulk requests need: starting with the version. */
   toBulkUrl(url: string): string {
     return url.replace(this.serverUrl, this.serverUrl.slice(this.serverUrl.lastIndexOf('/')));
-  }
-
-  /** Sends the requests that were queued under this `bulk` name. */
-  triggerBulkCall(group: string | true = true): void {
-    const requests = this.#bulkQueue?.take(group) ?? [];
-    if (!requests.length) return;
-    const parts = requests.map(({ params: { type, url, headers, data } }) => {
-      return { url: this.toBulkUrl(url), method: type, headers, data };
-    });
-    this.bulk({ requests: parts }, shareAnswers(requests));
-  }
-
-  clearBulkQueue(): void {
-    this.#bulkQueue?.clear();
   }
 
   /** The URL of a record's file, for use in an image or a link. */
@@ -228,5 +204,31 @@ export class RestClient extends SessionClient implements RecordRequests {
 
   #read(url: string, callbacks?: RequestCallbacks, options?: RequestOptions): HttpRequest {
     return this.call('read', url, undefined, callbacks, options);
+  }
+
+  // For extensions
+
+  updatePassword(oldPassword: string, newPassword: string, callbacks?: RequestCallbacks): HttpRequest {
+    const data = { new_password: newPassword, old_password: oldPassword };
+    return this.call('update', this.buildURL('me', 'password'), data, callbacks);
+  }
+
+  /** Registers a visitor as a lead. */
+  signup(data: object, info?: object, callbacks?: RequestCallbacks): HttpRequest {
+    return this.call('create', this.buildURL('Leads', 'register'), { ...data, client_info: info }, callbacks);
+  }
+
+  /** Sends the requests that were queued under this `bulk` name. */
+  triggerBulkCall(group: string | true = true): void {
+    const requests = this.#bulkQueue?.take(group) ?? [];
+    if (!requests.length) return;
+    const parts = requests.map(({ params: { type, url, headers, data } }) => {
+      return { url: this.toBulkUrl(url), method: type, headers, data };
+    });
+    this.bulk({ requests: parts }, shareAnswers(requests));
+  }
+
+  clearBulkQueue(): void {
+    this.#bulkQueue?.clear();
   }
 }

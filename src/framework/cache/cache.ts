@@ -69,6 +69,13 @@ export class Cache {
     if (this.has(key)) this.store.cut(this.#prefix + key);
   }
 
+  #cutOwn(): void {
+    const own = Object.keys(this.store.getAll()).filter((key) => key.startsWith(this.#prefix));
+    for (const key of own) this.store.cut(key);
+  }
+
+  // For extensions
+
   /** Deletes all values of this app and its session, or everything in the store if `isWholeStore` is set. */
   cutAll(isWholeStore = false): void {
     if (isWholeStore === true) this.store.cutAll();
@@ -78,9 +85,4 @@ export class Cache {
 
   /** Does nothing: the cache holds the user's settings and unsaved work, so no value may be deleted to make room. */
   clean(): void {}
-
-  #cutOwn(): void {
-    const own = Object.keys(this.store.getAll()).filter((key) => key.startsWith(this.#prefix));
-    for (const key of own) this.store.cut(key);
-  }
 }

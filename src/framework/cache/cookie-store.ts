@@ -10,15 +10,6 @@ declare module '../app' {
 export class CookieStore {
   #frame?: HTMLIFrameElement;
 
-  /** Loads the page in a hidden frame and calls back when its cookies can be read. */
-  initAsync(callback: () => void): void {
-    this.#frame = document.createElement('iframe');
-    this.#frame.hidden = true;
-    this.#frame.src = getPagePath();
-    this.#frame.addEventListener('load', callback, { once: true });
-    document.body.append(this.#frame);
-  }
-
   has(name: string): boolean {
     return this.get(name) !== undefined;
   }
@@ -35,6 +26,17 @@ export class CookieStore {
 
   cut(name: string): void {
     setCookie(name, '', { path: getPagePath(), days: -1 });
+  }
+
+  // For extensions
+
+  /** Loads the page in a hidden frame and calls back when its cookies can be read. */
+  initAsync(callback: () => void): void {
+    this.#frame = document.createElement('iframe');
+    this.#frame.hidden = true;
+    this.#frame.src = getPagePath();
+    this.#frame.addEventListener('load', callback, { once: true });
+    document.body.append(this.#frame);
   }
 }
 

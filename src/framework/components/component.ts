@@ -105,12 +105,6 @@ export class Component extends ElementOwner {
   /** Fills the element. Each kind of component overrides this. */
   protected _render(): void {}
 
-  /** Adds values to one of the template engine's options, for example "partials". */
-  setTemplateOption(key: string, values: Record<string, unknown>): void {
-    const { templateOptions = {} } = this.options;
-    this.options.templateOptions = { ...templateOptions, [key]: { ...templateOptions[key], ...values } };
-  }
-
   /** Adds listeners to the data that the component shows. Called once, after the start. */
   bindDataChange(): void {}
 
@@ -220,6 +214,19 @@ export class Component extends ElementOwner {
     return this;
   }
 
+  /** Identifies the component in the log. */
+  override toString(): string {
+    return `${this.cid}-${this.id || '<no-id>'}/${this.module}/${this.model}/${this.collection}`;
+  }
+
+  // For extensions
+
+  /** Adds values to one of the template engine's options, for example "partials". */
+  setTemplateOption(key: string, values: Record<string, unknown>): void {
+    const { templateOptions = {} } = this.options;
+    this.options.templateOptions = { ...templateOptions, [key]: { ...templateOptions[key], ...values } };
+  }
+
   /** Calls the next inherited version of a method, for components of extensions that can't use `super`. */
   _super(method: string, args: unknown[] = []): unknown {
     const level = this.#superLevels.get(method) ?? this;
@@ -237,10 +244,5 @@ export class Component extends ElementOwner {
     } finally {
       this.#superLevels.set(method, level);
     }
-  }
-
-  /** Identifies the component in the log. */
-  override toString(): string {
-    return `${this.cid}-${this.id || '<no-id>'}/${this.module}/${this.model}/${this.collection}`;
   }
 }

@@ -274,15 +274,6 @@ export class Field extends Component {
     return this.format(this.model.get(this.name) ?? null);
   }
 
-  /** Whether the record's value differs from the server's. */
-  hasChanged(): boolean {
-    return !isEqual(this.format(this.model.getSynced(this.name)), this.getFormattedValue());
-  }
-
-  equals(other: Field): boolean {
-    return this.type === other.type && isEqual(this.getFormattedValue(), other.getFormattedValue());
-  }
-
   /** Shows the validation errors of the value. */
   handleValidationError(_errors?: ValidationErrors[string]): void {}
 
@@ -312,14 +303,6 @@ export class Field extends Component {
     this.options.viewName = name;
   }
 
-  /** Switches the field to another action. A disabled field switches when it's enabled again. */
-  setMode(mode: string): void {
-    if (this.isDisabled()) this._previousAction = mode;
-    else this.action = mode;
-    this.setViewName(mode);
-    this.render();
-  }
-
   override getPlaceholder(): Handlebars.SafeString {
     return new Handlebars.SafeString(`<span sfuuid="${this.sfId}"></span>`);
   }
@@ -345,5 +328,24 @@ export class Field extends Component {
 
   override toString(): string {
     return `field-${this.name}-${this.sfId}-${super.toString()}`;
+  }
+
+  // For extensions
+
+  /** Whether the record's value differs from the server's. */
+  hasChanged(): boolean {
+    return !isEqual(this.format(this.model.getSynced(this.name)), this.getFormattedValue());
+  }
+
+  equals(other: Field): boolean {
+    return this.type === other.type && isEqual(this.getFormattedValue(), other.getFormattedValue());
+  }
+
+  /** Switches the field to another action. A disabled field switches when it's enabled again. */
+  setMode(mode: string): void {
+    if (this.isDisabled()) this._previousAction = mode;
+    else this.action = mode;
+    this.setViewName(mode);
+    this.render();
   }
 }

@@ -146,13 +146,6 @@ export class Layout extends Component {
     this.el.append(child.el);
   }
 
-  /** Removes a child from the list. Its element stays on the page. */
-  removeComponent(child: View | Layout | number): void {
-    const index = typeof child === 'number' ? child : this._components.indexOf(child);
-    const [removed] = index < 0 ? [] : this._components.splice(index, 1);
-    if (removed) removed.layout = undefined;
-  }
-
   getComponent(name: string): View | Layout | undefined {
     return this._components.find((child) => child.name === name);
   }
@@ -212,6 +205,15 @@ export class Layout extends Component {
 
   override toString(): string {
     return `layout-${this.options.type ?? this.options.name}-${super.toString()}`;
+  }
+
+  // For extensions
+
+  /** Removes a child from the list. Its element stays on the page. */
+  removeComponent(child: View | Layout | number): void {
+    const index = typeof child === 'number' ? child : this._components.indexOf(child);
+    const [removed] = index < 0 ? [] : this._components.splice(index, 1);
+    if (removed) removed.layout = undefined;
   }
 }
 

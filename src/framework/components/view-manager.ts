@@ -154,6 +154,8 @@ export class ViewManager {
     return component;
   }
 
+  // For extensions
+
   /** Whether the class of a view or layout uses a plugin. */
   componentHasPlugin({ type, name, plugin, ...lookup }: PluginQuestion): boolean | null {
     if (!type || !name || !plugin) {

@@ -219,12 +219,6 @@ export class View extends Component {
     return findPanelField(this.meta?.panels, name, includeNested);
   }
 
-  /** Overrides values of a panel's entry for a field, in this view only. Other views share the same metadata. */
-  setFieldMeta(name: string, values: Partial<ViewField>): void {
-    this.meta = deepCopy(this.meta);
-    Object.assign(this.getFieldMeta(name, true) ?? {}, values);
-  }
-
   protected override _show(): void {
     super._show();
     this.#markFieldsVisible();
@@ -255,6 +249,14 @@ export class View extends Component {
 
   override toString(): string {
     return `view-${this.name}-${super.toString()}`;
+  }
+
+  // For extensions
+
+  /** Overrides values of a panel's entry for a field, in this view only. Other views share the same metadata. */
+  setFieldMeta(name: string, values: Partial<ViewField>): void {
+    this.meta = deepCopy(this.meta);
+    Object.assign(this.getFieldMeta(name, true) ?? {}, values);
   }
 }
 

@@ -74,22 +74,6 @@ export class ErrorService {
     this.enableOnError();
   }
 
-  /** Called by older extensions to set up the service. */
-  initialize({ statusCodes, disableOnError }: OldErrorOptions = {}): void {
-    app.logger.warn(
-      'The function `Core.Error#initialize` is deprecated in 7.10. Please do not use it. ' +
-        'The function initializing the component is `Core.Error#init`',
-    );
-    Object.assign(this.statusCodes, statusCodes);
-    if (!disableOnError) this.enableOnError();
-  }
-
-  /** Read by older extensions. */
-  get remoteLogging(): boolean {
-    app.logger.warn('`Core.Error#remoteLogging` property has been deprecated since 7.10.');
-    return false;
-  }
-
   handleHttpError(error: HttpError, record?: unknown, options?: Record<string, unknown>): void {
     addCrashReportBreadcrumb('handleHttpError', { code: error.code, status: error.status });
     const handler = this.statusCodes[error.status] ?? this.handleStatusCodesFallback;
@@ -187,5 +171,23 @@ export class ErrorService {
   #handleByCode(failure: HttpFailure, otherwise: HttpErrorHandler): void {
     const handler = this.errorCodes.get(failure[0].code) ?? otherwise;
     handler.apply(this, failure);
+  }
+
+  // For extensions
+
+  /** Called by older extensions to set up the service. */
+  initialize({ statusCodes, disableOnError }: OldErrorOptions = {}): void {
+    app.logger.warn(
+      'The function `Core.Error#initialize` is deprecated in 7.10. Please do not use it. ' +
+        'The function initializing the component is `Core.Error#init`',
+    );
+    Object.assign(this.statusCodes, statusCodes);
+    if (!disableOnError) this.enableOnError();
+  }
+
+  /** Read by older extensions. */
+  get remoteLogging(): boolean {
+    app.logger.warn('`Core.Error#remoteLogging` property has been deprecated since 7.10.');
+    return false;
   }
 }

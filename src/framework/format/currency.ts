@@ -22,16 +22,6 @@ export class CurrencyHelper {
     return app.metadata.getBaseCurrencyId();
   }
 
-  getBaseCurrency(): Currency & { currency_id: string } {
-    const id = this.getBaseCurrencyId();
-    return { ...app.metadata.getCurrency(id), currency_id: id };
-  }
-
-  /** Maps each currency, keyed by its id. */
-  getCurrenciesSelector<Choice>(mapper: (currency: Currency) => Choice): Record<string, Choice> {
-    return mapValues(app.metadata.getCurrencies(), (currency) => mapper(currency));
-  }
-
   /** The currency's symbol, or an empty string for an unknown currency. */
   getCurrencySymbol(currencyId: string): string {
     return app.metadata.getCurrency(currencyId)?.symbol ?? '';
@@ -125,6 +115,18 @@ export class CurrencyHelper {
   convertWithRate<Amount>(amount: Amount, fromRate?: unknown, toRate?: unknown): Amount | string {
     const inBase = app.math.div(amount, orOne(fromRate), CONVERSION_PRECISION, true);
     return app.math.mul(inBase, orOne(toRate), CONVERSION_PRECISION, true);
+  }
+
+  // For extensions
+
+  getBaseCurrency(): Currency & { currency_id: string } {
+    const id = this.getBaseCurrencyId();
+    return { ...app.metadata.getCurrency(id), currency_id: id };
+  }
+
+  /** Maps each currency, keyed by its id. */
+  getCurrenciesSelector<Choice>(mapper: (currency: Currency) => Choice): Record<string, Choice> {
+    return mapValues(app.metadata.getCurrencies(), (currency) => mapper(currency));
   }
 }
 

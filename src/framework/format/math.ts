@@ -30,6 +30,12 @@ export class MathHelper {
     return this._math('div', a, b, precision, fixed);
   }
 
+  _math<A>(...operands: Parameters<typeof calculate<A>>): A | string {
+    return calculate(...operands);
+  }
+
+  // For extensions
+
   /** Whether two amounts differ when they're shown with the given number of decimals, by default the user's. */
   isDifferentWithPrecision(a: unknown, b: unknown, precision?: number): boolean {
     const wanted = precision || app.user.getPreference('decimal_precision');
@@ -42,9 +48,5 @@ export class MathHelper {
   getDifference(a: unknown, b: unknown, absolute = false): unknown {
     const difference = this.sub(a, b);
     return absolute ? Math.abs(Number(difference)) : difference;
-  }
-
-  _math<A>(...operands: Parameters<typeof calculate<A>>): A | string {
-    return calculate(...operands);
   }
 }

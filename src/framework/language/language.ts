@@ -83,11 +83,6 @@ export class Language {
     app.date.locale(language);
   }
 
-  /** The server's default language, for users whose language the server doesn't have. */
-  getDefaultLanguage(): string | undefined {
-    return this.#default;
-  }
-
   setDefaultLanguage(language: string): void {
     this.#default = language;
   }
@@ -114,6 +109,13 @@ export class Language {
     if (direction === this.#direction) return;
     this.#direction = direction;
     app.trigger('lang:direction:change');
+  }
+
+  // For extensions
+
+  /** The server's default language, for users whose language the server doesn't have. */
+  getDefaultLanguage(): string | undefined {
+    return this.#default;
   }
 }
 

@@ -142,12 +142,6 @@ export class MetadataManager extends MetadataReader {
     for (const key of [HASH_KEY, PUBLIC_HASH_KEY]) app.cache.cut(key);
   }
 
-  reset(): void {
-    this.metadata = {};
-    this.#hidden.clear();
-    this.clearCache();
-  }
-
   async #refresh(options: MetadataSyncOptions): Promise<void> {
     const { getPublic: isPublic = false, params, language } = options;
     const configured = isPublic ? app.config.publicMetadataTypes : app.config.metadataTypes;
@@ -208,6 +202,14 @@ export class MetadataManager extends MetadataReader {
     } else {
       metadata._hash = current;
     }
+  }
+
+  // For extensions
+
+  reset(): void {
+    this.metadata = {};
+    this.#hidden.clear();
+    this.clearCache();
   }
 }
 

@@ -142,6 +142,12 @@ export class MetadataReader {
     return lookUp(this.metadata.editable_dropdown_filters, list) ?? {};
   }
 
+  #getComponents<Kind extends 'views' | 'layouts'>(kind: Kind, module?: string): NonNullable<Metadata[Kind]> {
+    return (module ? this.getModule(module, kind) : this.metadata[kind]) ?? {};
+  }
+
+  // For extensions
+
   getFullModuleList(): unknown {
     return this.metadata.full_module_list ?? {};
   }
@@ -161,10 +167,6 @@ export class MetadataReader {
 
   getHiddenSubpanels(): unknown {
     return this.metadata.hidden_subpanels;
-  }
-
-  #getComponents<Kind extends 'views' | 'layouts'>(kind: Kind, module?: string): NonNullable<Metadata[Kind]> {
-    return (module ? this.getModule(module, kind) : this.metadata[kind]) ?? {};
   }
 }
 

@@ -258,47 +258,11 @@ export class BeanCollection extends Collection<TarvoBean> {
     return hasMoreRecords(this.next_offset);
   }
 
-  /** Loads the number of matching records, stores it in `total`, and passes it to the callback. */
-  fetchTotal(options?: CountOptions): void {
-    fetchTotal(this, options);
-  }
-
-  /** Requests only this many ids to check whether there are enough records. Empties the list. */
-  hasAtLeast(count: number, options?: ProbeOptions): void {
-    hasAtLeast(this, count, options);
-  }
-
   getPageSize(options: SyncSettings = {}): number {
     return options.limit ?? this._persistentOptions.limit ?? app.config.maxQueryResult;
   }
 
   // Previous and next record
-
-  getModelIndex(record: TarvoBean): number {
-    return record.id ? this.indexOf(this.get(record.id)) : -1;
-  }
-
-  hasPreviousModel(record: TarvoBean): boolean {
-    return this.getModelIndex(record) > 0;
-  }
-
-  hasNextModel(record: TarvoBean): boolean {
-    const index = this.getModelIndex(record);
-    return index >= 0 && (index < this.length - 1 || this.hasMoreRecords());
-  }
-
-  getPrev(record: TarvoBean, callback: StepCallback<'prev'>): void {
-    const index = this.getModelIndex(record);
-    callback(index > 0 ? this.at(index - 1) : undefined, 'prev');
-  }
-
-  /** Finds the next record. After the last loaded one, it loads the next page. */
-  getNext(record: TarvoBean, callback: StepCallback<'next'>): void {
-    if (!this.hasNextModel(record)) return;
-    const answer = () => callback(this.at(this.getModelIndex(record) + 1), 'next');
-    if (this.getModelIndex(record) < this.length - 1) answer();
-    else this.paginate({ add: true, success: answer });
-  }
 
   /** Default options of all loads. */
   getOption(): SyncSettings;
@@ -311,12 +275,6 @@ export class BeanCollection extends Collection<TarvoBean> {
   setOption(name: string, value: unknown): this;
   setOption(entry: string | SyncSettings, value?: unknown): this {
     Object.assign(this._persistentOptions, typeof entry === 'string' ? { [entry]: value } : entry);
-    return this;
-  }
-
-  unsetOption(name?: string): this {
-    if (name) return this.setOption(name, undefined);
-    this._persistentOptions = {};
     return this;
   }
 
@@ -345,5 +303,49 @@ export class BeanCollection extends Collection<TarvoBean> {
     if (record.isNew()) return;
     this.offset = moveUp(this.offset, record.get('_link'));
     this.next_offset &&= moveUp(this.next_offset, record.get('_link'));
+  }
+
+  // For extensions
+
+  /** Loads the number of matching records, stores it in `total`, and passes it to the callback. */
+  fetchTotal(options?: CountOptions): void {
+    fetchTotal(this, options);
+  }
+
+  /** Requests only this many ids to check whether there are enough records. Empties the list. */
+  hasAtLeast(count: number, options?: ProbeOptions): void {
+    hasAtLeast(this, count, options);
+  }
+
+  getModelIndex(record: TarvoBean): number {
+    return record.id ? this.indexOf(this.get(record.id)) : -1;
+  }
+
+  hasPreviousModel(record: TarvoBean): boolean {
+    return this.getModelIndex(record) > 0;
+  }
+
+  hasNextModel(record: TarvoBean): boolean {
+    const index = this.getModelIndex(record);
+    return index >= 0 && (index < this.length - 1 || this.hasMoreRecords());
+  }
+
+  getPrev(record: TarvoBean, callback: StepCallback<'prev'>): void {
+    const index = this.getModelIndex(record);
+    callback(index > 0 ? this.at(index - 1) : undefined, 'prev');
+  }
+
+  /** Finds the next record. After the last loaded one, it loads the next page. */
+  getNext(record: TarvoBean, callback: StepCallback<'next'>): void {
+    if (!this.hasNextModel(record)) return;
+    const answer = () => callback(this.at(this.getModelIndex(record) + 1), 'next');
+    if (this.getModelIndex(record) < this.length - 1) answer();
+    else this.paginate({ add: true, success: answer });
+  }
+
+  unsetOption(name?: string): this {
+    if (name) return this.setOption(name, undefined);
+    this._persistentOptions = {};
+    return this;
   }
 }

@@ -215,15 +215,6 @@ export class Bean extends Model {
     return this.ownDefaults ? this.ownDefaults[name] : lookUp(this.moduleFields, name)?.default;
   }
 
-  /** Sets default values for this record's fields, and applies them to fields without a value. */
-  setDefault(values: Attributes): this;
-  setDefault(name: string, value: unknown): this;
-  setDefault(entry: string | Attributes, value?: unknown): this {
-    this._defaults = { ...this._defaults, ...(isObject(entry) ? entry : { [entry]: value }) };
-    const missing = pickBy(this._defaults, (_value, name) => this.get(name) === undefined);
-    return this.set(deepCopy(missing), { silent: true });
-  }
-
   // Changes
 
   /** The values that were last sent to or received from the server. */
@@ -257,14 +248,6 @@ export class Bean extends Model {
     return Object.fromEntries(changed.map((name) => [name, reference[name]]));
   }
 
-  /** Restores the last values from the server. Other fields keep their values. */
-  revertAttributes(options: SetOptions = {}): void {
-    const changed = this.changedAttributes(this._syncedAttributes) || {};
-    // The method marks the related records as the server's, so that they don't count as unsaved links.
-    this.set(copyAttributes(changed), { method: 'read', ...options, revert: true });
-    if (!options.silent) this.trigger('attributes:revert');
-  }
-
   private isCollectionField(name: string): boolean {
     return this.getFieldDefinition(name)?.type === 'collection';
   }
@@ -285,10 +268,6 @@ export class Bean extends Model {
 
   removeValidationTask(name: string): void {
     this._validationTasks.delete(name);
-  }
-
-  removeAllValidationTasks(): void {
-    this._validationTasks.clear();
   }
 
   /** Runs all validation tasks on the fields, by default on all fields. */
@@ -409,12 +388,6 @@ export class Bean extends Model {
     return this;
   }
 
-  unsetOption(name?: string): this {
-    if (name) return this.setOption(name, undefined);
-    this._persistentOptions = {};
-    return this;
-  }
-
   private onSync(_record: unknown, _answer: unknown, options?: SyncSettings): void {
     const access = getAccessChanges(this.getSynced('_acl'), this.get('_acl'));
     for (const name of access.fields) this.trigger(`acl:change:${name}`);
@@ -430,6 +403,35 @@ export class Bean extends Model {
     for (const value of Object.values(this.attributes)) {
       if (value instanceof MixedBeanCollection) value.resetDelta();
     }
+  }
+
+  // For extensions
+
+  /** Sets default values for this record's fields, and applies them to fields without a value. */
+  setDefault(values: Attributes): this;
+  setDefault(name: string, value: unknown): this;
+  setDefault(entry: string | Attributes, value?: unknown): this {
+    this._defaults = { ...this._defaults, ...(isObject(entry) ? entry : { [entry]: value }) };
+    const missing = pickBy(this._defaults, (_value, name) => this.get(name) === undefined);
+    return this.set(deepCopy(missing), { silent: true });
+  }
+
+  /** Restores the last values from the server. Other fields keep their values. */
+  revertAttributes(options: SetOptions = {}): void {
+    const changed = this.changedAttributes(this._syncedAttributes) || {};
+    // The method marks the related records as the server's, so that they don't count as unsaved links.
+    this.set(copyAttributes(changed), { method: 'read', ...options, revert: true });
+    if (!options.silent) this.trigger('attributes:revert');
+  }
+
+  removeAllValidationTasks(): void {
+    this._validationTasks.clear();
+  }
+
+  unsetOption(name?: string): this {
+    if (name) return this.setOption(name, undefined);
+    this._persistentOptions = {};
+    return this;
   }
 }
 

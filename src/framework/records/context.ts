@@ -112,12 +112,6 @@ export class Context extends Model<ContextAttributes> {
     return !this.get('skipFetch') && target.fetch({ ...options, context: this }) !== false;
   }
 
-  reloadData(options?: LoadOptions & ResetOptions): void {
-    this.resetLoadFlag(options);
-    this.loadData(options);
-    this.trigger('reload', this, options);
-  }
-
   /** Makes the next `loadData` load the data again. */
   resetLoadFlag({ recursive = true, resetModel = true, resetCollection = true }: ResetOptions = {}): void {
     const { model, collection } = this.attributes;
@@ -232,6 +226,14 @@ export class Context extends Model<ContextAttributes> {
     for (const link of (fields ?? []).flatMap((field) => getLinkNames(field.links))) {
       this.getChildContext({ link }).prepare();
     }
+  }
+
+  // For extensions
+
+  reloadData(options?: LoadOptions & ResetOptions): void {
+    this.resetLoadFlag(options);
+    this.loadData(options);
+    this.trigger('reload', this, options);
   }
 }
 

@@ -132,14 +132,6 @@ export class DataManager extends Emitter {
     else this.#collections.clear();
   }
 
-  getModelClasses(): Record<string, BeanClass> {
-    return Object.fromEntries(this.#models);
-  }
-
-  getCollectionClasses(): Record<string, CollectionClass> {
-    return Object.fromEntries(this.#collections);
-  }
-
   getBeanClass(module = ''): BeanClass {
     return this.#models.get(module) ?? this.beanModel;
   }
@@ -236,6 +228,16 @@ export class DataManager extends Emitter {
   getEditableFields(record: Bean, fields: string[] = []): Attributes {
     const editable = fields.filter((name) => app.acl.hasAccessToModel('edit', record, name));
     return record.toJSON({ fields: ['id', ...editable] });
+  }
+
+  // For extensions
+
+  getModelClasses(): Record<string, BeanClass> {
+    return Object.fromEntries(this.#models);
+  }
+
+  getCollectionClasses(): Record<string, CollectionClass> {
+    return Object.fromEntries(this.#collections);
   }
 }
 

@@ -71,10 +71,6 @@ export class MixedBeanCollection extends BeanCollection {
     return super._prepareModel(source, options);
   }
 
-  groupByModule(): Record<string, TarvoBean[]> {
-    return this.groupBy((record) => record.module);
-  }
-
   override set(
     records: BeanSource[] | BeanSource,
     options?: SetOptions,
@@ -208,6 +204,12 @@ export class MixedBeanCollection extends BeanCollection {
     const links = [...this._linkedCollections];
     const own = links.filter(([link, { module }]) => (name ? link === name : module === record.module));
     return own.map(([, link]) => link);
+  }
+
+  // For extensions
+
+  groupByModule(): Record<string, TarvoBean[]> {
+    return this.groupBy((record) => record.module);
   }
 }
 

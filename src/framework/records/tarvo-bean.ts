@@ -68,11 +68,6 @@ export class TarvoBean extends Bean {
     return this.isCopied === true;
   }
 
-  /** Copies the values of one object to another. */
-  merge(target: Attributes, source: Attributes): Attributes {
-    return Object.assign(target, source);
-  }
-
   /** Loads the record and resolves with the server's answer. */
   fetchAsync(options: FetchOptions<this> = {}): Promise<unknown> {
     return new Promise((resolve, reject) => {
@@ -175,13 +170,6 @@ export class TarvoBean extends Bean {
     });
   }
 
-  isDataDefined(fields: FieldDefinition[], pattern?: RegExp): boolean {
-    return fields.some((field) => {
-      const value = this.get(field.name);
-      return pattern ? typeof value === 'string' && pattern.test(value) : Boolean(value);
-    });
-  }
-
   /** Whether the record has an e-mail address that may be used. */
   hasActiveEmail(fields: FieldDefinition[]): boolean {
     return fields.some((field) => {
@@ -270,6 +258,20 @@ export class TarvoBean extends Bean {
     options?: UploadOptions,
   ): RequestHandle {
     return deleteFile(this, field, callbacks, options);
+  }
+
+  // For extensions
+
+  /** Copies the values of one object to another. */
+  merge(target: Attributes, source: Attributes): Attributes {
+    return Object.assign(target, source);
+  }
+
+  isDataDefined(fields: FieldDefinition[], pattern?: RegExp): boolean {
+    return fields.some((field) => {
+      const value = this.get(field.name);
+      return pattern ? typeof value === 'string' && pattern.test(value) : Boolean(value);
+    });
   }
 }
 

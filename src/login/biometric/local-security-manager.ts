@@ -58,11 +58,6 @@ export class LocalSecurityManager {
     return Boolean(isAllowedHere && isAllowedThere);
   }
 
-  isPasskeyAuthenticationSupported(): boolean {
-    const isAllowedThere = app.supportedFeatures.localSecurityServerSupport;
-    return isAllowedThere && app.isNative && app.config.localSecurity.enabled && hasFlag('passkeyEnabled');
-  }
-
   /** Stores what is allowed on this device. Missing values come from the configuration. */
   configureLocalSecurity(flags: Partial<LocalSecurityFlags>): void {
     const { touchIdForLoginEnabled, passkeyEnabled, touchIdForPasskeyEnabled } = {
@@ -182,6 +177,13 @@ export class LocalSecurityManager {
     else if (!root?._components.some((component) => component instanceof view)) {
       openSetupScreen(view, () => done());
     }
+  }
+
+  // For extensions
+
+  isPasskeyAuthenticationSupported(): boolean {
+    const isAllowedThere = app.supportedFeatures.localSecurityServerSupport;
+    return isAllowedThere && app.isNative && app.config.localSecurity.enabled && hasFlag('passkeyEnabled');
   }
 }
 

@@ -29,10 +29,6 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
     return this.#run !== undefined;
   }
 
-  getLastSyncTime(): number | null {
-    return this.#lastSyncTime;
-  }
-
   shouldRun(): boolean {
     const { enabled, interval } = this.options;
     // The clock may have been set back in the meantime.
@@ -67,5 +63,11 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   /** Allows the next run to start at once. */
   endRest(): void {
     this.#lastSyncTime = null;
+  }
+
+  // For extensions
+
+  getLastSyncTime(): number | null {
+    return this.#lastSyncTime;
   }
 }

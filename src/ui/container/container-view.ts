@@ -120,20 +120,6 @@ export class ContainerView extends TarvoView {
     this.listenTo(child, this.getChildViewEvents(child));
   }
 
-  /** Triggers events of a child on the container, too. */
-  proxyEvents(childOrId: TarvoView | string, names: string | string[]): void {
-    const child = typeof childOrId === 'string' ? this.getViewById(childOrId) : childOrId;
-    const toProxy = (name: string) => [name, (...args: unknown[]) => this.trigger(name, ...args)];
-    const proxies: EventMap = Object.fromEntries([names].flat().map(toProxy));
-    if (child) this.listenTo(child, proxies);
-  }
-
-  /** Disposes a child. The next render of the container creates a new one in its place. */
-  deleteView(child: TarvoView, { forceRender = false } = {}): void {
-    child.dispose();
-    if (forceRender) this.render();
-  }
-
   #forgetView(child: TarvoView): void {
     this.getViewHolderEl(child).remove();
     const index = this.getViewIndex(child);
@@ -296,6 +282,22 @@ export class ContainerView extends TarvoView {
 
   onBeforeLeave(question: LeaveQuestion): void {
     askWhetherToLeave(this.getViews(), question);
+  }
+
+  // For extensions
+
+  /** Triggers events of a child on the container, too. */
+  proxyEvents(childOrId: TarvoView | string, names: string | string[]): void {
+    const child = typeof childOrId === 'string' ? this.getViewById(childOrId) : childOrId;
+    const toProxy = (name: string) => [name, (...args: unknown[]) => this.trigger(name, ...args)];
+    const proxies: EventMap = Object.fromEntries([names].flat().map(toProxy));
+    if (child) this.listenTo(child, proxies);
+  }
+
+  /** Disposes a child. The next render of the container creates a new one in its place. */
+  deleteView(child: TarvoView, { forceRender = false } = {}): void {
+    child.dispose();
+    if (forceRender) this.render();
   }
 }
 

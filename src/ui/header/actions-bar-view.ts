@@ -47,14 +47,16 @@ export class ActionsBarView extends StaticView {
     return super.events({ 'click .action': this.onActionClick, ...own });
   }
 
-  setActions(actions: BarAction[] = []): void {
-    this.actions = actions;
-    if (this._rendered) this.render();
-  }
-
   onActionClick({ currentTarget }: JQuery.ClickEvent): void {
     const action = this.actions[currentTarget.dataset.index];
     action?.handler?.();
     if (action?.triggerEvent) this.trigger(action.triggerEvent);
+  }
+
+  // For extensions
+
+  setActions(actions: BarAction[] = []): void {
+    this.actions = actions;
+    if (this._rendered) this.render();
   }
 }

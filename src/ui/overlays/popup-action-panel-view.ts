@@ -56,11 +56,6 @@ export class PopupActionPanelView extends StaticView {
     this.trigger('popup:actions:toggle', isExpanded);
   }
 
-  /** Disables or enables the buttons of the panel. */
-  toggleLocked(isLocked: boolean): void {
-    this.#isLocked = isLocked;
-  }
-
   #swipe(isExpanded: boolean): void {
     if (this.options.isCollapsible !== false) this.toggleVisible(isExpanded);
   }
@@ -68,5 +63,12 @@ export class PopupActionPanelView extends StaticView {
   onActionClick({ currentTarget }: JQuery.TriggeredEvent): void {
     const action = this.data.actions?.[Number(currentTarget.dataset.index)];
     if (action && !this.#isLocked) this.trigger('popup:actions:click', action);
+  }
+
+  // For extensions
+
+  /** Disables or enables the buttons of the panel. */
+  toggleLocked(isLocked: boolean): void {
+    this.#isLocked = isLocked;
   }
 }

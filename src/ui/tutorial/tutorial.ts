@@ -90,17 +90,8 @@ export class Tutorial {
     return chooseStep(this.data, this.getPrefs().viewed, name, module);
   }
 
-  isNewStep(key: string): boolean {
-    return isNewStep(this.config[key], this.getPrefs().viewed[key]);
-  }
-
   getPrefs(): TutorialPrefs {
     return { viewed: {}, ...app.loginManager.getSetting('tutorialPrefs') };
-  }
-
-  /** Resets the tutorial, so that every step is shown again. */
-  resetPrefs(): void {
-    app.loginManager.setSetting({ tutorialPrefs: { viewed: {} } });
   }
 
   noteSeen(key: string): void {
@@ -114,5 +105,16 @@ export class Tutorial {
     const layout = layoutManager.getRecordLayout() ?? layoutManager.getRootLayout();
     const item = layout?.el.querySelector<HTMLElement>(selector);
     return item && isElVisible(item) ? item : undefined;
+  }
+
+  // For extensions
+
+  isNewStep(key: string): boolean {
+    return isNewStep(this.config[key], this.getPrefs().viewed[key]);
+  }
+
+  /** Resets the tutorial, so that every step is shown again. */
+  resetPrefs(): void {
+    app.loginManager.setSetting({ tutorialPrefs: { viewed: {} } });
   }
 }

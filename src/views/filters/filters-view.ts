@@ -382,11 +382,6 @@ export class FiltersView extends StaticView {
     this.#changeOrder({ direction: this.#isAscending ? 'desc' : 'asc' });
   }
 
-  setSortingEnabled(isEnabled: boolean): void {
-    this.isSortingInactive = !isEnabled;
-    this.render();
-  }
-
   // Life on the screen
 
   override onDetachFromDom(): void {
@@ -399,6 +394,13 @@ export class FiltersView extends StaticView {
     this.#serverFilters?.abort();
     this.#serverFilters?.dispose();
     super._dispose();
+  }
+
+  // For extensions
+
+  setSortingEnabled(isEnabled: boolean): void {
+    this.isSortingInactive = !isEnabled;
+    this.render();
   }
 }
 

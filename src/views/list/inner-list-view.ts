@@ -376,10 +376,6 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.listenTo(collection, 'remove', this.onItemRemoved);
   }
 
-  unbindCollectionEvents(): void {
-    this.stopListening(this.collection);
-  }
-
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
     this.#pages.replaceItems(options, () => this.render());
     // Scroll to the top when the list shows different records.
@@ -462,10 +458,6 @@ export class InnerListView extends SyncView implements MenuOwner {
     return 'list';
   }
 
-  getPanels(): ListPanel[] {
-    return this.panels;
-  }
-
   /** Applies the user's current layout to the items. */
   setPanels({ defaultFieldsLayout, listViewMetaRef, module = '' }: InnerListOptions): void {
     const layout = this.isConfigurableListEnabled
@@ -511,16 +503,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this.listItemTpl;
   }
 
-  setListItemTpl(name?: string): void {
-    if (name) this.listItemTpl = name;
-  }
-
   getListItemDataProvider(_record?: TarvoBean): string {
     return this.listItemDataProvider;
-  }
-
-  setListItemDataProvider(name?: string): void {
-    if (name) this.listItemDataProvider = name;
   }
 
   /** Finds the record of an item by the id in its markup. */
@@ -586,10 +570,6 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   scrollTo(x: number, y: number, isAnimated?: boolean): void {
     this.scroll?.scrollTo(x, y, isAnimated);
-  }
-
-  selectCurrentRecord(screen: ScreenOptions): void {
-    this.#currentRecord?.select(screen);
   }
 
   protected override _dispose(): void {
@@ -700,5 +680,27 @@ export class InnerListView extends SyncView implements MenuOwner {
   /** Ends selection mode, because the records are about to be replaced. */
   onBeforePtr(): void {
     this.trigger('multiselect:toggle', false);
+  }
+
+  // For extensions
+
+  unbindCollectionEvents(): void {
+    this.stopListening(this.collection);
+  }
+
+  getPanels(): ListPanel[] {
+    return this.panels;
+  }
+
+  setListItemTpl(name?: string): void {
+    if (name) this.listItemTpl = name;
+  }
+
+  setListItemDataProvider(name?: string): void {
+    if (name) this.listItemDataProvider = name;
+  }
+
+  selectCurrentRecord(screen: ScreenOptions): void {
+    this.#currentRecord?.select(screen);
   }
 }

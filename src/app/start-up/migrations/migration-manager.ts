@@ -26,10 +26,6 @@ export class MigrationManager {
     this.#migrations = [...migrations];
   }
 
-  register(migration: Migration): void {
-    this.#migrations.push(migration);
-  }
-
   /** Runs all due migrations. A failed one is logged and not repeated. */
   async start(): Promise<void> {
     const version = app.config.appVersion;
@@ -48,5 +44,11 @@ export class MigrationManager {
           versionCompare(START_VERSION, from, '>') && versionCompare(START_VERSION, to, '<='),
       )
       .sort((a, b) => versionCompare(a.START_VERSION, b.START_VERSION));
+  }
+
+  // For extensions
+
+  register(migration: Migration): void {
+    this.#migrations.push(migration);
   }
 }

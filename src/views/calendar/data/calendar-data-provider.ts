@@ -115,21 +115,6 @@ export class CalendarDataProvider {
     return this.#backEnd?.getDateFieldsNames(module);
   }
 
-  /** Loads the activities of one or more days, starting with the date. Extensions can call this. */
-  loadActivitiesByDay(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
-    return this.loadActivities({ ...options, interval: 'day', startDate: date }, options?.query);
-  }
-
-  /** Starts with the week that contains the date. Also for extensions. */
-  loadActivitiesByWeek(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
-    return this.loadActivities({ ...options, interval: 'week', startDate: date }, options?.query);
-  }
-
-  /** Starts with the month that contains the date. Also for extensions. */
-  loadActivitiesByMonth(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
-    return this.loadActivities({ ...options, interval: 'month', startDate: date }, options?.query);
-  }
-
   /** Loads the activities of a period that match the search text. */
   async loadActivities(request: PeriodRequest, query = ''): Promise<ActivitiesByPeriod> {
     const period = calculateDateRange(request, calendar.getWeekStart());
@@ -168,6 +153,23 @@ export class CalendarDataProvider {
     this.#keptDays
       .change(activity, !isDeleted && attributes.assigned_user_id === app.user.id)
       .catch((error) => logError('A change was not kept', error));
+  }
+
+  // For extensions
+
+  /** Loads the activities of one or more days, starting with the date. */
+  loadActivitiesByDay(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
+    return this.loadActivities({ ...options, interval: 'day', startDate: date }, options?.query);
+  }
+
+  /** Starts with the week that contains the date. */
+  loadActivitiesByWeek(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
+    return this.loadActivities({ ...options, interval: 'week', startDate: date }, options?.query);
+  }
+
+  /** Starts with the month that contains the date. */
+  loadActivitiesByMonth(date: ConfigType, options?: PeriodOptions): Promise<ActivitiesByPeriod> {
+    return this.loadActivities({ ...options, interval: 'month', startDate: date }, options?.query);
   }
 }
 

@@ -68,22 +68,6 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     return readCalendars(answer);
   }
 
-  /** Loads descriptions of calendars and their fields. Extensions can call this. */
-  getCalendarDefs(calendars: UserCalendar[]): Promise<unknown> {
-    const data = calendars.map(({ id, calendarId, assigned_user_id: userId }) => ({
-      id,
-      calendarId,
-      userId,
-    }));
-    const url = app.api.buildURL('Calendar/getCalendarDefs');
-    return this.#requests.track(app.api.callAsync('create', url, { calendars: data }));
-  }
-
-  /** Loads the modules that can have calendars. Also for extensions. */
-  loadModules(): Promise<unknown> {
-    return this.#requests.track(app.api.callAsync('read', app.api.buildURL('Calendar/modules')));
-  }
-
   getLocalCalendars(): UserCalendars {
     return app.settingsStore.getSetting(SETTING) ?? NO_CALENDARS;
   }
@@ -130,6 +114,24 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     const activities = (Array.isArray(data) ? data : []).map(readEvent);
     const isWanted = ({ name }: CalendarActivity) => name.toLowerCase().includes(query.toLowerCase());
     return { moduleRecords: groupBy(activities.filter(isWanted), '_module') };
+  }
+
+  // For extensions
+
+  /** Loads descriptions of calendars and their fields. */
+  getCalendarDefs(calendars: UserCalendar[]): Promise<unknown> {
+    const data = calendars.map(({ id, calendarId, assigned_user_id: userId }) => ({
+      id,
+      calendarId,
+      userId,
+    }));
+    const url = app.api.buildURL('Calendar/getCalendarDefs');
+    return this.#requests.track(app.api.callAsync('create', url, { calendars: data }));
+  }
+
+  /** Loads the modules that can have calendars. */
+  loadModules(): Promise<unknown> {
+    return this.#requests.track(app.api.callAsync('read', app.api.buildURL('Calendar/modules')));
   }
 }
 

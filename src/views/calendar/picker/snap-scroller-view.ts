@@ -204,10 +204,6 @@ export abstract class SnapScrollerView extends StaticView {
 
   // Selecting
 
-  getSelectedItem(): number | undefined {
-    return this.#selectedId;
-  }
-
   /** Selects an item and scrolls to it, however far away it is. */
   setSelectedItem(id: number, isNotified = false): void {
     this.#selectedId = id;
@@ -216,5 +212,11 @@ export abstract class SnapScrollerView extends StaticView {
     else this.#goTo(index, true);
     this.forceUpdate();
     if (isNotified) this.trigger('selection:change', id);
+  }
+
+  // For extensions
+
+  getSelectedItem(): number | undefined {
+    return this.#selectedId;
   }
 }
