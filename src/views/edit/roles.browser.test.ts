@@ -117,6 +117,18 @@ test.each([
   expect(network.lastBody).toMatchObject({ currency_id: 'gbp', best_case: '26114.760000' });
 });
 
+test.each([
+  ['may change line items', {}, [4, 1, 2]],
+  ['may not add or delete them', { create: 'no', delete: 'no' }, [0, 1, 0]],
+])('a user who %s is offered that in a quote', async (_who, rights, offered) => {
+  await continueWithRights({ Products: rights }, network);
+  await openForm('Quotes/quote-1/edit', { activeTab: 'lineitems' });
+  const count = (selector: string) => document.querySelectorAll(selector).length;
+  await expect.poll(() => count('.qli-item')).toBe(5);
+  const selectors = ['.qli-item__number ~ .qli-item__delete', '.qli-item--comment .qli-item__delete'];
+  expect([...selectors, '.qli-group__add'].map(count)).toEqual(offered);
+});
+
 test('a user who may not see prices can change a quote, and the server calculates its total', async () => {
   const fields = { discount_price: hidden, discount_amount: hidden };
   await continueWithRights({ Products: { fields } }, network);

@@ -100,6 +100,10 @@ export class QliContainerView extends ContainerView {
     return !model || options.lineItems.groups.length ? 'empty' : ComingValues.of(model).lack;
   }
 
+  get canAddGroups(): boolean {
+    return app.acl.hasAccess('create', 'ProductBundles');
+  }
+
   // The groups
 
   override getViewDefs({ lineItems }: LineItemsViewOptions): ViewDefinition[] {

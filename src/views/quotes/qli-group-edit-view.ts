@@ -17,6 +17,7 @@ interface ShownItem {
   fields: ViewField[];
   /** Comments have no number. */
   lineNumber?: number;
+  canDelete: boolean;
 }
 
 /** One group of a quote's line items. */
@@ -47,6 +48,18 @@ export class QliGroupEditView extends TarvoView {
     if (this.model) options.lineItems.getRules(this.model)?.showIn(this);
   }
 
+  get canDelete(): boolean {
+    return this.model !== undefined && canDelete(this.model);
+  }
+
+  get canAddProducts(): boolean {
+    return app.acl.hasAccess('create', 'Products');
+  }
+
+  get canAddComments(): boolean {
+    return app.acl.hasAccess('create', 'ProductBundleNotes');
+  }
+
   override isEditView(): boolean {
     return true;
   }
@@ -61,9 +74,10 @@ export class QliGroupEditView extends TarvoView {
     const columns = getItemColumns();
     let lineNumber = 0;
     this.items = options.lineItems.getItems(model).map((item) => {
-      if (!isProduct(item)) return { model: item, fields: columns.ProductBundleNotes };
+      const shown = { model: item, canDelete: canDelete(item) };
+      if (!isProduct(item)) return { ...shown, fields: columns.ProductBundleNotes };
       lineNumber += 1;
-      return { model: item, fields: columns.Products, lineNumber };
+      return { ...shown, fields: columns.Products, lineNumber };
     });
     const isTitled = !model.get('default_group');
     this.titleField = isTitled
@@ -87,6 +101,11 @@ export class QliGroupEditView extends TarvoView {
     this.options.lineItems.removeItem(this.model, item);
     this.render();
   };
+}
+
+/** The server would refuse the deletion only when the quote is saved, and nothing brings the record back to the form. */
+function canDelete(record: TarvoBean): boolean {
+  return record.isNew() || app.acl.hasAccessToModel('delete', record);
 }
 
 export function confirmItemDeletion(item: TarvoBean): Promise<boolean> {
