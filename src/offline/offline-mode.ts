@@ -62,10 +62,11 @@ const PROMPT_DATE = { store: Stores.SETTINGS, name: 'reconnectPromptDate' } as c
  */
 export class OfflineMode {
   readonly SyncActions = SyncActions;
+  /** For extensions: the values of `status.state`. */
   readonly State = State;
-  /** The error class of the storage, with its shared instances for comparison. */
+  /** For extensions: the error class of the storage, with its shared instances for comparison. */
   readonly Error = OfflineError;
-  /** The statuses with which the server refuses a waiting change for good. */
+  /** For extensions: the statuses with which the server refuses a waiting change for good. */
   readonly TransactionStatuses = { UNRECOVERABLE: [403, 405, 422, 500] } as const;
   /** For extensions: tells a lost connection from other failures. */
   readonly utils = { isConnectivityError };

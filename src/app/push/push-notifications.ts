@@ -49,6 +49,7 @@ class RegistrationError extends Error {
 
 /** Registers the phone with the server, so that it receives the user's notifications. */
 export class PushNotifications {
+  // For extensions: the values of the status, and the names of the services
   readonly Status = PushStatus;
   readonly PushService = PushService;
   #status: Status = PushStatus.NOT_INITIALIZED;

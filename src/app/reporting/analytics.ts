@@ -39,6 +39,7 @@ const SERVER_INFO_DEFAULTS = {
 
 /** Describes the user and the server to the analytics service, and reports a few events. */
 export class Analytics {
+  /** For extensions. */
   readonly serverInfoDefaults: Readonly<Description> = SERVER_INFO_DEFAULTS;
   client = NO_CLIENT;
   #isOn = true;

@@ -56,6 +56,7 @@ interface PluginQuestion extends ClassLookup {
 
 /** Finds the classes of components by name, and creates and starts components. */
 export class ViewManager {
+  // The base classes, also for extensions
   readonly Component = Component;
   readonly View = View;
   readonly Layout = Layout;

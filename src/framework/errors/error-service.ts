@@ -49,6 +49,7 @@ const VALIDATOR_LABELS: Record<string, string> = {
  * the user. By default they all call `handleStatusCodesFallback`.
  */
 export class ErrorService {
+  /** For extensions: the labels of the messages for invalid values. */
   readonly errorName2Keys = VALIDATOR_LABELS;
 
   /** Handlers by HTTP status. Other statuses go to the fallback. */

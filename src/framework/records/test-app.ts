@@ -158,7 +158,10 @@ function createMetadata() {
   };
 }
 
-/** Sets up the app with the services under test, and small stand-ins for the others. */
+/**
+ * Sets up the app with the services under test, and small stand-ins for the others. It only imports the framework, so
+ * tests start faster than with `startApp`.
+ */
 export function setUpApp(): void {
   requests.length = 0;
   const isAllowed = (_action: string, _record: unknown, field?: string) => field !== 'assigned_user_id';
