@@ -23,14 +23,12 @@ export class UsersEditView extends EditView {
     });
   }
 
-  /** The main menu shows the picture, too. */
+  /** Called after a file was stored or deleted. The main menu shows the picture, too. */
   _onChangeAttachmentList(): void {
-    const pictureId = this.model?.get('picture');
-    const isOwn = this.model?.id === app.user.get('id');
-    if (!isOwn || !this.model?.hasChanged('picture')) return;
+    if (this.model?.id !== app.user.get('id')) return;
     this.propagateComponentAction({
       name: 'user:picture:change',
-      options: { pictureId: String(pictureId ?? '') },
+      options: { pictureId: String(this.model?.get('picture') ?? '') },
     });
   }
 
