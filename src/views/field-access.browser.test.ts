@@ -22,10 +22,12 @@ test('neither a list nor a record shows a field that the user may not read', asy
 test.each([
   ['fill', { write: 'no', create: 'no' }],
   ['see', { read: 'no', write: 'no', create: 'no' }],
-])('names the required field that a user may not %s', async (_what, last_name) => {
-  startScreens({ user: { acl: { Contacts: { fields: { last_name } } } } });
+])('a required field that a user may not %s is left to the server', async (_what, last_name) => {
+  const network = startScreens({ user: { acl: { Contacts: { fields: { last_name } } } } });
   app.controller.navigate('Contacts/create');
   await expect.poll(() => document.querySelector('[name="first_name"]')).not.toBeNull();
   document.querySelector<HTMLElement>('.header__btn--save')?.click();
-  await expect.poll(() => document.querySelector('#alerts')?.textContent).toContain('Last name: ');
+  await network.answer('duplicateCheck', { records: [] });
+  const { body } = await network.next('/Contacts?');
+  expect(JSON.parse(String(body))).not.toHaveProperty('last_name');
 });

@@ -149,8 +149,9 @@ export class RecordFiles {
         ? this.#record.uploadFile(field, file, callbacks, options)
         : this.#record.deleteFile(field, undefined, callbacks, { htmlJsonFormat: false, keepsVersion: true }),
     );
-    this.#meet(membersOf(membersOf(answer).record));
+    // Its listeners ask which field has changed last.
     this.#record.trigger('change:attachment_list');
+    this.#meet(membersOf(membersOf(answer).record));
     this.#record.trigger('sync', this.#record, answer, { fileFieldName: field });
   }
 
