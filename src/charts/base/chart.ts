@@ -21,6 +21,7 @@ import type {
   PreparedSeries,
 } from './chart-data';
 import { type ColorOptions, getColorRules } from './colour-modes';
+import { hideAgain, type Toggle } from './hidden-series';
 import { type Drawable, keepChild, type Node, toNode } from './selections';
 
 /** The pointer events of a drawing model. */
@@ -53,6 +54,11 @@ interface ChartSettings<Self, Told> {
   /** Returns the HTML of a tooltip. The function has to escape every value. */
   tooltipContent: (event: Told, properties: ChartProperties) => string;
   state: ChartState;
+  /**
+   * The keys of the series that the user has hidden. The chart changes the set itself. Pass it to the next chart to keep
+   * the user's choice when the data is loaded again.
+   */
+  hiddenKeys: Set<string>;
   strings: ChartStrings;
   direction: Direction;
   duration: number;
@@ -142,6 +148,8 @@ export interface ChartKind<Self, Item, Series, Told, Flags> {
   activate(getData: () => ChartSeries[], getState: () => ChartState): Flags;
   /** The entries of the legend, if they aren't simply all series. */
   getLegend?(): MenuEntry[];
+  /** The series that the user can hide, if they aren't simply all. */
+  getToggles?(): Toggle[];
   /** The options above the plot, and what happens when the user selects one. */
   getControls?(): MenuEntry[];
   choose?(control: MenuEntry): void;
@@ -172,6 +180,7 @@ export function createChart<
     tooltips: true,
     tooltipContent: kind.tooltipContent,
     state: {},
+    hiddenKeys: new Set(),
     strings: language(),
     direction: 'ltr',
     duration: 0,
@@ -189,6 +198,7 @@ export function createChart<
     'changeState',
   );
   let properties: ChartProperties = {};
+  let items: Item[] | undefined;
   let prepared: PreparedData<Series> = { all: [], drawn: [] };
   let shownTooltip: HTMLElement | undefined;
   const activation = kind.activate(
@@ -200,6 +210,12 @@ export function createChart<
     self().container = container;
     properties = given;
     prepared = kind.prepare({ properties, data });
+    if (data !== items && hideAgain(getToggles(), settings.hiddenKeys)) {
+      // Some charts read the flags from the state.
+      noteDisabled();
+      prepared = kind.prepare({ properties, data });
+    }
+    items = data;
     noteDisabled();
     render();
   }
@@ -291,14 +307,33 @@ export function createChart<
     settings.state.disabled = prepared.all.map(({ disabled }) => Boolean(disabled));
   }
 
-  /** Toggles a series. If none is left, all of them reappear. */
+  function getToggles(): Toggle[] {
+    if (kind.getToggles) return kind.getToggles();
+    return band.legend.selectable() ? prepared.all.map((series) => [series]) : [];
+  }
+
+  /** Hides a series or shows it. If none is left, all of them reappear. */
+  function toggle(entry: MenuEntry): PreparedSeries | undefined {
+    const { hiddenKeys } = settings;
+    const toggles = getToggles();
+    const chosen = toggles.find(([each]) => each === entry);
+    if (!chosen) return undefined;
+    const [series] = chosen;
+    for (const each of chosen) each.disabled = !each.disabled;
+    if (series.disabled) hiddenKeys.add(series.key);
+    else hiddenKeys.delete(series.key);
+    if (toggles.every(([{ disabled }]) => disabled)) {
+      for (const each of prepared.all) each.disabled = false;
+      hiddenKeys.clear();
+    }
+    noteDisabled();
+    return series;
+  }
+
   function toggleSeries(entry: MenuEntry): void {
     const { all } = prepared;
-    const series = all.find((each) => each === entry);
+    const series = toggle(entry);
     if (!series) return;
-    series.disabled = !series.disabled;
-    if (all.every(({ disabled }) => disabled)) for (const each of all) each.disabled = false;
-    noteDisabled();
     activation.setActiveState?.(series, 'inactive');
     if (!all.some(isActive)) activation.clearActive?.();
     tellState();
@@ -388,6 +423,7 @@ export function createChart<
     settings,
     headers: band,
     activation,
+    toggle,
     draw: (elements: Drawable<SVGSVGElement, ChartData<Item>>) => {
       elements.each(function (data) {
         draw(this, data);

@@ -6,13 +6,14 @@ import { fitAxes } from '../base/axes';
 import { type Chart, createChart, type Plot } from '../base/chart';
 import type { ChartData, ChartProperties, ChartSeries } from '../base/chart-data';
 import { type ColorOptions, getColorRules } from '../base/colour-modes';
+import type { Toggle } from '../base/hidden-series';
 import type { PointEvent } from '../base/points';
 import { keepChild, type Node } from '../base/selections';
 import { type LineModel, type LinePoint, line } from '../line/line-model';
 import type { BarGroup } from '../multibar/multibar-data';
 import { type BarPoint, type BarSeries, type MultibarModel, multibar } from '../multibar/multibar-model';
 import { type Axis, axis } from '../parts/axis';
-import type { Menu, MenuEntry } from '../parts/menu';
+import type { Menu } from '../parts/menu';
 import type { ChartStrings, MenuStrings, StringChanges } from '../parts/strings';
 import { escapeHtml } from '../parts/tooltip';
 import type { Domain } from '../scatter/point-scales';
@@ -241,19 +242,14 @@ export function paretoChart(): ParetoChart {
       .valueFormat((value, index) => settings.yValueFormat(value, index, undefined, isMoney));
   }
 
-  /** Toggles bars. If the bars are side by side, this also toggles their line. */
-  function toggleBars(entry: MenuEntry): void {
-    const series = prepared.bars.find((each) => each === entry);
-    if (!series) return;
-    const own = prepared.lines.filter(
-      ({ seriesIndex }) => !bars.stacked() && seriesIndex === series.seriesIndex,
+  /** Returns the bars of each series. If they are side by side, their line goes with them. */
+  const getToggles = () =>
+    prepared.bars.map(
+      (series): Toggle => [
+        series,
+        ...prepared.lines.filter(({ seriesIndex }) => !bars.stacked() && seriesIndex === series.seriesIndex),
+      ],
     );
-    for (const each of [series, ...own]) each.disabled = !each.disabled;
-    if (prepared.bars.every(({ disabled }) => disabled)) {
-      for (const each of [...prepared.bars, ...prepared.lines]) each.disabled = false;
-    }
-    chart.update();
-  }
 
   function describe(event: ParetoEvent): string {
     if ('val' in event) return settings.tooltipQuota(event.key, 0, event.val, event, chart);
@@ -290,6 +286,7 @@ export function paretoChart(): ParetoChart {
       (item, index) =>
         bars.gradientFill(item, index, { orientation, position }),
     describeClick: () => ({ detail: chart.container && select(chart.container) }),
+    getToggles,
     getControls: () => prepared.bars,
     getLegend: () => [...prepared.lines, ...getQuotaEntries(properties, prepared.lines.length)],
     changeState: ({ stacked }) => {
@@ -298,7 +295,9 @@ export function paretoChart(): ParetoChart {
   });
   const { controls: barLegend, legend: lineLegend } = base.headers.showControls(true).showLegend(true);
   barLegend.color((entry, index) => bars.color()(entry, index));
-  barLegend.position('middle').dispatch.on('legendClick.bars', toggleBars);
+  barLegend.position('middle').dispatch.on('legendClick.bars', (entry) => {
+    if (base.toggle(entry)) chart.update();
+  });
   lineLegend.position('middle').selectable(false);
   // Only a quota can lack a name here.
   lineLegend.key(({ key }) => String(key ?? ''));

@@ -13,6 +13,7 @@ type Legend = Pick<Menu, 'rowsCount'>;
 export interface DrawnChart<Item = ChartSeries> {
   (elements: Drawable<SVGSVGElement, ChartData<Item>>): void;
   render(): void;
+  hiddenKeys(keys: Set<string>): unknown;
   legend: Legend;
   /** A second legend. */
   barLegend?: Legend;
@@ -28,6 +29,8 @@ const LEGEND_ROWS = 4;
 export class ChartPlace {
   readonly #svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   readonly #resizes = new ResizeObserver(() => this.#fit());
+  /** The series that the user has hidden. Each new chart gets them, because the choice outlasts the data. */
+  readonly #hiddenKeys = new Set<string>();
   #size = '';
   #layOut = () => {};
   #hideTooltip = () => {};
@@ -59,6 +62,7 @@ export class ChartPlace {
       chart.render();
     };
     limitLegends();
+    chart.hiddenKeys(this.#hiddenKeys);
     drawOn(this.#svg, chart, data);
     this.#size = this.#measure();
   }
