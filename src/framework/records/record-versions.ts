@@ -1,4 +1,4 @@
-import { isEqual, isPlainObject, mapValues, pickBy } from 'lodash-es';
+import { isEqual, isPlainObject, mapValues, pickBy, union } from 'lodash-es';
 import { membersOf } from '../utils/members';
 import { type FieldVersions, isSameEntry, mergeList } from './merge-list';
 import { MixedBeanCollection } from './mixed-bean-collection';
@@ -59,6 +59,14 @@ function followsFromOthers(type: string | undefined, name: string, own: Attribut
   // Teams are a list, although their field has the type of a related record.
   if (DERIVED.includes(type ?? '')) return !Array.isArray(own[name]);
   return DURATION.includes(name) && TIMES.some((time) => time in own);
+}
+
+/**
+ * Adds the other time to a changed start or end of an appointment. The user has seen both, and its duration depends on
+ * both.
+ */
+export function withBothTimes(changed: string[]): string[] {
+  return TIMES.some((time) => changed.includes(time)) ? union(changed, TIMES) : changed;
 }
 
 /** Names of the fields that differ between two versions of the server. */

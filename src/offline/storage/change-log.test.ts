@@ -191,6 +191,16 @@ describe('while a change waits', () => {
   });
 });
 
+test('the user decides when a colleague has changed the start of a meeting, and the user its end', async () => {
+  const meeting = { id: 'm1', date_start: '2026-03-02T10:00:00Z', date_end: '2026-03-02T11:00:00Z' };
+  await storage.copies.saveRecords({ module: 'Meetings', records: [meeting] });
+  await storage.changes.update('Meetings', { id: 'm1', date_end: '2026-03-02T12:00:00Z' });
+  const row = (await storage.log.next())?.row as LogRow;
+  expect(await storage.log.findConflicts(row, { ...meeting, name: 'theirs' })).toEqual([]);
+  const moved = { ...meeting, date_start: '2026-03-02T08:00:00Z' };
+  expect(await storage.log.findConflicts(row, moved)).toEqual(['date_start']);
+});
+
 test('a waiting link does not block the other records of the same answer', async () => {
   await storage.changes.link(contacts, 'c1');
   const people = ['c1', 'c2'].map((id) => ({ id, title: 'Chef', date_modified: LATER }));

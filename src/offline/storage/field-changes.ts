@@ -1,4 +1,5 @@
 import type { Attributes } from '../../framework/records/model';
+import { withBothTimes } from '../../framework/records/record-versions';
 import type { SqlRow } from '../../plugins/platform-calls';
 import type { FieldChanges } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
@@ -16,12 +17,14 @@ export function getBeforeAndAfter(
   stored?: SqlRow,
 ): FieldChanges | null {
   const record = stored && table.toRecord(stored, true);
-  const changes = Object.entries(values).filter(
-    ([name, value]) => isSent(table, name) && isDifferent(table, name, value, stored),
+  const changed = Object.keys(values).filter(
+    (name) => isSent(table, name) && isDifferent(table, name, values[name], stored),
   );
-  if (!changes.length) return null;
+  if (!changed.length) return null;
+  const current: Attributes = { ...record, ...values };
+  const names = withBothTimes(changed).filter((name) => name in current);
   return Object.fromEntries(
-    changes.map(([name, after]) => [name, { before: record?.[name] ?? null, after: after ?? null }]),
+    names.map((name) => [name, { before: record?.[name] ?? null, after: current[name] ?? null }]),
   );
 }
 

@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import appointments from '../appointments';
+import { getEnd } from '../appointments/appointment-times';
 import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
@@ -132,15 +133,31 @@ test.each(cases)('a colleague changes the %s, and the user %j, saved %s', async 
   }
 });
 
+const MEETING = 'Meetings/meeting-1';
+
 test('a colleague changes the place of a meeting that the user moves', async () => {
   await start();
-  const { form, record } = await openForm('Meetings/meeting-1/edit');
+  const { form, record } = await openForm(`${MEETING}/edit`);
   form.unsaved?.begin();
   record.set({ date_start: '2030-01-01T10:00:00Z' });
-  await sendAsColleague('PUT', 'Meetings/meeting-1', { location: 'theirs' });
+  await sendAsColleague('PUT', MEETING, { location: 'theirs' });
   expect(await form.save()).toMatchObject({ result: 'saved' });
   expect(showConfirm).not.toHaveBeenCalled();
-  expect(await read('Meetings/meeting-1')).toMatchObject({ location: 'theirs', duration_minutes: 30 });
+  expect(await read(MEETING)).toMatchObject({ location: 'theirs', duration_minutes: 30 });
+});
+
+test('a colleague changes the start of a meeting, and the user its end', async () => {
+  await start();
+  showConfirm.mockResolvedValue(true);
+  const { form, record } = await openForm(`${MEETING}/edit`);
+  const { date_start } = record.attributes;
+  form.unsaved?.begin();
+  record.set({ date_end: getEnd(date_start, { hours: 5, minutes: 0 }) });
+  await sendAsColleague('PUT', MEETING, { date_start: getEnd(date_start, { hours: -2, minutes: 0 }) });
+  expect(await save(form)).toBe(false);
+  expect(await save(form)).toBe(true);
+  expect(showConfirm).toHaveBeenCalledTimes(1);
+  expect(await read(MEETING)).toMatchObject({ date_start, duration_hours: 5 });
 });
 
 const QUOTE = 'Quotes/quote-1';

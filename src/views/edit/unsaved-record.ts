@@ -1,7 +1,7 @@
 import { difference, omit, pick, union, without } from 'lodash-es';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
-import { findConflicts, mergeLists } from '../../framework/records/record-versions';
+import { findConflicts, mergeLists, withBothTimes } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SentParts } from './sent-parts';
 
@@ -123,7 +123,8 @@ export abstract class UnsavedRecord {
 
   #pickChanged(isWanted: (name: string) => boolean): Attributes {
     const changed = this.stored ? this.changedFields : this.#getFieldsChangedSinceSent();
-    return pick(this.record.attributes, difference(changed, this.separateFields).filter(isWanted));
+    const names = difference(changed, this.separateFields).filter(isWanted);
+    return pick(this.record.attributes, withBothTimes(names));
   }
 
   #isCalculated(name: string): boolean {

@@ -1,5 +1,5 @@
 import Handlebars from 'handlebars/runtime';
-import { isPlainObject, pick } from 'lodash-es';
+import { isEqual, isPlainObject, pick } from 'lodash-es';
 import { supportsFollowing } from '../../app/utils/modules';
 import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
@@ -49,6 +49,8 @@ export function listChanges(row: LogRow, view: TarvoView): ShownChange[] {
       const isShown = name !== 'following' || supportsFollowing(record);
       return isShown ? [{ label: app.lang.get(label), after: String(change.after) }] : [];
     }
+    // The other time of a moved appointment is sent with it.
+    if (isEqual(change.before, change.after)) return [];
     const field = findField(module, name);
     return field ? [showChange(field, fields, record, view)] : [];
   });
