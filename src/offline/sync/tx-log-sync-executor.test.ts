@@ -253,3 +253,19 @@ test.each<[what: string, theirs: Attributes, isMerged: boolean | undefined, name
   // The screens read the record again when the device has taken over what the colleague changed.
   expect(onChange.mock.calls.length > 0).toBe(!waiting);
 });
+
+test('the user is not asked about a value that the server calculates', async () => {
+  const showConfirm = vi.fn();
+  Object.assign(app, { dialogs: { showConfirm } });
+  await server.act('PUT Accounts/a2', { service_level: 'Gold' });
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Silva', account_id: 'a1' });
+  const records = [structuredClone(server.crm.records.get('Contacts', 'c1'))];
+  await phone.layers.storage.copies.saveRecords({ module: 'Contacts', records });
+  await phone.layers.storage.changes.update('Contacts', { id: 'c1', service_level: 'Silver' });
+  vi.setSystemTime(Date.now() + 60_000);
+  await server.act('PUT Contacts/c1', { account_id: 'a2' });
+  await sync();
+  expect(showConfirm).not.toHaveBeenCalled();
+  expect(await listWaiting()).toEqual([]);
+  expect(server.crm.records.get('Contacts', 'c1').service_level).toBe('Gold');
+});

@@ -118,7 +118,9 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #letUserDecide(row: LogRow, outcome: PushOutcome): Promise<PushOutcome | undefined> {
     if (outcome.kind !== 'conflict' || row._tx_action !== SyncActions.UPDATE) return outcome;
     const { record } = outcome;
-    const fields = await this.#storage.log.findConflicts(row, record);
+    const changed = await this.#storage.log.findConflicts(row, record);
+    // The total of a quote also changes when the server gets the user's own line items.
+    const fields = changed.filter((name) => !isCalculatedByServer(row._tx_bean_module, name));
     if (!fields.length) return outcome;
     const matter = JSON.stringify(pick(record, 'id', fields));
     const decision = this.#decisions.get(matter);
@@ -279,6 +281,12 @@ export class TxLogSyncExecutor extends SyncExecutor {
     await this.#server.ask((server, callbacks) => server.follow(module, id, Boolean(following), callbacks));
     return { kind: 'accepted', record: { id, following } };
   }
+}
+
+/** Whatever the device sends for these fields, the server calculates them itself. */
+function isCalculatedByServer(module: string, name: string): boolean {
+  const { calculated, enforced } = app.metadata.getField({ module, name }) ?? {};
+  return Boolean(calculated && enforced);
 }
 
 function isGone(error: unknown): boolean {
