@@ -59,6 +59,8 @@ interface ChartSettings<Self, Told> {
    * the user's choice when the data is loaded again.
    */
   hiddenKeys: Set<string>;
+  /** The options above the plot that the user has selected, in order. Pass them on in the same way. */
+  selectedOptions: Set<string>;
   strings: ChartStrings;
   direction: Direction;
   duration: number;
@@ -69,6 +71,7 @@ interface ChartSettings<Self, Told> {
 
 interface ChartInputs {
   margin: Partial<Margin>;
+  selectedOptions: Set<string>;
   strings: StringChanges;
 }
 
@@ -181,6 +184,7 @@ export function createChart<
     tooltipContent: kind.tooltipContent,
     state: {},
     hiddenKeys: new Set(),
+    selectedOptions: new Set(),
     strings: language(),
     direction: 'ltr',
     duration: 0,
@@ -342,6 +346,10 @@ export function createChart<
   function choose(control: MenuEntry): void {
     if (!kind.choose || !control.disabled) return;
     kind.choose(control);
+    const key = String(control.key);
+    // The latest one comes last, because it replaces earlier ones.
+    settings.selectedOptions.delete(key);
+    settings.selectedOptions.add(key);
     tellState();
   }
 
@@ -433,6 +441,14 @@ export function createChart<
       ...accessors(settings, self, {
         margin: (given: Partial<Margin>) => ({ ...settings.margin, ...given }),
         strings: language,
+        selectedOptions: (keys: Set<string>) => {
+          for (const key of keys) {
+            // The report may have become another kind of chart, which has other options.
+            const control = kind.choose && kind.getControls?.().find((each) => each.key === key);
+            if (control) kind.choose?.(control);
+          }
+          return keys;
+        },
         state: (state: ChartState) => {
           settings.state = state;
           if (kind.tellsState) events.call('stateChange', self(), state);

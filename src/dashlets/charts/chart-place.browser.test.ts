@@ -115,3 +115,22 @@ test.each<[string, Record<string, number>]>([
   draw({ Won: 10, Lost: 5 });
   expect(countSlices()).toBe(2);
 });
+
+test('keeps the options of a chart when the data is loaded again', () => {
+  const { element, place } = addPlace();
+  const draw = () => place.draw(charts, charts.charts.lineChart(), getSales({ Won: 10, Lost: 5 }));
+  const getOptions = () =>
+    Array.from(
+      element.querySelectorAll('.fv-controls-wrap [aria-pressed=true]'),
+      ({ textContent }) => textContent,
+    );
+  draw();
+  for (const option of ['Monotone', 'Area', 'Basis']) press(element, option);
+  draw();
+  expect(getOptions()).toEqual(['Basis', 'Area']);
+  for (const option of ['Monotone', 'Line']) press(element, option);
+  draw();
+  expect(getOptions()).toEqual(['Monotone', 'Line']);
+  place.draw(charts, charts.charts.multibarChart().stacked(false), getSales({ Won: 10, Lost: 5 }));
+  expect(getOptions()).toEqual(['Grouped']);
+});

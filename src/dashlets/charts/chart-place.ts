@@ -14,6 +14,7 @@ export interface DrawnChart<Item = ChartSeries> {
   (elements: Drawable<SVGSVGElement, ChartData<Item>>): void;
   render(): void;
   hiddenKeys(keys: Set<string>): unknown;
+  selectedOptions(keys: Set<string>): unknown;
   legend: Legend;
   /** A second legend. */
   barLegend?: Legend;
@@ -29,8 +30,9 @@ const LEGEND_ROWS = 4;
 export class ChartPlace {
   readonly #svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   readonly #resizes = new ResizeObserver(() => this.#fit());
-  /** The series that the user has hidden. Each new chart gets them, because the choice outlasts the data. */
+  /** What the user has chosen in the chart. Each new chart gets it, because the choices outlast the data. */
   readonly #hiddenKeys = new Set<string>();
+  readonly #selectedOptions = new Set<string>();
   #size = '';
   #layOut = () => {};
   #hideTooltip = () => {};
@@ -63,6 +65,7 @@ export class ChartPlace {
     };
     limitLegends();
     chart.hiddenKeys(this.#hiddenKeys);
+    chart.selectedOptions(this.#selectedOptions);
     drawOn(this.#svg, chart, data);
     this.#size = this.#measure();
   }
