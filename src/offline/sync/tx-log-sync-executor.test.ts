@@ -252,6 +252,10 @@ test.each<[what: string, theirs: Attributes, isMerged: boolean | undefined, name
   expect(await listWaiting()).toHaveLength(waiting);
   // The screens read the record again when the device has taken over what the colleague changed.
   expect(onChange.mock.calls.length > 0).toBe(!waiting);
+  // The user comes back to the app.
+  phone.layers.push.askAgain();
+  await settle();
+  expect(showConfirm).toHaveBeenCalledTimes(waiting ? 2 : 'name' in theirs ? 1 : 0);
 });
 
 test('the user is not asked about a value that the server calculates', async () => {

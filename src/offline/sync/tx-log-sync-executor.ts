@@ -132,9 +132,9 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   /** Asks the questions again that the user has closed without an answer. */
   askAgain(): void {
-    for (const [matter, decision] of this.#decisions) {
-      if (decision === 'closed') this.#decisions.delete(matter);
-    }
+    const closed = [...this.#decisions].filter(([, decision]) => decision === 'closed');
+    for (const [matter] of closed) this.#decisions.delete(matter);
+    if (closed.length) this.#runSoon();
   }
 
   /** Asks as soon as the user has no other question. If the question is closed, the change waits for `askAgain`. */
@@ -143,10 +143,14 @@ export class TxLogSyncExecutor extends SyncExecutor {
     app.interruptions.admit(async () => {
       const isMerged = await askAboutConflict(getRecordName(record));
       this.#decisions.set(matter, isMerged === undefined ? 'closed' : isMerged ? 'merge' : 'discard');
-      // Sends the change without waiting for the next regular exchange.
-      this.endRest();
-      app.events.trigger('offline:data:sync:success', undefined);
+      this.#runSoon();
     });
+  }
+
+  /** Sends changes without waiting for the next regular exchange. */
+  #runSoon(): void {
+    this.endRest();
+    app.events.trigger('offline:data:sync:success', undefined);
   }
 
   async #send(row: LogRow, record?: StoredRecord): Promise<{ outcome: PushOutcome; error?: unknown }> {
