@@ -71,6 +71,7 @@ test.each<[what: string, module: string, values: Attributes, more: Attributes, p
   app.controller.navigate(
     parent ? `${parent.module}/${parentId}/link/${parent.link}/${id}` : `${module}/${id}`,
   );
+  await expect.poll(() => app.controller.layoutManager.getRecordLayout()?.model?.id).toBe(id);
   // Like on the screen, the record is loaded with a few fields only.
   duplicateRecord({}, app.data.createBean(module, { id }).setOption({ fields: ['name'] }));
   const { record } = await waitForForm();
