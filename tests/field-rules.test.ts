@@ -156,6 +156,8 @@ describe('without offline mode, where the phone knows the company', () => {
       const choose = async (name: string) => {
         await page.locator('.field--relate', { hasText: 'Account' }).first().click();
         await page.getByText(name).last().click();
+        // The company's address.
+        await page.getByRole('button', { name: 'Confirm' }).click();
       };
       await level.getByText('Plus').waitFor();
       await app.fail({ path: 'Accounts/print', status: 500, times: 1 });
