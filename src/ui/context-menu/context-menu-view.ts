@@ -45,8 +45,6 @@ export class ContextMenuView extends StaticView {
   declare options: ContextMenuOptions;
   override _stringType = 'context-menu';
   override tagName = 'span';
-  /** Width of the visible actions, in pixels. */
-  #width = 0;
   #open?: OpenItem;
   #touches?: AbortController;
 
@@ -61,6 +59,14 @@ export class ContextMenuView extends StaticView {
 
   get #list(): MenuOwner {
     return this.options.parentView;
+  }
+
+  /**
+   * Width of the visible actions, in pixels. Measured when they are in place: before that, they would start to slide from
+   * outside the screen, and a carousel would scroll there when the first one gets the focus.
+   */
+  get #width(): number {
+    return (this.#open && getHost(this.#open.el)?.offsetWidth) ?? 0;
   }
 
   // Opening and closing
@@ -132,7 +138,6 @@ export class ContextMenuView extends StaticView {
       name: actions.length > 1 ? getRecordName(record) : '',
     });
     host.append(this.el);
-    this.#width = host.offsetWidth;
     // When a list renders its items again, everything inside them loses its events.
     this.delegateEvents();
   }
@@ -199,7 +204,8 @@ export class ContextMenuView extends StaticView {
   onGripClick(event: JQuery.TriggeredEvent, record?: TarvoBean): false {
     const item = getItem(event);
     if (item && this.isItemHasContextMenuOpened(item)) this.hide();
-    else if (this.show(item, record)) this.$('.context-menu__item').first().trigger('focus');
+    else if (this.show(item, record))
+      this.el.querySelector<HTMLElement>('.context-menu__item')?.focus({ preventScroll: true });
     return false;
   }
 
