@@ -20,6 +20,25 @@ journey('the user can retry the first sync when the server is back', async ({ ap
   await getTitle(page, 'Global Search').waitFor();
 });
 
+journey('without a connection, a sync that is due waits for the next one', async ({ app, page }) => {
+  await page.goto('/#Accounts');
+  await enter(page);
+  await getTitle(page, 'Accounts').waitFor();
+  const elsewhere = await signInAt(app.address, 'max');
+  await elsewhere.send('PUT me', { body: { preferred_language: 'de_DE' } });
+  await page.goto('/#Accounts/bakery');
+  const agree = page.getByRole('button', { name: 'OK' });
+  await agree.waitFor();
+  await page.context().setOffline(true);
+  await agree.click();
+  await getTitle(page, 'Bakery').waitFor();
+
+  await page.context().setOffline(false);
+  await page.goto('/#Contacts');
+  await agree.click();
+  await getTitle(page, 'Kontakte').waitFor();
+});
+
 describe('without offline mode, which sends more requests', () => {
   journey.override({ server: { ...server, offline: false } });
 

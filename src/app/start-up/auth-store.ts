@@ -1,10 +1,8 @@
 import { app } from '../../framework/app';
 
-/** Stores the hashes of metadata and preferences next to a phone's tokens, where requests read them. */
+/** Stores the hashes of metadata and preferences where requests read them: on a phone, that's next to the tokens. */
 export function updateAuthStore(): void {
-  if (!app.isNative || !app.keychain) return;
-  Object.assign(app.keychain.oauth, {
-    'meta:hash': app.metadata.getHash(),
-    'userpref:hash': app.user.get('_hash'),
-  });
+  const hashes = { 'meta:hash': app.metadata.getHash(), 'userpref:hash': app.user.get('_hash') };
+  if (app.isNative && app.keychain) Object.assign(app.keychain.oauth, hashes);
+  else for (const [key, hash] of Object.entries(hashes)) app.cache.set(key, hash);
 }

@@ -9,6 +9,7 @@ beforeEach(() => {
   vi.stubGlobal('document', { documentElement: { classList: { add() {} } } });
   Object.assign(app, {
     alert: { dismissAlerts: vi.fn() },
+    cache: new Map(),
     config: { minServerVersion: '6.7.1', supportedServerFlavors: ['MIV', 'TAH'] },
     dialogs: { showAlert: vi.fn(), showConfirm: vi.fn() },
     error: { handleInvalidGrantError: vi.fn() },

@@ -3,6 +3,9 @@ import { type AppSyncOptions, app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { logProd } from '../logger';
 import { updateAuthStore } from './auth-store';
+import { reportInternalError } from './internal-error';
+import { onAppSyncComplete } from './post-sync';
+import { startApp } from './start-app';
 import { syncApp } from './sync-app';
 
 const PANEL = 'app:sync';
@@ -27,17 +30,33 @@ export function onSyncComplete(): void {
   logProd('Tarvo app sync complete');
 }
 
-/** The app can't continue without the sync. The user can only try again or return to the login screen. */
+/**
+ * Without a connection, the app continues with what it knows. After any other failure, the user can only try again or
+ * return to the login screen.
+ */
 export function onSyncError(error: unknown, options?: AppSyncOptions): void {
   const { code } = membersOf(error);
   if (error instanceof HttpError && code !== 'invalid_grant') {
-    offerRetry(options);
+    const canContinue = !error.isFromCrm && app.cache.get('app:synced') === '1';
+    if (canContinue) continueUnsynced().catch(reportInternalError);
+    else offerRetry(options);
     return;
   }
   endSync();
   if (code === 'cookie_error') app.loginManager.logout({ clear: true, isForced: true });
   else if (code === 'invalid_grant' && error instanceof HttpError) signInAgain(error);
   else showReason(error);
+}
+
+/** Starts as after a restart. The server asks for the sync again as soon as it sees the old hashes. */
+async function continueUnsynced(): Promise<void> {
+  endSync();
+  app.isSynced = true;
+  app.userCache.restoreUser();
+  updateAuthStore();
+  await onAppSyncComplete();
+  document.documentElement.classList.remove('syncApp');
+  startApp();
 }
 
 function endSync(): void {
