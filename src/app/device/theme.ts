@@ -2,6 +2,13 @@ import { app } from '../../framework/app';
 import { callNative, hasNativeBridge } from '../../plugins/native-bridge';
 import { logError } from '../logger';
 
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** The page has changed between light and dark. */
+    'app:theme:changed': [];
+  }
+}
+
 export const ColorTheme = { SYSTEM: 0, LIGHT: 1, DARK: 2 } as const;
 
 export type ColorThemeNumber = (typeof ColorTheme)[keyof typeof ColorTheme];
@@ -46,6 +53,7 @@ export async function syncTheme(theme: number = getUserColorTheme()): Promise<vo
 function applyTheme(isDark: boolean): void {
   const { statusBarBackgroundColor, statusBarBackgroundColorDark } = app.config.ui;
   document.body.classList.toggle('theme-dark', isDark);
+  app.events.trigger('app:theme:changed');
   const color = isDark ? statusBarBackgroundColorDark : statusBarBackgroundColor;
   callNative('StatusBar', 'setStyle', color, isDark ? 'light' : 'dark').catch((error) =>
     logError('Failed to change the color of the status bar: ', error),

@@ -32,21 +32,23 @@ test.each([
   expect(showEmbeddedFiles(html)).toBe(html);
 });
 
-async function openEditor(visit_report = report): Promise<Document> {
-  app.controller.navigate('Cases/a1/edit');
-  await network.answer('Cases/a1', { id: 'a1', name: 'Oven', visit_report });
-  await page.getByRole('button', { name: /Report of the visit/ }).click();
-  const getText = () => document.querySelector<HTMLIFrameElement>('.html-editor__text')?.contentDocument;
-  await expect.poll(() => getText()?.body.isContentEditable).toBe(true);
-  return getText() ?? document;
-}
-
 const getForm = () =>
   app.controller.layoutManager
     .getLayouts()
     .find(({ module }) => module === 'Cases')
     ?.getMainView();
 const getStored = () => getForm()?.context?.get('model')?.get('visit_report');
+
+/** Returns the editor's text, and the form behind it. */
+async function openEditor(visit_report = report) {
+  app.controller.navigate('Cases/a1/edit');
+  await network.answer('Cases/a1', { id: 'a1', name: 'Oven', visit_report });
+  const form = getForm();
+  await page.getByRole('button', { name: /Report of the visit/ }).click();
+  const getText = () => document.querySelector<HTMLIFrameElement>('.html-editor__text')?.contentDocument;
+  await expect.poll(() => getText()?.body.isContentEditable).toBe(true);
+  return { body: getText()?.body ?? document.body, form };
+}
 
 test('keeps a text exactly as written when the user opens the editor but changes nothing', async () => {
   await openEditor();
@@ -55,28 +57,32 @@ test('keeps a text exactly as written when the user opens the editor but changes
 });
 
 test('saves a changed text without the token, even after the form was redrawn', async () => {
-  const { body } = await openEditor();
-  getForm()?.render();
+  const { body, form } = await openEditor();
+  form?.render();
   body.querySelector('p')?.append(' fits');
   await page.getByText('Save').last().click();
   await expect.poll(getStored).toContain('<p>Oven fits</p>');
   expect(getStored()).toContain(`src="rest/v11_20/${FILE}"`);
 });
 
-test('shows a quoted email in the colours of the dark theme, whatever its own are', async () => {
+test('shows a text in the colours of the theme, whatever its own are, also after the theme has changed', async () => {
   document.body.classList.add('theme-dark');
-  const { body } = await openEditor('<div id="replycontent"><b style="color: black">Oven</b></div>');
+  const { body, form } = await openEditor('<b style="color: black">Oven</b>');
   document.body.classList.remove('theme-dark');
   expect(getComputedStyle(body.querySelector('b') ?? body).color).toBe('rgb(255, 255, 255)');
+  const getPreview = () => form?.$('.iframe--visit_report').attr('srcdoc');
+  expect(getPreview()).toContain('color: #fff');
+  app.events.trigger('app:theme:changed');
+  await expect.poll(getPreview).toContain('color: #000');
 });
 
 test('a text that turns out to be locked is readable but not editable', async () => {
   app.controller.navigate('Cases/a1/edit');
   const _acl = { fields: { visit_report: { write: 'no' } } };
-  const visit_report = 'Hi Sally,<div>the <b>oven</b> fits.</div>Ines';
+  const visit_report = 'Hi Sally,<div>the <b>oven</b>\nfits.</div><pre>92 cm\n90 cm</pre>Ines';
   await network.answer('Cases/a1', { id: 'a1', name: 'Crumbs', visit_report, _acl });
   const text = page.getByText('Hi Sally');
-  await expect.poll(() => text.element().textContent).toBe('Hi Sally,\nthe oven fits.\nInes');
+  await expect.poll(() => text.element().textContent).toBe('Hi Sally,\nthe oven fits.\n92 cm\n90 cm\nInes');
   await text.click();
   await expect.element(page.getByTitle('Description')).toBeVisible();
   expect(document.querySelector('.html-editor__text')).toBeNull();

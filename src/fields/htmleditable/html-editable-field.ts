@@ -35,6 +35,8 @@ export class HtmlEditableField extends TextareaField {
     super.initialize(options);
     const isAllowed = this.model.hasEditAccess() && app.acl.hasAccessToModel('edit', this.model, this.name);
     this.isEditingEnabled = this.isEdit && isAllowed;
+    // The preview is a document of its own, which the app's styles don't reach.
+    this.listenTo(app.events, 'app:theme:changed', this.onAfterShow);
   }
 
   /** The field can be locked after it was created. */
@@ -130,6 +132,7 @@ const BLOCKS = 'blockquote, br, div, h1, h2, h3, h4, h5, h6, hr, li, p, pre, td,
 function toText(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const hidden of body.querySelectorAll('script, style')) hidden.remove();
+  joinSourceLines(body);
   for (const block of body.querySelectorAll(BLOCKS)) {
     block.before('\n');
     block.after('\n');
@@ -138,4 +141,14 @@ function toText(html: string): string {
     .replace(/[^\S\n]+/g, ' ')
     .replace(/\s*\n\s*/g, '\n')
     .trim();
+}
+
+/** Many mail programs break the lines of their HTML. Only in preformatted text, readers see these breaks. */
+function joinSourceLines(body: HTMLElement): void {
+  const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const { currentNode: text } = texts;
+    if (text.parentElement?.closest('pre, [style*="pre-"]')) continue;
+    text.textContent = (text.textContent ?? '').replaceAll('\n', ' ');
+  }
 }

@@ -6,10 +6,10 @@ interface ResetOptions {
 const LIGHT = { ground: '#fff', text: '#000', link: '#0679c8' };
 const DARK = { ground: '#2b2d2e', text: '#fff', link: '#69afe5' };
 
-/** Quoted emails and signatures often have colours of their own, which are made for a light page. */
-const DARK_QUOTES = `
-    #replycontent *, .signature * { background: none !important; color: inherit !important; }
-    #replycontent a, .signature a { color: ${DARK.link} !important; }`;
+/** Quoted emails, templates and texts from the website often have colours of their own, made for a light page. */
+const ONLY_DARK = `
+    body * { background: none !important; color: inherit !important; }
+    body a { color: ${DARK.link} !important; }`;
 
 /** The base styles for formatted text, which is in its own document and can't use the app's styles. */
 export function getResetCSS({ bodyOverflow = 'auto', bodyBackground }: ResetOptions = {}): string {
@@ -27,5 +27,5 @@ export function getResetCSS({ bodyOverflow = 'auto', bodyBackground }: ResetOpti
     }
     a { color: ${link}; }
     img { height: auto; max-width: 100%; }
-    ${isDark ? DARK_QUOTES : ''}`;
+    ${isDark ? ONLY_DARK : ''}`;
 }
