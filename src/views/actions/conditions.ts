@@ -5,6 +5,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { isSearchModule } from '../filters/ready-filters';
 import { AssociateListView } from '../pickers/associate-list-view';
+import { canCopyAmounts } from './copy-amounts';
 
 /** Lists of several modules don't know which records are favorites. */
 export function canMarkFavorite({ module = '' }: ActionView, record: TarvoBean): boolean {
@@ -24,8 +25,9 @@ export function canUnlink(list: ActionView, record: TarvoBean): boolean {
   return Boolean(unlinkVisible) && record.hasUnlinkAccess(relateFields, relationship ?? {});
 }
 
-export function canDuplicate(_view: ActionView, { module }: TarvoBean): boolean {
-  return canCreateModule(module) && !app.config.modules.nonDuplicatableModules.includes(module);
+export function canDuplicate(_view: ActionView, record: TarvoBean): boolean {
+  const isOffered = !app.config.modules.nonDuplicatableModules.includes(record.module);
+  return isOffered && canCreateModule(record.module) && canCopyAmounts(record);
 }
 
 /** Record pickers have their own action for creating a record. */

@@ -10,6 +10,7 @@ import type { ComponentAction } from '../../ui/component-actions';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { type EditView, getEditForm } from '../edit/edit-view';
+import { canCopyAmounts } from './copy-amounts';
 
 /** Opens a form for a new record on top of the current screen. */
 export async function openForm(
@@ -61,7 +62,14 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
     fields: union(record.getOption()?.fields, getCopiedFields(module)),
     params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
     success() {
-      if (isOnShow()) openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
+      if (!isOnShow()) return;
+      if (canCopyAmounts(source)) {
+        openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
+        return;
+      }
+      // The user has opened the menu before the record was loaded.
+      const messages = app.lang.get('ERR_NO_VIEW_ACCESS_ACTION');
+      app.alert.show('copy_refused', { level: 'warning', messages, autoClose: true });
     },
   });
 }

@@ -5,9 +5,11 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
+import { canDuplicate } from '../actions/conditions';
+import { duplicateRecord } from '../actions/dynamic-forms';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
-import { continueWithRights, create, openForm, read, startWithServer } from './test-server-form';
+import { continueWithRights, create, openForm, read, startWithServer, waitForForm } from './test-server-form';
 
 /*
  * What a form checks, sends and shows, depending on the user's rights.
@@ -115,6 +117,32 @@ test.each([
   getCurrency()?.val('gbp').trigger('change');
   await form.save();
   expect(network.lastBody).toMatchObject({ currency_id: 'gbp', best_case: '26114.760000' });
+});
+
+const noPrices = { fields: { discount_price: hidden } };
+const noEstimate = { fields: { best_case: hidden } };
+
+test.each([
+  ['may do everything', 'Quotes/quote-1', {}, true],
+  ['may not see prices', 'Quotes/quote-1', { Products: noPrices }, false],
+  ['may not enter prices', 'Quotes/quote-1', { Products: { fields: { discount_price: closed } } }, false],
+  ['may not see line items', 'Quotes/quote-1', { Products: { access: 'no' } }, false],
+  ['may not add line items', 'Quotes/quote-1', { Products: { create: 'no' } }, false],
+  ['may not see prices', 'PurchasedLineItems/purchased-item-1', { PurchasedLineItems: noPrices }, false],
+  ['may see totals', 'RevenueLineItems/line-item-1', { RevenueLineItems: noPrices }, true],
+  ['may not see an estimate', 'Opportunities/opportunity-1', { Opportunities: noEstimate }, true],
+])('whether a user who %s can copy %s', async (_who, address, rights, isOffered) => {
+  await continueWithRights(rights, network);
+  app.controller.navigate(address);
+  const find = () => app.controller.layoutManager.getRecordLayout()?.model;
+  await expect.poll(() => find()?.dataFetched).toBe(true);
+  const original = find();
+  if (!original) throw new Error('There is no record.');
+  expect(canDuplicate({}, original)).toBe(isOffered);
+  // The menu may have been opened before the record was loaded.
+  duplicateRecord({}, original);
+  if (isOffered) expect((await waitForForm()).record.isCopy()).toBe(true);
+  else await expect.poll(() => app.alert.get('copy_refused')).toBeDefined();
 });
 
 test.each([

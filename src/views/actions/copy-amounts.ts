@@ -1,0 +1,45 @@
+import { isNil } from 'lodash-es';
+import { getCollectionFieldOf } from '../../app/field-rules/record-formulas';
+import { ExpressionParser } from '../../expressions/index';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ComingValues } from '../../ui/coming-values';
+
+const parser = new ExpressionParser();
+
+/**
+ * Whether a copy of the record can have the right amounts. The server calculates them from what the app sends: values
+ * that the user may see in the original and enter in the copy, and the records that are copied with it.
+ */
+export function canCopyAmounts(record: TarvoBean): boolean {
+  const amounts = record.fieldsOfType('currency').filter(({ calculated }) => calculated);
+  return amounts.every((amount) => canCopyAmount(record, amount));
+}
+
+function canCopyAmount(record: TarvoBean, { name, formula, enforced }: FieldDefinition): boolean {
+  if (!enforced && canCopyValue(record, name)) return true;
+  const amount = record.get(name);
+  const isNothing = !isNil(amount) && !Number(amount);
+  return parser.getFieldsFromExpression(String(formula)).every((source) => {
+    const { type, calculated } = record.getFieldDefinition(source) ?? {};
+    if (type !== 'link') return isNothing || calculated || canCopyValue(record, source);
+    const list = getCollectionFieldOf(record, source);
+    // A copied opportunity starts without line items.
+    if (!list) return true;
+    const parts = record.getRecords(list.name)?.models ?? [];
+    // The server leaves out records that the user may not see.
+    if (!parts.length) return !Number(amount) && !isMissing(record, name);
+    return parts.every((part) => app.acl.hasAccess('create', part.module) && canCopyAmounts(part));
+  });
+}
+
+function canCopyValue(record: TarvoBean, name: string): boolean {
+  const canEnter = app.acl.hasAccess('create', record.module, { field: name });
+  return canEnter && app.acl.hasAccessToModel('view', record, name) && !isMissing(record, name);
+}
+
+/** The device has the record only in part, and can't get the rest. */
+function isMissing(record: TarvoBean, name: string): boolean {
+  return isNil(record.get(name)) && ComingValues.of(record).lack === 'missing';
+}
