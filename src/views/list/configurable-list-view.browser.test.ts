@@ -88,14 +88,17 @@ describe('a filter that the user has saved', () => {
     expect(lastRequest()).toMatchObject({ line: 'read Accounts', params: { filter: [{ city: 'Porto' }] } });
   });
 
-  test('keeps the list empty when it can not be loaded, until the user tries again', async () => {
-    const loading = open({ filter_id: 'f1' });
-    lastRequest().fail(500);
-    await expect(loading).rejects.toThrow();
-    expect([isShown('.list-error'), requests.length]).toEqual([true, 1]);
+  test('keeps the list empty while it can not be loaded, however often the user tries', async () => {
+    for (const load of [() => open({ filter_id: 'f1' }), () => list.loadData({ forceFetch: true })]) {
+      const loading = load();
+      lastRequest().fail(404);
+      await loading;
+      expect(isShown('.list-error')).toBe(true);
+    }
+    expect(requests.length).toBe(2);
     list.$('.list-error__retry').trigger('click');
     lastRequest().answer({ id: 'f1', filter_definition: [{ city: 'Porto' }] });
-    await waitForRequests(3);
+    await waitForRequests(4);
     expect(lastRequest().params?.filter).toEqual([{ city: 'Porto' }]);
   });
 });

@@ -106,14 +106,15 @@ export class ConfigurableListView extends InnerListView {
     if (!filter && !ready) this.#savedFilterId = this.listParams.filter_id;
   }
 
-  /** Rejects if the user's filter can't be loaded: showing all records would be wrong. */
+  /** Loads no records if the user's filter can't be loaded: showing all of them would be wrong. */
   override async loadData(options?: ListLoadOptions): Promise<void> {
     if (this.#savedFilterId && !this.collection.filterDef) {
       this.#filterRequest ??= this.#readFilter(this.#savedFilterId);
       await this.#filterRequest;
+      if (this.disposed || !this.collection.filterDef) return;
     }
     const endpoint = this.#isLinkLost ? answerWith({ records: [], next_offset: -1 }) : undefined;
-    if (!this.disposed) await super.loadData({ ...options, ...(endpoint && { endpoint }) });
+    await super.loadData({ ...options, ...(endpoint && { endpoint }) });
   }
 
   async #readFilter(id: string): Promise<void> {
@@ -125,11 +126,10 @@ export class ConfigurableListView extends InnerListView {
       const clauses = readClauses(filter.get('filter_definition')) ?? [];
       if (!this.disposed) this.collection.filterDef = clauses;
     } catch (error) {
-      if (error instanceof HttpError && !this.disposed) {
-        this.onDataSyncError('read', options, error);
-        this.onDataSyncComplete('read', options);
-      }
-      throw error;
+      if (!(error instanceof HttpError)) throw error;
+      if (this.disposed) return;
+      this.onDataSyncError('read', options, error);
+      this.onDataSyncComplete('read', options);
     } finally {
       this.#filterRequest = undefined;
     }
