@@ -38,13 +38,17 @@ export const FILE_REFUSALS: Record<number, string | undefined> = {
   415: 'ERR_MOBILE_FILE_NOT_SUPPORTED',
 };
 
-/** Labels that say what is wrong. A proxy in front of the server also sends these statuses, without a message. */
+/**
+ * Labels that say what is wrong. A proxy in front of the server, or a Wi-Fi that wants users to sign in, also sends
+ * these statuses, without a message.
+ */
 const KNOWN_FAILURES: Record<number, string | undefined> = {
   ...FILE_REFUSALS,
   429: 'ERR_MOBILE_SERVER_BUSY',
   502: 'ERR_MOBILE_CONNECTION_FAILED',
   503: 'ERR_MOBILE_SERVER_BUSY',
   504: 'ERR_MOBILE_TIMEOUT',
+  511: 'ERR_MOBILE_CONNECTION_FAILED',
 };
 
 /** Reports a failure of the server, or of a proxy in front of it. */

@@ -104,6 +104,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [502, {}, 'system_error', "Can't reach the server.", false],
   [503, {}, 'system_error', 'The server is busy. Please try again later.', false],
   [504, {}, 'system_error', 'Server is not responding.', false],
+  [511, { url: SIGN_IN }, 'system_error', "Can't reach the server.", false],
 ])('status %i with %j: %s "%s"; opens the login screen: %s', (status, details, key, text, leadsToLogin) => {
   fail(status, details);
   expect(getAlerts()).toEqual([[key, text, 'error']]);
