@@ -7,7 +7,8 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../../offline/sql/log-row';
+import { type FieldChanges, isLinkRow, SyncActions } from '../../offline/sql/log-row';
+import type { LogEntry } from '../../offline/storage/offline-storage';
 import type { TarvoView } from '../../ui/tarvo-view';
 
 /** A changed field, with its values formatted as on the record's own screen. */
@@ -31,7 +32,7 @@ const SHOWN_AS_TEXT = ['email', 'image', 'file'];
 const { CREATE, UPDATE } = SyncActions;
 
 /** Lists what a change did to the fields that the user knows. Changes of links have none. */
-export function listChanges(row: LogRow, view: TarvoView): ShownChange[] {
+export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
   if (isLinkRow(row)) return [];
   const { _tx_bean_module: module, _tx_updated_fields, _tx_action: action } = row;
   const fields = _tx_updated_fields ?? {};
@@ -40,7 +41,8 @@ export function listChanges(row: LogRow, view: TarvoView): ShownChange[] {
   const names = isForm
     ? Object.keys(fields).filter((name) => listFormFields(module).includes(name))
     : Object.keys(fields);
-  const record = app.data.createBean(module);
+  // The record has rights of its own.
+  const record = app.data.createBean(module, pick(row.bean, '_acl'));
   return names.flatMap((name) => {
     const change = fields[name];
     if (!change) return [];
@@ -81,6 +83,8 @@ function showChange(
   view: TarvoView,
 ): ShownChange {
   const { name, vname = name } = field;
+  const label = app.lang.get(String(vname), record.module);
+  if (isClosed(name, record)) return { label, after: app.lang.get('LBL_NO_FIELD_ACCESS') };
   const { before, after } = fields[name] ?? {};
   // Format an amount in the currency it had then, and a parent with the module it had then.
   const companions = Object.entries(pick(fields, 'currency_id', 'parent_type'));
@@ -88,10 +92,16 @@ function showChange(
     Object.fromEntries(companions.map(([companion, change]) => [companion, change[side]]));
   const isSet = before === 0 || Boolean(before);
   return {
-    label: app.lang.get(String(vname), record.module),
+    label,
     before: isSet ? draw(field, { ...valuesOf('before'), [name]: toText(before) }, record, view) : undefined,
     after: draw(field, { ...valuesOf('after'), [name]: toText(after) }, record, view),
   };
+}
+
+/** The user has lost the right to see the field since the change. A lost module has no rights for fields. */
+function isClosed(name: string, record: TarvoBean): boolean {
+  const isKnown = app.metadata.getModule(record.module) !== undefined;
+  return isKnown && !app.acl.hasAccessToModel('read', record, name);
 }
 
 /** Converts a list of email addresses to one line. Returns other values unchanged. */

@@ -36,7 +36,7 @@ const updated = {
 };
 
 /** Without a row the change doesn't exist. */
-async function open(row?: Partial<LogRow>): Promise<void> {
+async function open(row?: Partial<LogRow> & { bean?: object }): Promise<void> {
   log.read.mockResolvedValue(row && { ...updated, ...row });
   app.controller.navigate('Offline/TxLog/t1');
   await expect.poll(() => log.read).toHaveBeenCalled();
@@ -71,6 +71,20 @@ test.each<[what: string, fields: FieldChanges, shown: string[]]>([
   await open({ _tx_action: 2, _tx_updated_fields });
   await findButton();
   expect(readFields()).toEqual(shown);
+});
+
+test.each([
+  ['in the module', { Opportunities: { fields: { name: { read: 'no' } } } }, undefined],
+  ['of the record', {}, { fields: { name: { read: 'no' } } }],
+])('a field that the user may no longer see, by the rights %s, shows no value', async (_whose, acl, _acl) => {
+  app.user.set({ acl });
+  const _tx_updated_fields = {
+    name: { before: 'Secret', after: 'Oven line' },
+    probability: { before: 20, after: 40 },
+  };
+  await open({ _tx_action: 2, _tx_updated_fields, bean: { ...updated.bean, _acl } });
+  await findButton();
+  expect(readFields()).toEqual(['Name: No access', 'Probability (%): 20 40']);
 });
 
 test('a change in a module that the user has lost still shows what they entered', async () => {

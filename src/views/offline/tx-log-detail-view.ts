@@ -1,7 +1,8 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { isLinkRow, type LogRow, SyncActions, UNANSWERED } from '../../offline/sql/log-row';
+import { isLinkRow, SyncActions, UNANSWERED } from '../../offline/sql/log-row';
+import type { LogEntry } from '../../offline/storage/offline-storage';
 import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
 import { listChanges, type ShownChange } from './list-changes';
@@ -11,7 +12,7 @@ export class TxLogDetailView extends TarvoView {
   override _stringType = 'tx-log-detail';
   override template = 'detail.TxLog';
   override className = 'offline-screen scroll';
-  row?: LogRow;
+  row?: LogEntry;
   changes: ShownChange[] = [];
   #isEnding = false;
   #isGone = false;
