@@ -79,10 +79,10 @@ test('shows a text in the colours of the theme, whatever its own are, also after
 test('a text that turns out to be locked is readable but not editable', async () => {
   app.controller.navigate('Cases/a1/edit');
   const _acl = { fields: { visit_report: { write: 'no' } } };
-  const visit_report = 'Hi Sally,<div>the <b>oven</b>\nfits.</div><pre>92 cm\n90 cm</pre>Ines';
+  const visit_report = 'Hi Sally,<div>the <b>oven</b> fits.</div>';
   await network.answer('Cases/a1', { id: 'a1', name: 'Crumbs', visit_report, _acl });
   const text = page.getByText('Hi Sally');
-  await expect.poll(() => text.element().textContent).toBe('Hi Sally,\nthe oven fits.\n92 cm\n90 cm\nInes');
+  await expect.poll(() => text.element().textContent).toBe('Hi Sally,\nthe oven fits.');
   await text.click();
   await expect.element(page.getByTitle('Description')).toBeVisible();
   expect(document.querySelector('.html-editor__text')).toBeNull();

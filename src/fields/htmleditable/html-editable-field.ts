@@ -1,3 +1,4 @@
+import { getReadableText } from '../../app/utils/readable-text';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
@@ -46,7 +47,7 @@ export class HtmlEditableField extends TextareaField {
 
   /** Where the text isn't editable, the page shows its beginning as plain text. */
   override format(value: unknown): unknown {
-    return this.#canEdit ? value : toText(String(value ?? ''));
+    return this.#canEdit ? value : getReadableText(String(value ?? ''));
   }
 
   override onAfterRender(): void {
@@ -123,32 +124,5 @@ export class HtmlEditableField extends TextareaField {
   #markNewMessage(html: string): string {
     const isMail = this.name === 'description_html' && this.model.module === 'Emails';
     return isMail && !/id=["']?new_message\b/.test(html) ? NEW_MESSAGE + html : html;
-  }
-}
-
-const BLOCKS = 'blockquote, br, div, h1, h2, h3, h4, h5, h6, hr, li, p, pre, td, tr';
-
-/** Returns the readable text, one line for each paragraph. */
-function toText(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  for (const hidden of body.querySelectorAll('script, style')) hidden.remove();
-  joinSourceLines(body);
-  for (const block of body.querySelectorAll(BLOCKS)) {
-    block.before('\n');
-    block.after('\n');
-  }
-  return (body.textContent ?? '')
-    .replace(/[^\S\n]+/g, ' ')
-    .replace(/\s*\n\s*/g, '\n')
-    .trim();
-}
-
-/** Many mail programs break the lines of their HTML. Only in preformatted text, readers see these breaks. */
-function joinSourceLines(body: HTMLElement): void {
-  const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    const { currentNode: text } = texts;
-    if (text.parentElement?.closest('pre, [style*="pre-"]')) continue;
-    text.textContent = (text.textContent ?? '').replaceAll('\n', ' ');
   }
 }

@@ -62,10 +62,10 @@ test('shows activities at their time, side by side when they overlap', async () 
 test('escapes texts and colors of the server, and copes with hundreds of activities', async () => {
   const many = Array.from({ length: 200 }, (_, index) => event(`e${index}`, 8 + (index % 20) / 4, 14));
   const title = '<img src=x onerror=alert(1)>';
-  const odd = { title, timeline_event_template: '<b>Bring</b> bread', color: 'red; position: fixed' };
+  const odd = { title, timeline_event_template: '<p><b>Bring</b></p>bread', color: 'red; position: fixed' };
   await openDay([event('odd', 9, 11, odd), event('red', 9, 11, { color: '#a00' }), ...many]);
   expect(getBar('odd')?.textContent).toContain(title);
-  expect(getBar('odd')?.textContent).toContain('Bring bread');
+  expect(getBar('odd')?.textContent).toContain('Bring\nbread');
   const getStyle = (id: string) => getBar(id)?.querySelector('button')?.getAttribute('style');
   expect([getStyle('odd'), getStyle('red')]).toEqual([null, '--activity: #a00']);
   expect(find('.timeline .calendar-activity-bar')).toHaveLength(202);

@@ -1,9 +1,9 @@
 import { groupBy, uniq } from 'lodash-es';
 import { calendarConstants } from '../../../app/utils/calendar-constants';
 import { isOnline } from '../../../app/utils/connection';
+import { getReadableText } from '../../../app/utils/readable-text';
 import { app } from '../../../framework/app';
 import { membersOf } from '../../../framework/utils/members';
-import { textHelpers } from '../../../ui/template-helpers/text-helpers';
 import type { CalendarActivity, DateFields, Period } from './calendar-activity';
 import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import type { RequestTracker } from './request-tracker';
@@ -142,7 +142,7 @@ function readEvent(value: unknown): CalendarActivity {
   return {
     id: String(event.id),
     name: String(event.title ?? ''),
-    description: textHelpers.html2text(String(event.timeline_event_template ?? '')),
+    description: getReadableText(String(event.timeline_event_template ?? '')),
     date_start: String(event.start ?? ''),
     date_end: String(event.end ?? ''),
     color: CSS.supports('color', color) ? color : undefined,
