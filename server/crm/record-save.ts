@@ -6,6 +6,7 @@ import { isObject } from '../http/api-request.ts';
 import { demand } from './access.ts';
 import { isEmpty } from './field-kinds.ts';
 import { type Change, planFollowUps } from './follow-ups.ts';
+import { takePrice } from './product-price.ts';
 import { presenterOf } from './record-answer.ts';
 import { calculateFields } from './record-formulas.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -45,6 +46,7 @@ export function planSave(
     const saved = record ?? crm.records.create(module, body.id);
     const before = record && pick(record, Object.keys(values));
     for (const [name, value] of Object.entries(values)) setValue(scope, saved, name, value);
+    takePrice(scope, saved, values, before);
     calculateFields(scope, saved, body);
     for (const change of changes) change(saved);
     saved.modified_user_id = user.id;

@@ -101,6 +101,17 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
   return isOther ? agreeOnCurrency(record, String(currency_id), values) : values;
 }
 
+/**
+ * Marks the amounts that the user may not enter as unknown: the server takes them from the chosen record. Those of the
+ * record that was chosen before no longer apply.
+ */
+export function leaveAmountsToServer(record: TarvoBean, populations: Population[]): Attributes {
+  const targets = populations.flatMap(([, names]) => names);
+  const amounts = record.getAmountFields().filter(({ name }) => targets.includes(name));
+  const closed = amounts.filter(({ name }) => !app.acl.hasAccessToModel('edit', record, name));
+  return Object.fromEntries(closed.map(({ name }) => [name, Number.NaN]));
+}
+
 /** The record takes over the currency with the amounts. If it has to keep its own, the new amounts are converted. */
 function agreeOnCurrency(record: TarvoBean, currency: string, values: Attributes): Attributes {
   if (canChangeCurrency(record)) {

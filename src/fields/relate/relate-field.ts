@@ -13,7 +13,7 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
-import { AwaitedValues, pickValues } from './awaited-values';
+import { AwaitedValues, leaveAmountsToServer, pickValues } from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated, isRelatedNameErased } from './related-record';
 
@@ -120,6 +120,7 @@ export class RelateField extends TarvoField {
     if (this.view.disposed) return;
     ServerAnswers.of(model).stopWaiting(this.#purpose);
     const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
+    if (isWanted) Object.assign(changes, leaveAmountsToServer(model, populations));
     if (isWanted && isKnown) Object.assign(changes, pickValues(model, record.attributes, populations));
     model.set(changes);
     if (isWanted && !isKnown) this.#takeValuesLater(record, populations);

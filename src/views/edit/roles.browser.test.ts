@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import type { AccessMap } from '../../framework/access/access-map';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
@@ -171,3 +172,20 @@ test('a user who may not see prices can change a quote, and the server calculate
   expect((await form.save()).result).toBe('saved');
   expect(await read('Quotes/quote-1')).toMatchObject({ total: 112406.7 });
 });
+
+test.each([
+  ['adds a product to', true, 23766.97],
+  ['exchanges a product of', false, 396347.5],
+])(
+  'the server takes the price when a user who may not see prices %s a quote',
+  async (_what, isNew, total) => {
+    await continueWithRights({ Products: noPrices }, network);
+    const { form, record } = await openForm('Quotes/quote-2/edit', { activeTab: 'lineitems' });
+    if (isNew) document.querySelector<HTMLElement>('.qli-group__add')?.click();
+    document.querySelectorAll('.qli-item')[isNew ? 2 : 0]?.querySelector('button')?.click();
+    await page.getByText('Deck oven').click();
+    await expect.poll(() => record.get('total')).toBeNaN();
+    await form.save();
+    expect(await read('Quotes/quote-2')).toMatchObject({ total });
+  },
+);

@@ -1,5 +1,5 @@
 import { difference } from 'lodash-es';
-import { AwaitedValues } from '../../fields/relate/awaited-values';
+import { AwaitedValues, leaveAmountsToServer } from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { readPopulateList } from '../../framework/records/populate-list';
@@ -66,9 +66,11 @@ export class PurchasedLineItemsEditView extends EditView {
     const { model } = this;
     if (!model) return;
     const product = app.data.createBean('ProductTemplates', { id });
+    const populations = readPopulateList(names);
+    model.set(leaveAmountsToServer(model, populations));
     new AwaitedValues(this, model, {
       purpose: 'product',
-      populations: readPopulateList(names),
+      populations,
       ask: async () => {
         await product.fetchAsync({ isServerFirst: true });
         return product.attributes;
