@@ -238,8 +238,9 @@ describe('filter and order', () => {
     const answers: ((position: object) => void)[] = [];
     const getCurrentLocation = () => new Promise((resolve) => answers.push(resolve));
     Object.assign(app, { mapsApps: { getCurrentLocation } });
-    await open();
+    await open([]);
     choose('Near');
+    expect(isShown('.list-loading')).toBe(true);
     choose('Mine');
     await waitForRequests(2);
     choose('Near');

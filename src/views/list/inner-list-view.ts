@@ -295,7 +295,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   override async loadData(options: ListLoadOptions = {}): Promise<void> {
     if (options.forceFetch) this.#reloads += 1;
     const reload = this.#reloads;
-    const settings = await this.applyLoadOptions(options);
+    const settings = await this.loads.prepare(this.applyLoadOptions(options));
     // The user may have started another load meanwhile.
     if (this.disposed || reload !== this.#reloads) return;
     const limit = options.forceFetch ? undefined : this.loads.getLengthToKeep();

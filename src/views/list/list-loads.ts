@@ -55,6 +55,8 @@ export class ListLoads {
   /** The last load has succeeded, so a list without records really is empty. */
   #isEmptyKnown = false;
   #isSearchNear = false;
+  /** The number of loads that are being prepared. */
+  #preparations = 0;
   /** Callbacks for the end of the load, including the server's answer. */
   #waiting: (() => void)[] = [];
 
@@ -132,6 +134,18 @@ export class ListLoads {
   }
 
   // The course of a load
+
+  /** Waits for what a load needs, such as the device's position. The list already shows that it is loading. */
+  async prepare<Result>(preparation: Promise<Result>): Promise<Result> {
+    this.#preparations += 1;
+    this.draw();
+    try {
+      return await preparation;
+    } finally {
+      this.#preparations -= 1;
+      if (!this.#list.disposed) this.draw();
+    }
+  }
 
   start(options: SyncOptions): void {
     if (options[SERVER_NEWS]) return;
@@ -257,7 +271,7 @@ export class ListLoads {
   }
 
   #getNotice(): ListNotice | undefined {
-    if (this.#isSearchNear || this.isRunning) return 'list-loading';
+    if (this.#isSearchNear || this.#preparations || this.isRunning) return 'list-loading';
     if (this.#hasFailed) return 'list-error';
     return this.#isEmptyKnown ? 'no-records-found' : undefined;
   }
