@@ -41,15 +41,22 @@ test.each<[name: string, place: Attributes, pin: unknown[]]>([
 });
 
 test('a contact is shown at each of its accounts, and a requested address needs no server request', async () => {
-  const model = app.data.createBean('Contacts', { id: 'c1', last_name: 'Moss' });
-  const pins = buildPins({ model });
+  const collection = app.data.createBeanCollection('Contacts', [
+    { id: 'c0' },
+    { id: 'c1', last_name: 'Moss' },
+  ]);
+  const pins = buildPins({ collection });
   const accounts = { records: ['a1', 'a2'].map((id) => ({ id, _module: 'Accounts', ...address })) };
-  await network.answer('Contacts', { records: [{ id: 'c1', name: 'Moss', mapped_accounts: accounts }] });
+  await network.answer('Contacts', {
+    records: [{ id: 'c0' }, { id: 'c1', name: 'Moss', mapped_accounts: accounts }],
+  });
   await network.answer('Geocode', place({ latitude: 1, longitude: 2 }));
   await network.answer('Accounts', { records: [{ id: 'a2', ...address }] });
   expect((await pins).map(({ record }) => [record.id, record.get('parent_name')])).toEqual([
     ['a1', 'Moss'],
     ['a2', 'Moss'],
+    // Has no account.
+    ['c0', undefined],
   ]);
   const account = app.data.createBean('Accounts', { ...bakery, ...address });
   const [pin] = await buildPins({ model: account, addressFieldGroup: 'Address' });

@@ -31,11 +31,15 @@ export async function buildPins(source: MapSource): Promise<Pin[]> {
   const geocodes = await readGeocodes(located);
   const missing = located.filter((record) => !geocodes.has(record.id) && lacksAddress(record));
   const complete = new Map((await readAddresses(missing)).map((record) => [record.id, record]));
-  return located.map((record) => ({
+  const pins = located.map((record) => ({
     ...toPin(complete.get(record.id) ?? record),
     record,
     geocode: geocodes.get(record.id),
   }));
+  // Records without a place stay in the list, so that the map can say that some are missing.
+  const shown = new Set(located.flatMap((record) => [record.id, record.get('parent_id')]));
+  const lost = pins.length ? records.filter(({ id }) => !shown.has(id)) : [];
+  return [...pins, ...lost.map((record) => ({ record, addresses: [] }))];
 }
 
 function toPin(record: TarvoBean): Pin {
