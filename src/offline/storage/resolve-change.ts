@@ -69,6 +69,8 @@ async function accept(
   if (refused && !isLinkRow(row)) refuse(update, keepFields(row, refused.fields), refused);
   else update.end(row);
   update.session.noteChange({ ...record, id });
+  const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
+  if (link) update.session.noteLinkChange(link, { id: row._tx_related_id ?? '', relatedId: id });
   if (row._tx_action === SyncActions.DELETE) {
     await removeRecord(update, module, id);
     return;

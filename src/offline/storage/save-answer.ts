@@ -42,13 +42,13 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     entries.set(key, { table, stored: before, row });
   }
   const pairs = parts.links.map((answered, index) =>
-    planLink(session, answered, { entries, stored, waiting, partners: partners[index] ?? [] }),
+    planLink(session, answered, { answer, entries, stored, waiting, partners: partners[index] ?? [] }),
   );
   const isAlone = parts.records.length === 1;
   const records = [...entries.values()].flatMap(({ table, row, stored: before }) =>
     storeCopy(session.model, table, row, before, { isAlone }),
   );
-  const lost = await planRemovals(session, parts.links, partners);
+  const lost = await planRemovals(session, answer, parts.links, partners);
   return [...records, ...pairs.flat(), ...lost];
 }
 
@@ -74,6 +74,7 @@ async function readStored(session: StorageSession, { records, links }: AnswerPar
 }
 
 interface Known {
+  answer: ServerAnswer;
   entries: Map<string, Entry>;
   stored: Map<string, SqlRow>;
   waiting: WaitingChanges;
@@ -85,16 +86,14 @@ function planLink(session: StorageSession, answered: AnsweredLink, known: Known)
   const { link, id, related } = answered;
   const present = new Map(known.partners.map((partner) => [readText(partner, 'id'), partner]));
   return [...related].flatMap(([relatedId, values]) => {
+    const pair = { id, relatedId };
+    if (session.isLinkChangedSince(link, pair, known.answer.askedAt)) return [];
+    if (known.answer.isChange) session.noteLinkChange(link, pair);
     const partner = present.get(relatedId);
     if (partner && !partner._deleted && hasSameExtras(link, partner, values)) return [];
     if (known.waiting.holdsPair(link, id, relatedId)) return [];
     const isMain = link.type === 'column' || isMainPartner(link, known, id, relatedId);
-    return buildSqlReplaceRelationship(
-      session.model,
-      link,
-      { id, relatedId },
-      { related: values, isMain, shown: BOTH },
-    );
+    return buildSqlReplaceRelationship(session.model, link, pair, { related: values, isMain, shown: BOTH });
   });
 }
 
@@ -120,14 +119,17 @@ function isMainPartner(link: TableLink, { entries, stored }: Known, id: string, 
 /** Unlinks the records that are missing from a complete answer, except for links that wait to be sent. */
 async function planRemovals(
   session: StorageSession,
+  { askedAt, isChange }: ServerAnswer,
   links: AnsweredLink[],
   partners: SqlRow[][],
 ): Promise<SqlStatement[]> {
   const lost = links.flatMap(({ link, id, related, isComplete }, index) =>
     (isComplete ? (partners[index] ?? []) : [])
       .filter((partner) => !partner._deleted && !related.has(readText(partner, 'id')))
-      .map((partner) => ({ link, id, relatedId: readText(partner, 'id') })),
+      .map((partner) => ({ link, id, relatedId: readText(partner, 'id') }))
+      .filter((pair) => !session.isLinkChangedSince(link, pair, askedAt)),
   );
+  if (isChange) for (const { link, ...pair } of lost) session.noteLinkChange(link, pair);
   if (!lost.length) return [];
   const waiting = await WaitingChanges.of(
     session,

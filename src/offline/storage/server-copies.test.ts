@@ -88,6 +88,43 @@ test('a quote shows all of its line items in their order', async () => {
   expect(listOf(stored?.product_bundle_items).map(({ position }) => position)).toEqual(range(25));
 });
 
+const contacts = { module: 'Accounts', id: 'a1', link: 'contacts' };
+const ann = { id: 'ann', name: 'Ann', last_name: 'Ann', date_modified };
+
+test.each<[change: string, before: object[], make: () => Promise<unknown>, after: string[]]>([
+  ['a new link', [], () => storage.copies.link(contacts, 'ann'), ['ann']],
+  ['a removed link', [ann], () => storage.copies.unlink(contacts, 'ann'), []],
+  [
+    'a record that was created through a link',
+    [],
+    () => storage.copies.saveRecords({ module: 'Contacts', records: [ann], owner: contacts, isChange: true }),
+    ['ann'],
+  ],
+  [
+    'a link that had waited on the device',
+    [],
+    async () => {
+      await storage.changes.link(contacts, 'ann');
+      const { row } = (await storage.log.next()) ?? {};
+      if (row) await storage.log.resolve(row, { kind: 'accepted' });
+    },
+    ['ann'],
+  ],
+])('an answer from before %s does not undo it', async (_change, before, make, after) => {
+  await storage.copies.saveRecords({ module: 'Accounts', records: [account] });
+  await storage.copies.saveRecords({ module: 'Contacts', records: [ann] });
+  const answer = { module: 'Contacts', records: before, owner: contacts, isComplete: true };
+  await storage.copies.saveRecords(answer);
+  const askedAt = storage.copies.changeCount;
+  await make();
+  await storage.copies.saveRecords({ ...answer, askedAt });
+  const listContacts = async () => (await storage.records.listRelated(contacts, {})).map(({ id }) => id);
+  expect(await listContacts()).toEqual(after);
+  // A later answer knows the change, and what colleagues have done since.
+  await storage.copies.saveRecords({ ...answer, askedAt: storage.copies.changeCount });
+  expect(await listContacts()).toEqual(before.length ? ['ann'] : []);
+});
+
 test('guests that a form adds, removes and creates are shown at once, and each is sent', async () => {
   const people = ['ann', 'bob'].map((id) => ({ id, name: id, last_name: id, date_modified }));
   await storage.copies.saveRecords({ module: 'Contacts', records: people });

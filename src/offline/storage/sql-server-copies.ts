@@ -42,21 +42,21 @@ export class SqlServerCopies implements ServerCopies {
 
   link(path: LinkPath, relatedId: string): Promise<void> {
     return this.#session.run(async () => {
+      const link = findLink(this.#session, path);
       const pair = { id: path.id, relatedId };
-      await this.#session.write(
-        buildSqlReplaceRelationship(this.#session.model, findLink(this.#session, path), pair),
-      );
+      this.#session.noteLinkChange(link, pair);
+      await this.#session.write(buildSqlReplaceRelationship(this.#session.model, link, pair));
     });
   }
 
   unlink(path: LinkPath, relatedId: string): Promise<void> {
     return this.#session.run(async () => {
       const link = findLink(this.#session, path);
+      const pair = { id: path.id, relatedId };
+      this.#session.noteLinkChange(link, pair);
       const waiting = await WaitingChanges.of(this.#session, [path.id, relatedId]);
       if (waiting.holdsPair(link, path.id, relatedId)) return;
-      await this.#session.write(
-        buildDeleteRelationship(this.#session.model, link, { id: path.id, relatedId }),
-      );
+      await this.#session.write(buildDeleteRelationship(this.#session.model, link, pair));
     });
   }
 

@@ -7,6 +7,8 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import type { DeviceDatabase, SqlError } from '../../plugins/sql-database';
 import { readText } from '../sql/column-values';
 import { getFileList } from '../sql/file-statements';
+import type { Pair } from '../sql/link-statements';
+import type { Link } from '../sql/links';
 import type { ListSubject } from '../sql/list-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { OfflineModel } from '../sql/offline-model';
@@ -53,6 +55,16 @@ export class StorageSession {
   listFieldsChangedSince(id: string, count = this.changeCount): Set<string> {
     const fields = [...(this.#lastChanges.get(id) ?? [])];
     return new Set(fields.filter(([, change]) => change > count).map(([name]) => name));
+  }
+
+  /** Notes that the server has just linked or unlinked two records. */
+  noteLinkChange(link: Link, pair: Pair): void {
+    this.noteChange({ id: nameLink(link, pair), isLinked: undefined });
+  }
+
+  /** Whether the two records were linked or unlinked since the request was sent. Its answer doesn't know that. */
+  isLinkChangedSince(link: Link, pair: Pair, count?: number): boolean {
+    return this.listFieldsChangedSince(nameLink(link, pair), count).size > 0;
   }
 
   /**
@@ -132,6 +144,11 @@ export class StorageSession {
     this.isOutOfSpace = true;
     return OfflineError.OutOfSpaceError;
   }
+}
+
+/** The same name for both directions of a link. */
+function nameLink({ relationship }: Link, { id, relatedId }: Pair): string {
+  return [relationship, ...[id, relatedId].sort()].join(' ');
 }
 
 function toOfflineError(error: unknown, statements?: SqlStatement[]): OfflineError {
