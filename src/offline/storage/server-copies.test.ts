@@ -1,5 +1,6 @@
 import { range } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
+import type { Attributes } from '../../framework/records/model';
 import { listOf, membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from './offline-storage';
 import { createTestStorage, keepQuotes, SERVER_TIME, type TestStorage } from './test-storage';
@@ -91,7 +92,7 @@ test('a quote shows all of its line items in their order', async () => {
 const contacts = { module: 'Accounts', id: 'a1', link: 'contacts' };
 const ann = { id: 'ann', name: 'Ann', last_name: 'Ann', date_modified };
 
-test.each<[change: string, before: object[], make: () => Promise<unknown>, after: string[]]>([
+test.each<[change: string, before: Attributes[], make: () => Promise<unknown>, after: string[]]>([
   ['a new link', [], () => storage.copies.link(contacts, 'ann'), ['ann']],
   ['a removed link', [ann], () => storage.copies.unlink(contacts, 'ann'), []],
   [
