@@ -409,6 +409,14 @@ describe('undoing a change', () => {
     expect(await read(module, 'r1')).toMatchObject({ account_name: 'Sails' });
     await undo(0);
     expect(await read(module, 'r1')).toMatchObject(former);
+
+    // The older of two links is undone first.
+    await storage.changes.link({ ...contacts, link }, 'r1');
+    await storage.changes.link({ ...contacts, id: 'a2', link }, 'r1');
+    await undo(0);
+    expect(await read(module, 'r1')).toMatchObject({ account_name: 'Bakery' });
+    await undo(0);
+    expect(await read(module, 'r1')).toMatchObject(former);
   });
 
   test('of a new account leaves no trace in the link that has replaced it', async () => {

@@ -69,9 +69,10 @@ async function removeNewRecord(
     if (!isLinkRow(row) && row._tx_bean_id !== id) await leaveOut(update, row, id);
     else if (row._tx_action === SyncActions.LINK && isAbout(row, id)) await undoLink(update, row);
     else if (isAbout(row, id)) update.end(row);
-    else if (isLinkRow(row) && row._tx_updated_fields.before?.id === id) {
-      update.change({ ...row, _tx_updated_fields: { ...row._tx_updated_fields, before: null } });
-    }
+  }
+  for (const row of update.waiting.rows.filter(isLinkRow)) {
+    if (row._tx_updated_fields.before?.id !== id) continue;
+    update.change({ ...row, _tx_updated_fields: { ...row._tx_updated_fields, before: null } });
   }
   update.add(...(await removeRecords(update.session, module, [id])), deleteFilesOfRecord(id));
 }
@@ -155,11 +156,32 @@ async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
   const link = model.link(row._tx_related_module, row._tx_link);
   const pair = { id: row._tx_related_id, relatedId: row._tx_bean_id };
   const { before } = row._tx_updated_fields;
+  const next = findNextLink(update, row);
+  if (next) update.change({ ...next, _tx_updated_fields: { ...next._tx_updated_fields, before } });
   update.end(row);
   if (!link) return;
   if (row._tx_action === SyncActions.UNLINK) update.add(...buildSqlReplaceRelationship(model, link, pair));
   else if (before && link.type === 'column') await returnToParent(update, link, pair, before);
   else update.add(...buildDeleteRelationship(model, link, pair), ...nameFormer(link, pair, before));
+}
+
+/** The later link that has replaced this one: it now replaces the partner before both. */
+function findNextLink(update: LogUpdate, row: LinkRow): LinkRow | undefined {
+  const { model } = update.session;
+  const place = nameShownField(model, row);
+  const later = update.waiting.after(row).rows.filter(isLinkRow);
+  const next = later.find((other) => place && nameShownField(model, other) === place);
+  const replaced = next?._tx_action === SyncActions.LINK && next._tx_updated_fields.before;
+  return replaced && isAbout(row, replaced.id) ? next : undefined;
+}
+
+/** The record and the field that show the partner of a link. */
+function nameShownField(model: OfflineModel, row: LinkRow): string | undefined {
+  const link = model.link(row._tx_related_module, row._tx_link);
+  const end = link && findShowingEnd(link);
+  if (!end) return undefined;
+  const [column] = getShownColumns(link, end);
+  return `${end === 'own' ? row._tx_related_id : row._tx_bean_id} ${column}`;
 }
 
 /** The record shows its former partner again. If the device doesn't have that one, it only knows the name from the log. */
