@@ -36,6 +36,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     const present = entries.get(key)?.row ?? before;
     // The answer may be older than the last changes that the server has accepted.
     const newer = session.listFieldsChangedSince(values.id, answer.askedAt);
+    if (!before && newer.has('_deleted')) continue;
     // Once the user's changes are sent, the record is read again.
     const row =
       before && columns.size ? before : mergeCopy(table, values, present, new Set([...columns, ...newer]));

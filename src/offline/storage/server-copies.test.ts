@@ -126,6 +126,18 @@ test.each<[change: string, before: Attributes[], make: () => Promise<unknown>, a
   expect(await listContacts()).toEqual(before.length ? ['ann'] : []);
 });
 
+test('a deleted record does not return with an answer from before', async () => {
+  const list = { module: 'Accounts', records: [account] };
+  await storage.copies.saveRecords(list);
+  const askedAt = storage.copies.changeCount;
+  await storage.copies.remove('Accounts', ['a1']);
+  await storage.copies.saveRecords({ ...list, askedAt });
+  expect(await storage.records.read('Accounts', 'a1')).toBeUndefined();
+  // The user may see it again later.
+  await storage.copies.saveRecords({ ...list, askedAt: storage.copies.changeCount });
+  expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
+});
+
 test('guests that a form adds, removes and creates are shown at once, and each is sent', async () => {
   const people = ['ann', 'bob'].map((id) => ({ id, name: id, last_name: id, date_modified }));
   await storage.copies.saveRecords({ module: 'Contacts', records: people });

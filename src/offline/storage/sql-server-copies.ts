@@ -100,6 +100,7 @@ export async function removeRecords(
 ): Promise<SqlStatement[]> {
   if (!ids.length) return [];
   const { model } = session;
+  for (const id of ids) session.noteChange({ id, _deleted: true });
   return [
     ...(options?.keepsChildren ? [] : await removeFromLists(session, module, ids)),
     ...(model.table(module)?.delete(ids) ?? []),
