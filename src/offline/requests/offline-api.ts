@@ -45,12 +45,13 @@ export class OfflineApi implements RecordRequests {
     this.#storage = storage;
     this.#server = server;
     const answers = new ListAnswers(storage);
-    this.#recordReads = new RecordReads(storage, calls);
+    const sent = new Set<string>();
+    this.#recordReads = new RecordReads(storage, calls, sent);
     this.#listReads = new ListReads(storage, calls, answers);
     this.#recents = new RecentsReader(storage, calls, answers);
     this.#changes = new UnsentChanges(storage, answers);
     this.#queue = new WriteQueue(storage, calls);
-    this.#writes = new WriteFactory(storage);
+    this.#writes = new WriteFactory(storage, sent);
     this.#files = new FileRequests(storage, calls);
   }
 

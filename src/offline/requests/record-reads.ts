@@ -18,11 +18,12 @@ export class RecordReads {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   /** Records that the server has sent in this run of the app. Their missing fields are empty. */
-  readonly #sent = new Set<string>();
+  readonly #sent: Set<string>;
 
-  constructor(storage: OfflineStorage, server: ServerCalls) {
+  constructor(storage: OfflineStorage, server: ServerCalls, sent: Set<string>) {
     this.#storage = storage;
     this.#server = server;
+    this.#sent = sent;
   }
 
   async readSingle(

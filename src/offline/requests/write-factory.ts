@@ -47,9 +47,12 @@ function namesWaitingFile(values: Attributes): boolean {
 /** Creates the writes for the queue: what each changes on the device and on the server. */
 export class WriteFactory {
   readonly #storage: OfflineStorage;
+  /** Records that the server has sent. The answer to a new record has all of its fields. */
+  readonly #sent: Set<string>;
 
-  constructor(storage: OfflineStorage) {
+  constructor(storage: OfflineStorage, sent: Set<string>) {
     this.#storage = storage;
+    this.#sent = sent;
   }
 
   /** Without an id, the record is new. */
@@ -66,11 +69,13 @@ export class WriteFactory {
     return {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) => server.records('create', module, values, query, callbacks, options),
-      keep: (answer) =>
-        Promise.all([
+      keep: (answer) => {
+        this.#sent.add(values.id);
+        return Promise.all([
           this.#keep(module, { id: values.id, ...answer }),
           this.#storage.records.updateLastViewed([{ module, id: values.id }]),
-        ]),
+        ]);
+      },
       writeHere: () => this.#storage.changes.create(module, values),
     };
   }
@@ -124,11 +129,13 @@ export class WriteFactory {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) =>
         server.relationships('create', path.module, target, query, callbacks, options),
-      keep: (answer) =>
-        Promise.all([
+      keep: (answer) => {
+        this.#sent.add(values.id);
+        return Promise.all([
           this.#keepPair(path, relatedModule, answer),
           this.#storage.records.updateLastViewed([{ module: relatedModule, id: values.id }]),
-        ]),
+        ]);
+      },
       writeHere: () => this.#storage.changes.createRelated(path, values),
     };
   }
