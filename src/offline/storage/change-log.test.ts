@@ -420,12 +420,12 @@ describe('undoing a change', () => {
   });
 
   test('of a new account leaves no trace in the link that has replaced it', async () => {
-    await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
-    await storage.changes.link({ ...contacts, id: 'a3' }, 'c1');
+    await storage.changes.create('Accounts', { id: 'new', name: 'New' });
+    await storage.changes.link({ ...contacts, id: 'new' }, 'c1');
     await storage.changes.link(contacts, 'c1');
     await undo(0);
-    expect(JSON.stringify(await storage.log.readTransactions({ limit: 9 }))).not.toContain('a3');
+    expect(JSON.stringify(await storage.log.readTransactions({ limit: 9 }))).not.toContain('new');
     await undo(0);
-    expect((await read('Contacts', 'c1'))?.account_id).not.toBe('a3');
+    expect((await read('Contacts', 'c1'))?.account_id).not.toBe('new');
   });
 });
