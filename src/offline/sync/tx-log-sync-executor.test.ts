@@ -273,3 +273,16 @@ test('the user is not asked about a value that the server calculates', async () 
   expect(await listWaiting()).toEqual([]);
   expect(server.crm.records.get('Contacts', 'c1').service_level).toBe('Gold');
 });
+
+test('a value that the server calculates is not sent, and stays on the device until the answer', async () => {
+  const { changes, copies, records } = phone.layers.storage;
+  await server.act('PUT Accounts/a1', { service_level: 'Gold' });
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Silva', account_id: 'a1' });
+  const stored = structuredClone(server.crm.records.get('Contacts', 'c1'));
+  await copies.saveRecords({ module: 'Contacts', records: [stored] });
+  await changes.update('Contacts', { id: 'c1', title: 'Cook', service_level: 'Silver' });
+  expect(await records.read('Contacts', 'c1')).toMatchObject({ title: 'Cook', service_level: 'Silver' });
+  await sync();
+  expect(server.done.findLast(({ method }) => method === 'PUT')?.body).toEqual({ id: 'c1', title: 'Cook' });
+  expect(await records.read('Contacts', 'c1')).toMatchObject({ title: 'Cook', service_level: 'Gold' });
+});

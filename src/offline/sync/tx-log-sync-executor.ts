@@ -287,10 +287,10 @@ export class TxLogSyncExecutor extends SyncExecutor {
   }
 }
 
-/** Whatever the device sends for these fields, the server calculates them itself. */
+/** The primary e-mail address is always sent, whatever its definition says. */
 function isCalculatedByServer(module: string, name: string): boolean {
   const { calculated, enforced } = app.metadata.getField({ module, name }) ?? {};
-  return Boolean(calculated && enforced);
+  return name !== 'email1' && Boolean(calculated && enforced);
 }
 
 function isGone(error: unknown): boolean {
@@ -304,12 +304,17 @@ function toLinkChanges(rows: LinkRow[]): Attributes {
   }));
 }
 
+/**
+ * Leaves out what the server calculates, as with a connection. The device's own results can be older than the changes
+ * that follow this one, and it can't calculate everything.
+ */
 function getNewValues(row: LogRow): Attributes {
   if (isLinkRow(row)) return {};
   const changes = row._tx_updated_fields ?? {};
+  const names = listFields(changes).filter((name) => !isCalculatedByServer(row._tx_bean_module, name));
   return keepAsDraft(
     row,
-    mapValues(pick(changes, listFields(changes)), ({ after }) => after),
+    mapValues(pick(changes, names), ({ after }) => after),
   );
 }
 
