@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import quotes from '.';
@@ -69,6 +70,13 @@ test('deleting a line item loads the quote with its new totals', async () => {
   expect(showConfirm).toHaveBeenCalledOnce();
   expect(readRows()).toEqual([]);
   expect(document.querySelector('.qli-sum--total')?.textContent).toContain('100.00');
+});
+
+test('shows the new total when the server gets a line item that was changed offline', async () => {
+  const tx = { _tx_bean_id: 'Table', _tx_updated_fields: {} } as unknown as LogRow;
+  app.events.trigger('offline:tx:success', { tx });
+  await network.answer('Quotes/q1', { ...quote, total: 450 });
+  await expect.poll(() => document.querySelector('.qli-sum--total')?.textContent).toContain('450.00');
 });
 
 test('opens the form of the quote to edit a line item', async () => {
