@@ -7,6 +7,7 @@ import { kindOf, parseRange, type Span, spanOf, type ValueKind } from './filter-
 import type { ListParameters } from './list-statements';
 import type { ModuleTable } from './module-table';
 import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
+import { matchText } from './text-match';
 
 /** What is filtered, and the current user. */
 export interface FilterSubject {
@@ -195,10 +196,7 @@ function like(
   // Other kinds are stored in a different format than the server's.
   if (!['text', 'integer', 'date'].includes(kind)) throw new Unsupported();
   if (toList(value).some((text) => String(text).length > LONGEST_PATTERN)) throw new Unsupported();
-  const patterns = toList(value).map((text) => ({
-    sql: `${column} LIKE ?`,
-    params: [toPattern(String(text))],
-  }));
+  const patterns = toList(value).map((text) => matchText(column, toPattern(String(text))));
   return allOf([hasValue(kind, column), anyOf(patterns) ?? NEVER]) ?? NEVER;
 }
 

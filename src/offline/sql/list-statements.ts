@@ -5,6 +5,7 @@ import { findRelated } from './link-statements';
 import type { Link } from './links';
 import type { ModuleTable } from './module-table';
 import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
+import { matchText } from './text-match';
 
 /** The parameters of a list request, named as in the query string. */
 export interface ListParameters {
@@ -78,7 +79,7 @@ export function buildSearchQuery({ table, searchFields }: ListSubject, q?: strin
   const conditions = searchFields.map(({ name, type }): Condition => {
     const column = `d.${ident(name)}`;
     const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
-    if (isText || isPattern) return { sql: `${column} LIKE ?`, params: [pattern] };
+    if (isText || isPattern) return matchText(column, pattern);
     return { sql: `${column} = ?`, params: [table.toColumn(name, text) ?? text] };
   });
   return anyOf(conditions);

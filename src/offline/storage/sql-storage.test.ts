@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { SyncActions } from '../sql/log-row';
+import type { RecordListParameters } from './offline-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
 let device: TestStorage;
@@ -34,6 +35,23 @@ test('a contact created from an account keeps its id, shows the account and wait
   expect(await storage.records.search(['Contacts'], { q: 'ann lee' })).toMatchObject([{ id: 'c1' }]);
   expect(await listWaiting()).toEqual(['CREATE Accounts/a1', 'CREATE Contacts/c1']);
   expect(told).toHaveLength(2);
+});
+
+test.each([
+  ['özgür', ['Özgür Café']],
+  ['OZGUR CAFE', ['Özgür Café']],
+  ['bäck', ['Backwater [Bio]']],
+  ['r [b', ['Backwater [Bio]']],
+  ['йог', ['Йога']],
+  ['ozgurt', []],
+])('a search and a filter for "%s" ignore case and accents', async (text, found) => {
+  const names = ['Özgür Café', 'Backwater [Bio]', 'Йога'];
+  const records = names.map((name) => ({ id: name, name }));
+  await device.storage.copies.saveRecords({ module: 'Accounts', records });
+  const list = async (parameters: RecordListParameters) =>
+    (await device.storage.records.list('Accounts', parameters)).map(({ name }) => name);
+  expect(await list({ q: text })).toEqual(found);
+  expect(await list({ filter: [{ name: { $contains: text } }] })).toEqual(found);
 });
 
 test('the records that the user viewed last come from several modules, without deleted ones', async () => {
