@@ -1,3 +1,4 @@
+import { membersOf } from '../../src/framework/utils/members.ts';
 import type { SampleField } from '../module-definition.ts';
 import type { Crm } from './crm.ts';
 import { omitClosedDashlets } from './dashlets.ts';
@@ -68,7 +69,18 @@ export function readerOf(
   if (module === 'Dashboards' && name === 'metadata') {
     return (record) => omitClosedDashlets(user, record.metadata);
   }
+  if (module === 'Activities' && name === 'last_comment') return readLastComment(crm, nameFormat);
   return storedReaderOf(crm, module, name, nameFormat);
+}
+
+/** The last comment on a post, with the name of its author. */
+function readLastComment(crm: Crm, nameFormat: string): ReadField {
+  const readAuthor = storedReaderOf(crm, 'Comments', 'created_by_name', nameFormat);
+  return ({ last_comment }) => {
+    const values = membersOf(last_comment);
+    const comment = crm.records.find('Comments', values.id);
+    return comment ? { ...values, created_by_name: readAuthor?.(comment) } : {};
+  };
 }
 
 /** A calendar that is called like its module has the module's name in the user's language. */

@@ -16,7 +16,7 @@ interface Rollup {
   key?: string;
   /** The field that users fill in themselves while there are no source records. */
   typed?: string;
-  values(sources: StoredRecord[], owner: StoredRecord, records: RecordStore): Record<string, unknown>;
+  values(sources: StoredRecord[], owner: StoredRecord): Record<string, unknown>;
 }
 
 const ROLLUPS: Rollup[] = [
@@ -43,9 +43,9 @@ const ROLLUPS: Rollup[] = [
     module: 'Activities',
     source: 'Comments',
     key: 'parent_id',
-    values: (comments, _activity, records) => ({
+    values: (comments) => ({
       comment_count: comments.length,
-      last_comment: describeComment(records, comments.at(-1)),
+      last_comment: pick(comments.at(-1), ['id', 'data', 'date_entered', 'created_by']),
     }),
   },
   { module: 'PurchasedLineItems', values: totalsOf(purchasedLineItems) },
@@ -84,7 +84,7 @@ function renew(
   const sources = groupBy([...records.all(source)], key);
   return [...records.all(module)].filter((owner) => {
     const own = sources[owner.id] ?? [];
-    const next = values(own, owner, records);
+    const next = values(own, owner);
     if (typed) {
       if (!own.length && isEmpty(owner._calculated)) delete next[typed];
       next._calculated = own.length ? { [typed]: { write: 'no' } } : {};
@@ -110,13 +110,4 @@ function isClosed({ sales_stage }: StoredRecord): boolean {
 
 function rateOf({ base_rate }: StoredRecord): number {
   return Number(base_rate) || 1;
-}
-
-function describeComment(records: RecordStore, comment: StoredRecord | undefined): object {
-  if (!comment) return {};
-  const author = records.find('Users', comment.created_by);
-  return {
-    ...pick(comment, ['id', 'data', 'date_entered', 'created_by']),
-    created_by_name: `${author?.first_name} ${author?.last_name}`,
-  };
 }

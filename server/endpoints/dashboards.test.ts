@@ -210,6 +210,8 @@ it('the stream lists posts and changes, with their comments', async () => {
   expect(await get(`Activities/${id}`)).toMatchObject({
     activity_type: 'post',
     comment_count: 1,
-    last_comment: { data: { value: 'Hi' } },
+    last_comment: { data: { value: 'Hi' }, created_by_name: 'Sally Brandt' },
   });
+  const ofLin = await (await server.signIn('lin')).send(`GET Activities/${id}`);
+  expect(ofLin.body.last_comment.created_by_name).toBe('Brandt, Sally');
 });
