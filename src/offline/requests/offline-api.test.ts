@@ -81,6 +81,20 @@ test('a new record that the server has just stored is known as a whole', async (
   expect((await Promise.all(news)).map((each) => each?.part)).toEqual(['answered', 'answered', 'missing']);
 });
 
+test.each([true, false])(
+  'a deletion without an id fails and creates no record; online: %s',
+  async (isOnline) => {
+    setOnline(isOnline);
+    const path = { id: 'a1', link: 'contacts' };
+    const heard = [
+      await ask((callbacks) => app.api.records('delete', 'Accounts', {}, {}, callbacks)),
+      await ask((callbacks) => app.api.relationships('delete', 'Accounts', path, {}, callbacks)),
+    ];
+    const failure = [isOnline ? 404 : 'unknown', 'end'];
+    expect([heard, await phone.readLog()]).toEqual([[failure, failure], []]);
+  },
+);
+
 test('people that the device has only in part are sorted together with the others', async () => {
   await server.act('POST Contacts', { id: 'c1', first_name: 'Ann', last_name: 'Young' });
   await server.act('POST Contacts', { id: 'c2', first_name: 'Zoe', last_name: 'Abel' });

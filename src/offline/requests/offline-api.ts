@@ -111,9 +111,14 @@ export class OfflineApi implements RecordRequests {
       );
     }
     const related: Attributes = membersOf(path.related);
-    const write = relatedId
-      ? this.#writes.ofLink(method, { owner, relatedModule, relatedId }, related, { query, options })
-      : this.#writes.createRelated(owner, relatedModule, related, { query, options });
+    // Without an id, the related record is new, but a deletion is an error of the caller.
+    const isNew = !relatedId && method !== 'delete';
+    const write = isNew
+      ? this.#writes.createRelated(owner, relatedModule, related, { query, options })
+      : this.#writes.ofLink(method, { owner, relatedModule, relatedId: relatedId ?? '' }, related, {
+          query,
+          options,
+        });
     return this.#write(write, wishes, callbacks, options);
   }
 

@@ -55,13 +55,13 @@ export class WriteFactory {
     this.#sent = sent;
   }
 
-  /** Without an id, the record is new. */
+  /** Values without an id belong to a new record. */
   ofRecord(method: WriteMethod, module: string, values: Attributes, target: Target): Write {
     const { id } = values;
-    if (method === 'create' || !id) return this.#create(module, values, target);
-    return method === 'update'
+    if (method === 'delete') return this.#delete(module, id ?? '', target);
+    return method === 'update' && id
       ? this.#update(module, withIds(values), target)
-      : this.#delete(module, id, target);
+      : this.#create(module, values, target);
   }
 
   #create(module: string, given: Attributes, { query, options }: Target): Write {
