@@ -33,6 +33,12 @@ export function hasName(module: string, record: StoredRecord): boolean {
   return !parts.length || !record.name || parts.some((name) => !isEmpty(record[name]));
 }
 
+/** The amounts that a change of the record's currency converts, whether its screens show them or not. */
+export function listAmounts(module: string): string[] {
+  const fields = Object.values(app.metadata.getModule(module)?.fields ?? {});
+  return fields.filter(({ type, enforced }) => type === 'currency' && !enforced).map(({ name }) => name);
+}
+
 function listRequired(module: string): string[] {
   const fields = app.metadata.getModule(module)?.fields;
   const names = Object.keys(app.metadata.getViewFields({ module, view: 'edit' }));

@@ -236,7 +236,8 @@ test('a record with only a name waits for the server; a record that was opened c
 });
 
 test('a value that the device lacks is requested from the server, or missing from the answer', async () => {
-  await server.act('POST Accounts', { id: 'a3', name: 'Quay', website: 'quay.example' });
+  const values = { website: 'quay.example', annual_revenue: 5 };
+  await server.act('POST Accounts', { id: 'a3', name: 'Quay', ...values });
   // The server may send null for an empty value.
   await phone.layers.storage.copies.saveRecords({
     module: 'Accounts',
@@ -252,14 +253,19 @@ test('a value that the device lacks is requested from the server, or missing fro
   setOnline(true);
   expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
   setOnline(false);
-  expect(await readWebsite()).toEqual([expect.objectContaining({ website: 'quay.example' }), 'end']);
+  // The amounts belong to the currency, which the user can change.
+  expect(await readWebsite()).toEqual([expect.objectContaining(values), 'end']);
 });
 
 test('a read says whether the server may have more values than the phone', async () => {
   const records = ['a3', 'a4'].map((id) => ({ id, name: 'Quay', date_modified: '2026-01-01T00:00:00Z' }));
   await phone.layers.storage.copies.saveRecords({ module: 'Accounts', records });
-  await server.act('POST Accounts', { id: 'a4', name: 'Quay' });
+  for (const id of ['a3', 'a4']) await server.act('POST Accounts', { id, name: 'Quay' });
   await read('a4');
+  // A form that refers to the record needs one of its values.
+  await ask((callbacks) =>
+    app.api.records('read', 'Accounts', { id: 'a3' }, { fields: 'website' }, callbacks),
+  );
   setOnline(false);
   await ask((callbacks) => app.api.records('create', 'Accounts', { id: 'a5', name: 'Mill' }, {}, callbacks));
   const parts = ['a3', 'a4', 'a5'].map((id) => app.api.records('read', 'Accounts', { id }, {}).serverNews);

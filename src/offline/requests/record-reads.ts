@@ -7,7 +7,7 @@ import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { createFailure, createNotStored, reportLater, tellOfMissingConnection } from './failures';
-import { addFormFields, hasName, isKnownWell, omitUnknown } from './known-values';
+import { addFormFields, hasName, isKnownWell, listAmounts, omitUnknown } from './known-values';
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
@@ -17,7 +17,7 @@ type RecordPlace = RecordsPlace & { id: string };
 export class RecordReads {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  /** Records that the server has sent in this run of the app. Their missing fields are empty. */
+  /** Records that the server has sent for a screen in this run of the app. Their missing fields are empty. */
   readonly #sent: Set<string>;
 
   constructor(storage: OfflineStorage, server: ServerCalls, sent: Set<string>) {
@@ -109,7 +109,7 @@ export class RecordReads {
     const signal = isAnswered ? undefined : request.signal;
     const askedAt = copies.changeCount;
     try {
-      const asked = addFormFields(module, query);
+      const asked = addFormFields(module, query, listAmounts(module));
       // Nobody waits for an update.
       const asking = isAnswered ? { ...options, needsWholeCollections: true } : options;
       const answer = await this.#server.askRecords<Attributes>(place, asked, asking, signal);
@@ -117,7 +117,8 @@ export class RecordReads {
       request.succeed(answer);
       const isChanged =
         !wishes.skipOfflineSave && (await copies.saveRecords({ module, records: [answer], owner, askedAt }));
-      this.#sent.add(id);
+      // A form asks for a few fields of other records, too.
+      if (query.view || !query.fields) this.#sent.add(id);
       app.events.trigger('offline:api:read:success');
       if (!isChanged || !isAnswered) return 'answered';
       const date_modified = getTimestamp(String(answer.date_modified));
