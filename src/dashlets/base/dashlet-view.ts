@@ -1,4 +1,4 @@
-import { defaultsDeep, isEqual, omitBy, pick } from 'lodash-es';
+import { defaultsDeep, isEqual, omitBy, pickBy } from 'lodash-es';
 import type { DashletEntry, DashletSettings } from '../../app/dashboards/dashlet-entry';
 import { dashletTypes } from '../../app/dashboards/dashlet-types';
 import { explainFailure } from '../../app/errors/take-failure-text';
@@ -6,6 +6,7 @@ import { logError } from '../../app/logger';
 import type { AsyncBucket } from '../../app/stores/bucket';
 import { isOnline } from '../../app/utils/connection';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
+import { toChoices } from '../../fields/enum/choices';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -169,8 +170,7 @@ export class DashletView extends SwitchContainerView {
   presetFilters(presets: Attributes): void {
     const { filters, filtersDef } = this.viewState;
     this.#presets = presets;
-    // Saved choices can also belong to filters that the dashlet no longer has.
-    const chosen = pick(this.#findState()?.filters, Object.keys(filtersDef));
+    const chosen = pickBy(this.#findState()?.filters, (value, name) => isOffered(value, filtersDef[name]));
     filters.set({ ...presets, ...chosen }, { silent: true });
   }
 
@@ -418,4 +418,11 @@ export class DashletView extends SwitchContainerView {
 
 function toVisibility(value: unknown): Visibility | undefined {
   return value === 'user' || value === 'group' ? value : undefined;
+}
+
+/** Whether a saved choice still exists. Filters can be removed, and the server drops old quarters from their options. */
+function isOffered(value: unknown, field?: ViewField): boolean {
+  if (!field) return false;
+  const choices = toChoices(field.options);
+  return !choices.length || choices.some(([key]) => key === String(value));
 }

@@ -10,14 +10,16 @@ import { ChartDashletView } from './chart-dashlet-view';
 
 const load = vi.fn<() => Promise<{ text?: string }>>();
 
+const QUARTERS = { q1: 'January', q2: 'April', q3: 'July' };
 let currentQuarter = 'q1';
+let quarters: object = QUARTERS;
 
 /** Shows text instead of a chart. */
 class Sales extends ChartDashletView<{ text?: string }> {
   override async loadCode(): Promise<void> {}
 
   override async prepareFilters(): Promise<void> {
-    const options = { q1: 'January', q2: 'April', q3: 'July' };
+    const options = { ...quarters };
     this.offerFilters([{ name: 'quarter', type: 'enum', options }], { quarter: currentQuarter });
   }
 
@@ -43,6 +45,7 @@ beforeEach(() => {
   document.querySelector('#content')?.replaceChildren();
   load.mockReset();
   currentQuarter = 'q1';
+  quarters = QUARTERS;
 });
 
 async function open(recordId: string): Promise<Sales> {
@@ -122,6 +125,15 @@ test('follows the current quarter until the user chooses another one', async () 
   const third = await open('a1');
   expect([third.viewState.visibility, third.quarter]).toEqual(['group', 'q1']);
   third.viewState.filters.set({ quarter: 'q2' });
+  currentQuarter = 'q3';
+  expect((await open('a1')).quarter).toBe('q3');
+});
+
+test('returns to the current quarter when the server no longer offers the chosen one', async () => {
+  load.mockResolvedValue({ text: '12 won' });
+  (await open('a1')).viewState.filters.set({ quarter: 'q2' });
+  expect((await open('a1')).quarter).toBe('q2');
+  quarters = { q3: 'July' };
   currentQuarter = 'q3';
   expect((await open('a1')).quarter).toBe('q3');
 });

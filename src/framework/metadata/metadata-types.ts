@@ -55,6 +55,7 @@ export interface ViewField {
   related_fields?: string[];
   readonly?: boolean;
   required?: boolean;
+  options?: FieldDefinition['options'];
   /** The field whose options this one uses. */
   initOptions?: { module?: string; field?: string };
   /** These members override the others. */
