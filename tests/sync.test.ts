@@ -39,6 +39,24 @@ journey('without a connection, a sync that is due waits for the next one', async
   await getTitle(page, 'Kontakte').waitFor();
 });
 
+journey('the next user never continues with the data of the last one', async ({ app, page }) => {
+  await enter(page, 'sally');
+  await getTitle(page, 'Global Search').waitFor();
+  await app.fail({ path: '*', status: 401, body: { error: 'invalid_grant' } });
+  await page.goto('/#Accounts');
+  await page.getByText('Your session expired.').waitFor();
+  await app.recover();
+
+  await app.fail({ path: 'me', drop: 'before' });
+  await signIn(page, 'max');
+  await page.getByText('Unable to sync with server. Retry').waitFor();
+  await app.recover();
+  await page.reload();
+  await page.getByRole('button', { name: 'Later in the settings' }).click();
+  await page.getByRole('button', { name: 'Main menu' }).click();
+  await page.getByText('Max Weller').waitFor();
+});
+
 describe('without offline mode, which sends more requests', () => {
   journey.override({ server: { ...server, offline: false } });
 

@@ -30,8 +30,9 @@ export function restoreUser(): void {
   app.supportedFeaturesDetector.updateByUser();
 }
 
-/** Removes the stored user. */
+/** Removes the stored user. The app can't start without one, so it needs a complete sync first. */
 export function forgetUser(): void {
+  app.cache.set('app:synced', '0');
   app.cache.cut('lang');
   app.user.clear();
   saveUser();
