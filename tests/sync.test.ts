@@ -2,7 +2,23 @@ import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import { enter, getTitle, journey, leaveOutBackground, noteRequests, signIn, skipSetup } from './journey.ts';
 
-const server = { data: { records: { Accounts: [{ id: 'bakery', name: 'Bakery' }] }, links: {} } };
+const server = {
+  data: {
+    records: {
+      Accounts: [{ id: 'bakery', name: 'Bakery' }],
+      Dashboards: [
+        {
+          id: 'day',
+          name: 'My day',
+          dashboard_module: 'Home',
+          default_dashboard: true,
+          metadata: { dashlets: [{ id: 'deals', view: { type: 'dashablelist', module: 'Accounts' } }] },
+        },
+      ],
+    },
+    links: {},
+  },
+};
 
 journey.override({
   // The screen of this module loads a list beside a record.
@@ -20,24 +36,36 @@ journey('the user can retry the first sync when the server is back', async ({ ap
   await getTitle(page, 'Global Search').waitFor();
 });
 
-journey('without a connection, a sync that is due waits for the next one', async ({ app, page }) => {
-  await page.goto('/#Accounts');
-  await enter(page);
-  await getTitle(page, 'Accounts').waitFor();
-  const elsewhere = await signInAt(app.address, 'max');
-  await elsewhere.send('PUT me', { body: { preferred_language: 'de_DE' } });
-  await page.goto('/#Accounts/bakery');
-  const agree = page.getByRole('button', { name: 'OK' });
-  await agree.waitFor();
-  await page.context().setOffline(true);
-  await agree.click();
-  await getTitle(page, 'Bakery').waitFor();
+journey(
+  'the app works without a sync that has failed, and asks again when the connection changes',
+  async ({ app, page }) => {
+    await page.goto('/#Accounts');
+    await enter(page);
+    await getTitle(page, 'Accounts').waitFor();
+    const elsewhere = await signInAt(app.address, 'max');
+    await elsewhere.send('PUT me', { body: { preferred_language: 'de_DE' } });
+    await page.goto('/#Accounts/bakery');
+    const agree = page.getByRole('button', { name: 'OK' });
+    await agree.waitFor();
+    await app.fail({ path: 'metadata', drop: 'before' });
+    await agree.click();
+    await getTitle(page, 'Bakery').waitFor();
+    await page.getByRole('button', { name: 'Main menu' }).click();
+    await page.getByRole('link', { name: 'My day' }).click();
+    await getTitle(page, 'My day').waitFor();
+    await page.goto('/#Contacts');
+    await getTitle(page, 'Contacts').waitFor();
+    await page.getByText('Nothing here').waitFor();
+    expect(await agree.count()).toBe(0);
 
-  await page.context().setOffline(false);
-  await page.goto('/#Contacts');
-  await agree.click();
-  await getTitle(page, 'Kontakte').waitFor();
-});
+    await app.recover();
+    await page.context().setOffline(true);
+    await page.context().setOffline(false);
+    await page.goto('/#Accounts');
+    await agree.click();
+    await getTitle(page, 'Firmen').waitFor();
+  },
+);
 
 journey('the next user never continues with the data of the last one', async ({ app, page }) => {
   await enter(page, 'sally');
@@ -51,10 +79,8 @@ journey('the next user never continues with the data of the last one', async ({ 
   await signIn(page, 'max');
   await page.getByText('Unable to sync with server. Retry').waitFor();
   await app.recover();
-  await page.reload();
-  await page.getByRole('button', { name: 'Later in the settings' }).click();
-  await page.getByRole('button', { name: 'Main menu' }).click();
-  await page.getByText('Max Weller').waitFor();
+  // The restart has to repeat the sync.
+  await Promise.all([page.waitForRequest(/\/metadata/), page.reload()]);
 });
 
 describe('without offline mode, which sends more requests', () => {

@@ -1,16 +1,13 @@
-import { HASH_KEYS } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
 import { closeKeyboard } from '../device/close-keyboard';
+import { withholdHashes } from '../start-up/auth-store';
 
 /**
  * Asks the user to sync because the server's metadata has changed. Asks only once, however many requests fail
  * meanwhile.
  */
 export function askForSync(): void {
-  for (const key of HASH_KEYS) {
-    app.cache.cut(key);
-    app.keychain?.cut(key);
-  }
+  withholdHashes();
   if (app.tarvo._isSyncing || app.tarvo._hasAskedForSync) return;
   app.tarvo._hasAskedForSync = true;
   app.dialogs.showAlert(app.lang.get('ERR_MOBILE_METADATA_RELOAD'), { callback: syncAnew });

@@ -2,13 +2,15 @@ import { HttpError } from '../../framework/api/http-error';
 import { type AppSyncOptions, app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { logProd } from '../logger';
-import { updateAuthStore } from './auth-store';
+import { updateAuthStore, withholdHashes } from './auth-store';
 import { reportInternalError } from './internal-error';
 import { onAppSyncComplete } from './post-sync';
 import { startApp } from './start-app';
 import { syncApp } from './sync-app';
 
 const PANEL = 'app:sync';
+/** Milliseconds until the server may ask again for a sync that has failed. */
+const RESPITE = 5 * 60_000;
 
 export function onSyncStart(): void {
   app.tarvo._isSyncing = true;
@@ -48,15 +50,27 @@ export function onSyncError(error: unknown, options?: AppSyncOptions): void {
   else showReason(error);
 }
 
-/** Starts as after a restart. The server asks for the sync again as soon as it sees the old hashes. */
+/**
+ * Starts as after a restart. On a weak connection, only the large response with the metadata may get lost. So the user
+ * is asked again later, or when the connection has changed, not at the next request.
+ */
 async function continueUnsynced(): Promise<void> {
   endSync();
   app.isSynced = true;
   app.userCache.restoreUser();
-  updateAuthStore();
+  withholdHashes();
+  setTimeout(expectQuestion, RESPITE);
+  app.events.once('network:changed', expectQuestion);
+  // The sync has closed all screens, and with them the dashboards.
+  app.tarvo.dashboards.reset();
   await onAppSyncComplete();
   document.documentElement.classList.remove('syncApp');
   startApp();
+}
+
+/** The server asks for a sync as soon as it sees the old hashes. */
+function expectQuestion(): void {
+  if (app.isSynced) updateAuthStore();
 }
 
 function endSync(): void {
