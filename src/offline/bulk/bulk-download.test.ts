@@ -160,6 +160,13 @@ test('records are read with the values by which the device searches and filters 
   expect(names).not.toContain('$owner');
 });
 
+test('records are read with their parts, such as line items, but without their comments', async () => {
+  const collectionFields = ['bundles', 'commentlog'];
+  vi.spyOn(ground.storage.records, 'getStoredFields').mockReturnValue({ fields: [], collectionFields });
+  const names = String((await readFirst())?.fields).split(',');
+  expect(names.filter((name) => collectionFields.includes(name))).toEqual(['bundles']);
+});
+
 test('records that forms copy values from are read without naming hundreds of fields', async () => {
   const fields = Array.from({ length: 400 }, (_, index) => `custom_field_${index}_c`);
   vi.spyOn(ground.storage.records, 'getStoredFields').mockReturnValue({ fields, collectionFields: [] });

@@ -31,6 +31,9 @@ declare module '../../framework/event-hub' {
   }
 }
 
+/** Each record loads its comments when the user opens it. With hundreds of records, the server would take too long. */
+const COMMENTS = 'commentlog';
+
 /**
  * Downloads many records to the device: module by module, page by page. Each page is stored before the next is
  * requested.
@@ -175,8 +178,9 @@ export class BulkDownload {
     const { name: module } = order;
     if (!app.metadata.getModule(module)) throw new Error(`Module meta of '${module}' is empty.`);
     app.events.trigger('offline:bulkload:progress', 'page_start');
-    const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
-    const parameters = buildParameters(order, progress, this.#listWanted(module, fields));
+    const stored = this.#storage.records.getStoredFields(module);
+    const { collectionFields } = stored;
+    const parameters = buildParameters(order, progress, this.#listWanted(module, stored));
     const page = await this.#server.ask<ServerPage>((server, callbacks) =>
       server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
@@ -185,15 +189,20 @@ export class BulkDownload {
     return page;
   }
 
-  /** The device takes a missing value for an empty one, so it needs all values by which it finds records. */
-  #listWanted(module: string, stored: string[]): string[] {
+  /** The device takes a missing value for an empty one, so it needs the values by which it finds records, too. */
+  #listWanted(
+    module: string,
+    { fields: stored, collectionFields }: { fields: string[]; collectionFields: string[] },
+  ): string[] {
     // Forms copy values from records such as products, including fields that the product's own form doesn't show.
     if (isReference(module)) return stored;
     const { basicFields = [], filters = {} } = app.metadata.getModule(module) ?? {};
     const filtered = Object.values(filters).flatMap((group) => Object.keys(group?.meta?.fields ?? {}));
     const fields = [...this.#storage.records.getSearchFields(module), ...filtered];
     const finding = getPanelFieldNames([{ fields }], module).filter((name) => stored.includes(name));
-    return uniq([...basicFields, ...finding]);
+    // A quote is of no use without its line items, nor a meeting without its guests.
+    const parts = collectionFields.filter((name) => name !== COMMENTS);
+    return uniq([...basicFields, ...finding, ...parts]);
   }
 
   /** Moves on only after the page is stored: reading a page twice does no harm, but skipping one does. */
