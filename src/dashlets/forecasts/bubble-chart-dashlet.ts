@@ -44,9 +44,7 @@ const FIELDS = [
   'sales_stage',
   'commit_stage',
 ];
-const SHOWN_DEALS = 10;
-/** The server sorts amounts in different currencies by their plain numbers, so the largest deals can come late. */
-const LOADED_DEALS = 100;
+const MOST_DEALS = 10;
 
 /** The largest deals that will close soon, by date. */
 export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
@@ -80,15 +78,23 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
   override async fetchData(): Promise<{ records?: Deal[] }> {
     const { begin, end } = getClosingPeriod(this.viewState.filters.get('filter_duration'));
     const filter = [{ date_closed: { $gte: begin } }, { date_closed: { $lte: end } }];
+    const deals = await Promise.all(
+      Object.keys(app.metadata.getCurrencies()).map((currency_id) =>
+        this.#readLargest([...filter, { currency_id }, ...(this.#isOfTeam ? [] : [{ $owner: '' }])]),
+      ),
+    );
+    return { records: sortBy(deals.flat(), (deal) => -this.#getBaseAmount(deal)).slice(0, MOST_DEALS) };
+  }
+
+  /** The server sorts by the plain numbers, so all deals must have the same currency. */
+  async #readLargest(filter: object[]): Promise<Deal[]> {
     const query = {
-      filter: this.#isOfTeam ? filter : [...filter, { $owner: '' }],
+      filter,
       fields: [...FIELDS, this.#amountField].join(','),
-      max_num: LOADED_DEALS,
+      max_num: MOST_DEALS,
       order_by: `${this.#amountField}:desc`,
     };
-    const answer = await this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query));
-    const deals: Deal[] = recordsOf(answer);
-    return { records: sortBy(deals, (deal) => -this.#getBaseAmount(deal)).slice(0, SHOWN_DEALS) };
+    return recordsOf(await this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query)));
   }
 
   override showData({ records = [] }: { records?: Deal[] }): boolean {

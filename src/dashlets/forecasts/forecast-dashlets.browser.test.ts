@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
@@ -58,16 +58,24 @@ test('asks for the current period again after it has shown cached data of an ear
 });
 
 test('shows the largest deals by their worth, whatever their currency is', async () => {
+  vi.spyOn(app.metadata, 'getCurrencies').mockReturnValue({ '-99': {}, sek: {} });
   setDashboard([dashlet('bubblechart')]);
   app.controller.navigate('Dashboards/d1/bubblechart');
-  const getDeal = (owner: string, amount: number, base_rate: number) => ({
-    id: `${owner}-${amount}`,
-    assigned_user_name: owner,
-    date_closed: app.date().formatServer(true),
-    ...{ amount, likely_case: amount, base_rate },
-  });
-  const inKronor = Array.from({ length: 10 }, (_, index) => getDeal(`Seller ${index}`, 9000 - index, 10));
-  await network.answer('date_closed', { records: [...inKronor, getDeal('Anouk', 5000, 1)] });
+  const answerDeals = (currency_id: string, base_rate: number, deals: [owner: string, amount: number][]) => {
+    const records = deals.map(([owner, amount]) => ({
+      id: `${owner}-${amount}`,
+      assigned_user_name: owner,
+      date_closed: app.date().formatServer(true),
+      ...{ amount, likely_case: amount, base_rate, currency_id },
+    }));
+    return network.answer(`=${currency_id}&`, { records });
+  };
+  await answerDeals('-99', 1, [['Anouk', 5000]]);
+  await answerDeals(
+    'sek',
+    10,
+    Array.from({ length: 10 }, (_, index) => [`Seller ${index}`, 9000 - index]),
+  );
   await expect.poll(() => document.querySelector('.fv-chart')?.textContent).toContain('Anouk');
   expect(document.querySelector('.fv-chart')?.textContent).not.toContain('Seller 9');
 });
