@@ -1,4 +1,4 @@
-import { isEmpty, mapKeys, sortBy } from 'lodash-es';
+import { isEmpty, mapKeys, sortBy, uniqBy } from 'lodash-es';
 import { getForecastModule } from '../../app/utils/forecasts';
 import { buildRoute } from '../../app/utils/routes';
 import type { BubbleItem } from '../../charts/bubble/bubble-data';
@@ -44,7 +44,8 @@ const FIELDS = [
   'sales_stage',
   'commit_stage',
 ];
-const MOST_DEALS = 10;
+const SHOWN_DEALS = 10;
+const LOADED_DEALS = 100;
 
 /** The largest deals that will close soon, by date. */
 export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
@@ -77,24 +78,27 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
 
   override async fetchData(): Promise<{ records?: Deal[] }> {
     const { begin, end } = getClosingPeriod(this.viewState.filters.get('filter_duration'));
-    const filter = [{ date_closed: { $gte: begin } }, { date_closed: { $lte: end } }];
-    const deals = await Promise.all(
-      Object.keys(app.metadata.getCurrencies()).map((currency_id) =>
-        this.#readLargest([...filter, { currency_id }, ...(this.#isOfTeam ? [] : [{ $owner: '' }])]),
-      ),
-    );
-    return { records: sortBy(deals.flat(), (deal) => -this.#getBaseAmount(deal)).slice(0, MOST_DEALS) };
+    const filter: object[] = [{ date_closed: { $gte: begin } }, { date_closed: { $lte: end } }];
+    if (!this.#isOfTeam) filter.push({ $owner: '' });
+    const first = await this.#readLargest(filter, LOADED_DEALS);
+    const deals = first.isComplete ? first.deals : await this.#readByCurrency(filter, first.deals);
+    return { records: sortBy(deals, (deal) => -this.#getBaseAmount(deal)).slice(0, SHOWN_DEALS) };
   }
 
-  /** The server sorts by the plain numbers, so all deals must have the same currency. */
-  async #readLargest(filter: object[]): Promise<Deal[]> {
-    const query = {
-      filter,
-      fields: [...FIELDS, this.#amountField].join(','),
-      max_num: MOST_DEALS,
-      order_by: `${this.#amountField}:desc`,
-    };
-    return recordsOf(await this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query)));
+  /** The server sorts by the plain numbers, so the largest deals in a strong currency can come late. */
+  async #readByCurrency(filter: object[], first: Deal[]): Promise<Deal[]> {
+    const currencies = Object.keys(app.metadata.getCurrencies());
+    const answers = await Promise.all(
+      currencies.map((currency_id) => this.#readLargest([...filter, { currency_id }], SHOWN_DEALS)),
+    );
+    return uniqBy([...first, ...answers.flatMap(({ deals }) => deals)], 'id');
+  }
+
+  async #readLargest(filter: object[], max_num: number): Promise<{ deals: Deal[]; isComplete: boolean }> {
+    const fields = [...FIELDS, this.#amountField].join(',');
+    const query = { filter, fields, max_num, order_by: `${this.#amountField}:desc` };
+    const answer = await this.apiCall('read', app.api.buildURL(this.forecastBy, '', null, query));
+    return { deals: recordsOf(answer), isComplete: !(Number(membersOf(answer).next_offset) > 0) };
   }
 
   override showData({ records = [] }: { records?: Deal[] }): boolean {

@@ -61,21 +61,19 @@ test('shows the largest deals by their worth, whatever their currency is', async
   vi.spyOn(app.metadata, 'getCurrencies').mockReturnValue({ '-99': {}, sek: {} });
   setDashboard([dashlet('bubblechart')]);
   app.controller.navigate('Dashboards/d1/bubblechart');
-  const answerDeals = (currency_id: string, base_rate: number, deals: [owner: string, amount: number][]) => {
-    const records = deals.map(([owner, amount]) => ({
-      id: `${owner}-${amount}`,
+  const answerDeals = (request: string, base_rate: number, owners: string[], next_offset = -1) => {
+    const records = owners.map((owner, index) => ({
+      id: owner,
       assigned_user_name: owner,
       date_closed: app.date().formatServer(true),
-      ...{ amount, likely_case: amount, base_rate, currency_id },
+      ...{ amount: 9000 - index, likely_case: 9000 - index, base_rate },
     }));
-    return network.answer(`=${currency_id}&`, { records });
+    return network.answer(request, { records, next_offset });
   };
-  await answerDeals('-99', 1, [['Anouk', 5000]]);
-  await answerDeals(
-    'sek',
-    10,
-    Array.from({ length: 10 }, (_, index) => [`Seller ${index}`, 9000 - index]),
-  );
+  const inKronor = Array.from({ length: 10 }, (_, index) => `Seller ${index}`);
+  await answerDeals('date_closed', 10, inKronor, 10);
+  await answerDeals('=-99&', 1, ['Anouk']);
+  await answerDeals('=sek&', 10, inKronor);
   await expect.poll(() => document.querySelector('.fv-chart')?.textContent).toContain('Anouk');
   expect(document.querySelector('.fv-chart')?.textContent).not.toContain('Seller 9');
 });
