@@ -1,4 +1,5 @@
 import { isNil } from 'lodash-es';
+import { isLeftOut } from '../app/field-rules/record-formulas';
 import { app } from '../framework/app';
 import type { Field } from '../framework/components/field';
 import { toViewField } from '../framework/components/panel-fields';
@@ -45,7 +46,8 @@ export class ComingValues {
   /** Whether the value of a field is known. It can be empty. */
   isKnown(name: string): boolean {
     const { attributes } = this.#record;
-    return name in attributes && (this.#lack === 'empty' || !isNil(attributes[name]));
+    if (!(name in attributes) || isLeftOut(this.#record, name)) return false;
+    return this.#lack === 'empty' || !isNil(attributes[name]);
   }
 
   /** If the device has answered, the server's part may still follow. */

@@ -193,12 +193,20 @@ function readValue(record: TarvoBean, name: string): Value {
   return toExpression(record.get(name), record.getFieldDefinition(name)?.type).evaluate();
 }
 
+/**
+ * Whether the server has a value that the record lacks. The device stores an amount without it until the server has
+ * calculated it, and keeps a record as it was when the user had fewer rights.
+ */
+export function isLeftOut(record: Bean, name: string): boolean {
+  const { enforced, required } = record.getFieldDefinition(name) ?? {};
+  return Boolean(enforced || required) && !record.isNew() && isNil(record.get(name));
+}
+
 /** New records have default values also for fields that the user may not see. */
 function isValueKnown(record: TarvoBean, name: string): boolean {
   const value = record.get(name);
   const field = record.getFieldDefinition(name);
-  // The device stores the record without it until the server has calculated it.
-  if (isNil(value) && field?.enforced && !record.isNew()) return false;
+  if (isLeftOut(record, name)) return false;
   if (isNil(value) || value === '') return app.acl.hasAccessToModel('view', record, name);
   return !field || app.validation.validators.number?.(field, value, record) === undefined;
 }

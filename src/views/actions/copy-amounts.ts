@@ -1,5 +1,5 @@
 import { isNil } from 'lodash-es';
-import { getCollectionFieldOf } from '../../app/field-rules/record-formulas';
+import { getCollectionFieldOf, isLeftOut } from '../../app/field-rules/record-formulas';
 import { ExpressionParser } from '../../expressions/index';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
@@ -36,7 +36,8 @@ function canCopyAmount(record: TarvoBean, { name, formula, enforced }: FieldDefi
 
 function canCopyValue(record: TarvoBean, name: string): boolean {
   const canEnter = app.acl.hasAccess('create', record.module, { field: name });
-  return canEnter && app.acl.hasAccessToModel('view', record, name) && !isMissing(record, name);
+  const isKnown = !isLeftOut(record, name) && !isMissing(record, name);
+  return canEnter && isKnown && app.acl.hasAccessToModel('view', record, name);
 }
 
 /** The device has the record only in part, and can't get the rest. */

@@ -1,5 +1,6 @@
 import { isEmpty, isEqual, mapValues, pick, sortBy } from 'lodash-es';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { isLeftOut } from '../../app/field-rules/record-formulas';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { canChangeCurrency } from '../../fields/currency/choose-currency';
@@ -467,9 +468,10 @@ function hasNews(record: TarvoBean, server?: Attributes): boolean {
   );
 }
 
-/** Whether the user can enter a value, and so correct it. */
+/** Whether the user can enter a value, and has to: the server may have one that the device lacks. */
 function canFill(item: Bean, { name, calculated, enforced }: FieldDefinition): boolean {
-  return !(calculated && enforced) && app.acl.hasAccessToModel('edit', item, name);
+  const isDue = !(calculated && enforced) && !isLeftOut(item, name);
+  return isDue && app.acl.hasAccessToModel('edit', item, name);
 }
 
 function isUnsaved(record: TarvoBean): boolean {

@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import { deepCopy } from '../../framework/utils';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
+import { canCopyAmounts } from '../actions/copy-amounts';
 import { openForm } from '../actions/dynamic-forms';
 import { getEditForm } from '../edit/edit-view';
 import { SaveProgress } from '../edit/save-progress';
@@ -21,9 +22,9 @@ beforeEach(() => {
   app.dialogs.showConfirm = showConfirm;
 });
 
-async function open(): Promise<QuoteLineItems> {
+async function open(answer: object = quote): Promise<QuoteLineItems> {
   app.controller.navigate('Quotes/q1/edit', { data: { activeTab: 'lineitems' } });
-  await network.answer('Quotes/q1', quote);
+  await network.answer('Quotes/q1', answer);
   const { parts } = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView()) ?? {};
   if (!(parts instanceof QuoteLineItems)) throw new Error('The quote has no line items.');
   return parts;
@@ -48,6 +49,19 @@ test('the totals are updated after each entry', async () => {
   expect(getTotal()).toContain('500.00');
   enter('discount_amount', '50');
   expect(getTotal()).toContain('350.00');
+});
+
+test('a price that the device lacks counts neither as 0 nor as missing, and keeps its currency', async () => {
+  const stored = JSON.stringify(quote).replaceAll('"discount_price":100', '"discount_price":null');
+  const lineItems = await open(JSON.parse(stored));
+  lineItems.recalculate();
+  expect(getTotal()).toContain('300.00');
+  expect(canCopyAmounts(lineItems.quote)).toBe(false);
+  lineItems.changeCurrency('-99', 'gbp');
+  expect(lineItems.products.map((item) => item.get('currency_id'))).toEqual(['-99', '-99', '-99']);
+  enter('quantity', '3');
+  expect(getTotal()).toContain('not calculated yet');
+  expect(await lineItems.isValid()).toBe(true);
 });
 
 test('a total that needs an unreadable price is unknown, also after the quote has been loaded again', async () => {
