@@ -160,6 +160,19 @@ test('records are read with the values by which the device searches and filters 
   expect(names).not.toContain('$owner');
 });
 
+test('what the user saves while a page is on its way stays on the device', async () => {
+  const saved = { id: 'Accounts-5', name: 'Sails', date_modified: '2024-05-06T08:00:00+00:00' };
+  answer = (...asked) => {
+    ground.storage.copies.saveRecords({ module: 'Accounts', records: [saved], isChange: true });
+    return answerPage(...asked);
+  };
+  const download = startDownload();
+  download.enqueue(bucket(order('Accounts', { limit: 2 })));
+  download.start();
+  await waitForEnd();
+  expect(await ground.storage.records.read('Accounts', saved.id)).toMatchObject(saved);
+});
+
 test('records are read with their parts, such as line items, but without their comments', async () => {
   const collectionFields = ['bundles', 'commentlog'];
   vi.spyOn(ground.storage.records, 'getStoredFields').mockReturnValue({ fields: [], collectionFields });

@@ -178,14 +178,16 @@ export class BulkDownload {
     const { name: module } = order;
     if (!app.metadata.getModule(module)) throw new Error(`Module meta of '${module}' is empty.`);
     app.events.trigger('offline:bulkload:progress', 'page_start');
+    const { copies } = this.#storage;
     const stored = this.#storage.records.getStoredFields(module);
     const { collectionFields } = stored;
+    const askedAt = copies.changeCount;
     const parameters = buildParameters(order, progress, this.#listWanted(module, stored));
     const page = await this.#server.ask<ServerPage>((server, callbacks) =>
       server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
     const { records = [] } = page;
-    if (records.length) await this.#storage.copies.saveRecords({ module, records, collectionFields });
+    if (records.length) await copies.saveRecords({ module, records, collectionFields, askedAt });
     return page;
   }
 

@@ -126,6 +126,34 @@ test.each<[change: string, before: Attributes[], make: () => Promise<unknown>, a
   expect(await listContacts()).toEqual(before.length ? ['ann'] : []);
 });
 
+test.each([
+  ['opportunities', 'Opportunities', 'account_id'],
+  ['calls', 'Calls', 'parent_id'],
+])('an answer from before one of the %s was moved does not move it back', async (link, module, field) => {
+  const { copies, records } = storage;
+  const owners = ['a1', 'a2'].map((id) => ({ module: 'Accounts', id, link }));
+  await copies.saveRecords({ module: 'Accounts', records: owners.map(({ id }) => ({ ...account, id })) });
+  const childOf = (id: string) => ({ id: 'r1', date_modified, parent_type: 'Accounts', [field]: id });
+  const listEach = async () => {
+    const lists = await Promise.all(owners.map((owner) => records.listRelated(owner, {})));
+    return lists.map((found) => found.map((record) => record[field]));
+  };
+  const saveLists = async (askedAt: number) => {
+    for (const [index, owner] of owners.entries()) {
+      const found = index ? [] : [childOf('a1')];
+      await copies.saveRecords({ module, records: found, owner, isComplete: true, askedAt });
+    }
+  };
+  await saveLists(copies.changeCount);
+  const askedAt = copies.changeCount;
+  await copies.saveRecords({ module, records: [childOf('a2')], isChange: true });
+  await saveLists(askedAt);
+  expect(await listEach()).toEqual([[], ['a2']]);
+  // Then a colleague moves it back.
+  await saveLists(copies.changeCount);
+  expect(await listEach()).toEqual([['a1'], []]);
+});
+
 test('a deleted record does not return with an answer from before', async () => {
   const list = { module: 'Accounts', records: [account] };
   await storage.copies.saveRecords(list);

@@ -8,7 +8,7 @@ import type { DeviceDatabase, SqlError } from '../../plugins/sql-database';
 import { readText } from '../sql/column-values';
 import { getFileList } from '../sql/file-statements';
 import type { Pair } from '../sql/link-statements';
-import type { Link } from '../sql/links';
+import { getShownColumns, type Link } from '../sql/links';
 import type { ListSubject } from '../sql/list-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { OfflineModel } from '../sql/offline-model';
@@ -57,14 +57,24 @@ export class StorageSession {
     return new Set(fields.filter(([, change]) => change > count).map(([name]) => name));
   }
 
-  /** Notes that the server has just linked or unlinked two records. */
+  /** Notes that the server has just linked or unlinked two records, which can show each other in their fields. */
   noteLinkChange(link: Link, pair: Pair): void {
     this.noteChange({ id: nameLink(link, pair), isLinked: undefined });
+    for (const { id, columns } of listShownFields(link, pair)) {
+      this.noteChange({ ...Object.fromEntries(columns.map((column) => [column, undefined])), id });
+    }
   }
 
-  /** Whether the two records were linked or unlinked since the request was sent. Its answer doesn't know that. */
+  /**
+   * Whether the two records were linked or unlinked since the request was sent, or one of them got another partner. Its
+   * answer doesn't know that.
+   */
   isLinkChangedSince(link: Link, pair: Pair, count?: number): boolean {
-    return this.listFieldsChangedSince(nameLink(link, pair), count).size > 0;
+    if (this.listFieldsChangedSince(nameLink(link, pair), count).size) return true;
+    return listShownFields(link, pair).some(({ id, columns }) => {
+      const changed = this.listFieldsChangedSince(id, count);
+      return columns.some((column) => changed.has(column));
+    });
   }
 
   /**
@@ -149,6 +159,14 @@ export class StorageSession {
 /** The same name for both directions of a link. */
 function nameLink({ relationship }: Link, { id, relatedId }: Pair): string {
   return [relationship, ...[id, relatedId].sort()].join(' ');
+}
+
+/** The fields in which the two records show each other. */
+function listShownFields(link: Link, { id, relatedId }: Pair): { id: string; columns: string[] }[] {
+  return [
+    { id, columns: getShownColumns(link, 'own') },
+    { id: relatedId, columns: getShownColumns(link, 'related') },
+  ];
 }
 
 function toOfflineError(error: unknown, statements?: SqlStatement[]): OfflineError {

@@ -81,6 +81,15 @@ test('a record that changes while it is read is read again', async () => {
   expect(await readName()).toBe('Oars');
 });
 
+test('what the user saves while the record is read stays on the device', async () => {
+  const saved = { id: 'a1', name: 'Oars', date_modified: LATER };
+  onRead = async () => {
+    await device.storage.copies.saveRecords({ module: 'Accounts', records: [saved], isChange: true });
+  };
+  await pull();
+  expect(await readName()).toBe('Oars');
+});
+
 test('records with hundreds of fields are read without naming them', async () => {
   const fields = Array.from({ length: 400 }, (_, index) => `custom_field_${index}_c`);
   vi.spyOn(device.storage.records, 'getStoredFields').mockReturnValue({ fields, collectionFields: [] });

@@ -197,7 +197,9 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
 
   /** Reads all stored fields of the records, and removes those that the server has deleted. */
   async #readMarked(module: string, ids: string[]): Promise<void> {
+    const { copies } = this.#storage;
     const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
+    const askedAt = copies.changeCount;
     const { records = [] } = await this.#ask(module, {
       fields: joinFields([...fields, ...collectionFields]),
       deleted: true,
@@ -206,8 +208,8 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     });
     const gone = records.filter(({ deleted }) => deleted).map(({ id }) => String(id));
     const others = records.filter(({ deleted }) => !deleted).map((record) => omit(record, 'deleted'));
-    await this.#storage.copies.saveRecords({ module, records: others, collectionFields });
-    await this.#storage.copies.remove(module, gone);
+    await copies.saveRecords({ module, records: others, collectionFields, askedAt });
+    await copies.remove(module, gone);
   }
 
   #ask(module: string, parameters: QueryParams): Promise<ServerPage> {
