@@ -31,8 +31,13 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
 
 // Line items and quotes
 
+/** The quote gets a line item with the same price, or with the same total. */
 export function canBeQuoted(_view: ActionView, item: TarvoBean): boolean {
-  return !item.get('quote_id') && canCreateModule('Quotes');
+  const isPriced = ['discount_price', 'likely_case'].some((name) =>
+    app.acl.hasAccessToModel('view', item, name),
+  );
+  const canEnterPrice = app.acl.hasAccess('create', 'Products', { field: 'discount_price' });
+  return !item.get('quote_id') && isPriced && canEnterPrice && canCreateModule('Quotes');
 }
 
 export async function convertToQuote(_view: ActionView, item: TarvoBean): Promise<void> {

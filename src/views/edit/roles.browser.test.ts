@@ -7,6 +7,7 @@ import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { canDuplicate } from '../actions/conditions';
+import { canBeQuoted } from '../actions/convert-records';
 import { duplicateRecord } from '../actions/dynamic-forms';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
@@ -144,6 +145,21 @@ test.each([
   duplicateRecord({}, original);
   if (isOffered) expect((await waitForForm()).record.isCopy()).toBe(true);
   else await expect.poll(() => app.alert.get('copy_refused')).toBeDefined();
+});
+
+test.each([
+  ['may do everything', {}, true],
+  ['may not add line items to quotes', { Products: { create: 'no' } }, false],
+  ['may not enter their prices', { Products: noPrices }, false],
+  [
+    'may not see what a deal costs',
+    { RevenueLineItems: { fields: { discount_price: hidden, likely_case: hidden } } },
+    false,
+  ],
+])('whether a user who %s can create a quote from a line item of a deal', async (_who, rights, isOffered) => {
+  await continueWithRights(rights, network);
+  const item = app.data.createBean('RevenueLineItems', { id: 'line-item-1' });
+  expect(canBeQuoted({}, item)).toBe(isOffered);
 });
 
 test.each([
