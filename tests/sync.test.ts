@@ -47,7 +47,7 @@ journey(
     await page.goto('/#Accounts/bakery');
     const agree = page.getByRole('button', { name: 'OK' });
     await agree.waitFor();
-    await app.fail({ path: 'metadata', drop: 'before' });
+    await app.fail({ path: 'metadata', status: 503, body: { error: 'maintenance' } });
     await agree.click();
     await getTitle(page, 'Bakery').waitFor();
     await page.getByRole('button', { name: 'Main menu' }).click();

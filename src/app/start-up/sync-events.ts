@@ -33,13 +33,13 @@ export function onSyncComplete(): void {
 }
 
 /**
- * Without a connection, the app continues with what it knows. After any other failure, the user can only try again or
- * return to the login screen.
+ * Without a connection, or while the server is out of order, the app continues with what it knows. If it knows nothing
+ * yet, or the server refuses the sync, the user can only try again or return to the login screen.
  */
 export function onSyncError(error: unknown, options?: AppSyncOptions): void {
   const { code } = membersOf(error);
   if (error instanceof HttpError && code !== 'invalid_grant') {
-    const canContinue = !error.isFromCrm && app.cache.get('app:synced') === '1';
+    const canContinue = !error.isRefusal && app.cache.get('app:synced') === '1';
     if (canContinue) continueUnsynced().catch(reportInternalError);
     else offerRetry(options);
     return;
