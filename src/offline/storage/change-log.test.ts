@@ -419,6 +419,48 @@ describe('undoing a change', () => {
     expect(await read(module, 'r1')).toMatchObject(former);
   });
 
+  const asAccount = (id: string, name: string) => ({ account_id: id, account_name: name });
+  const asParent = (parent_id: string, parent_name: string, parent_type = 'Accounts') => ({
+    parent_type,
+    parent_id,
+    parent_name,
+  });
+  test.each([
+    ['Contacts', 'contacts', asAccount, asAccount('far', 'Far away')],
+    ['Calls', 'calls', asParent, asParent('c9', 'Ann', 'Contacts')],
+  ])('of the older of two changes first returns one of the %s to its first parent', async (...kind) => {
+    const [module, link, show, former] = kind;
+    await storage.copies.saveRecords({ module, records: [{ id: 'r1', ...former }] });
+    const fill = (id: string, name: string) =>
+      storage.changes.update(module, { id: 'r1', ...show(id, name) });
+    const connect = (id: string) => storage.changes.link({ module: 'Accounts', id, link }, 'r1');
+    for (const [first, second] of [
+      [fill, fill],
+      [fill, connect],
+      [connect, fill],
+    ] as const) {
+      await first('a1', 'Sails');
+      await second('a2', 'Bakery');
+      await undo(0);
+      expect(await read(module, 'r1')).toMatchObject(show('a2', 'Bakery'));
+      await undo(0);
+      expect(await read(module, 'r1')).toMatchObject(former);
+    }
+  });
+
+  test('a parent of another module is sent with its module when the change before it is undone', async () => {
+    const former = asParent('c9', 'Ann', 'Contacts');
+    await storage.copies.saveRecords({ module: 'Calls', records: [{ id: 'r1', ...former }] });
+    await storage.changes.update('Calls', { id: 'r1', ...asParent('a1', 'Sails') });
+    await storage.changes.update('Calls', { id: 'r1', ...asParent('a2', 'Bakery') });
+    await undo(0);
+    const [row] = await storage.log.readTransactions({ limit: 9 });
+    expect(row?._tx_updated_fields).toMatchObject({
+      parent_type: { before: 'Contacts', after: 'Accounts' },
+      parent_id: { before: 'c9', after: 'a2' },
+    });
+  });
+
   test('of a new account leaves no trace in the link that has replaced it', async () => {
     await storage.changes.create('Accounts', { id: 'new', name: 'New' });
     await storage.changes.link({ ...contacts, id: 'new' }, 'c1');

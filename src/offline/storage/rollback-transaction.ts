@@ -20,7 +20,9 @@ import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { ident } from '../sql/statement';
 import { LogUpdate } from './log-update';
+import { findNext, passOnPartner, startFrom } from './next-change';
 import { OWNERS } from './owners';
+import { followRelatedFields } from './related-fields';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
@@ -111,15 +113,16 @@ async function restoreValues(
   fields = listFields(row._tx_updated_fields),
 ): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
-  const later = update.waiting.after(row);
-  const linked = later.linkedColumnsOf(id);
+  const { model } = update.session;
+  const linked = update.waiting.after(row).linkedColumnsOf(id);
   const values: Attributes = row._tx_action === SyncActions.DELETE ? { _deleted: 0 } : {};
   for (const field of fields) {
     const change = row._tx_updated_fields?.[field];
     const before = change?.before ?? null;
-    const next = later.rows.find((other): other is RecordRow => changesField(other, id, field));
-    if (next) update.change(startFrom(next, field, before));
+    const next = findNext(update, row, { module, id }, field);
+    if (next) startFrom(update, next, field, { before, after: change?.after });
     else if (change && !linked.has(field)) values[field] = before;
+    if (next && isLinkRow(next)) update.add(...exchangePartner(model, row, field));
   }
   const rest = omit(row._tx_updated_fields, fields);
   if (row._tx_action === SyncActions.CREATE || listFields(rest).length) {
@@ -141,14 +144,11 @@ async function restoreValues(
   update.add(...files.map((field) => deleteFileEntries(id, field)));
 }
 
-function changesField(row: LogRow, id: string, field: string): boolean {
-  return row._tx_bean_id === id && !isLinkRow(row) && Object.hasOwn(row._tx_updated_fields ?? {}, field);
-}
-
-/** The later change now starts from the value before both changes. */
-function startFrom(row: RecordRow, field: string, before: unknown): RecordRow {
-  const change = { before, after: row._tx_updated_fields?.[field]?.after ?? null };
-  return { ...row, _tx_updated_fields: { ...row._tx_updated_fields, [field]: change } };
+/** The record has got another main partner since then, and keeps it. */
+function exchangePartner(model: OfflineModel, row: RecordRow, field: string): SqlStatement[] {
+  const { before, after } = row._tx_updated_fields?.[field] ?? {};
+  const showing = (partner: unknown) => ({ id: row._tx_bean_id, [field]: String(partner ?? '') });
+  return followRelatedFields(model, row._tx_bean_module, showing(before), showing(after), { isMain: false });
 }
 
 async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
@@ -156,32 +156,12 @@ async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
   const link = model.link(row._tx_related_module, row._tx_link);
   const pair = { id: row._tx_related_id, relatedId: row._tx_bean_id };
   const { before } = row._tx_updated_fields;
-  const next = findNextLink(update, row);
-  if (next) update.change({ ...next, _tx_updated_fields: { ...next._tx_updated_fields, before } });
+  if (row._tx_action === SyncActions.LINK) passOnPartner(update, row);
   update.end(row);
   if (!link) return;
   if (row._tx_action === SyncActions.UNLINK) update.add(...buildSqlReplaceRelationship(model, link, pair));
   else if (before && link.type === 'column') await returnToParent(update, link, pair, before);
   else update.add(...buildDeleteRelationship(model, link, pair), ...nameFormer(link, pair, before));
-}
-
-/** The later link that has replaced this one: it now replaces the partner before both. */
-function findNextLink(update: LogUpdate, row: LinkRow): LinkRow | undefined {
-  const { model } = update.session;
-  const place = nameShownField(model, row);
-  const later = update.waiting.after(row).rows.filter(isLinkRow);
-  const next = later.find((other) => place && nameShownField(model, other) === place);
-  const replaced = next?._tx_action === SyncActions.LINK && next._tx_updated_fields.before;
-  return replaced && isAbout(row, replaced.id) ? next : undefined;
-}
-
-/** The record and the field that show the partner of a link. */
-function nameShownField(model: OfflineModel, row: LinkRow): string | undefined {
-  const link = model.link(row._tx_related_module, row._tx_link);
-  const end = link && findShowingEnd(link);
-  if (!end) return undefined;
-  const [column] = getShownColumns(link, end);
-  return `${end === 'own' ? row._tx_related_id : row._tx_bean_id} ${column}`;
 }
 
 /** The record shows its former partner again. If the device doesn't have that one, it only knows the name from the log. */
