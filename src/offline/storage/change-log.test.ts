@@ -448,6 +448,15 @@ describe('undoing a change', () => {
     }
   });
 
+  test('of a removed link first keeps the account that has followed it', async () => {
+    await storage.changes.unlink({ ...contacts, id: 'a2' }, 'c1');
+    await storage.changes.link(contacts, 'c1');
+    await undo(0);
+    expect(await read('Contacts', 'c1')).toMatchObject({ account_id: 'a1', account_name: 'Sails' });
+    await undo(0);
+    expect(await read('Contacts', 'c1')).toMatchObject({ account_id: 'a2', account_name: 'Bakery' });
+  });
+
   test('a parent of another module is sent with its module when the change before it is undone', async () => {
     const former = asParent('c9', 'Ann', 'Contacts');
     await storage.copies.saveRecords({ module: 'Calls', records: [{ id: 'r1', ...former }] });

@@ -1,3 +1,4 @@
+import { readText } from '../sql/column-values';
 import { findShowingEnd, getShownColumns } from '../sql/links';
 import { isLinkRow, type LinkRow, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
 import type { OfflineModel } from '../sql/offline-model';
@@ -11,6 +12,7 @@ import type { LogUpdate } from './log-update';
 interface ShownPartner {
   /** The record that shows the partner. */
   record: RecordReference;
+  partner: RecordReference;
   /** What each of its fields shows. */
   fields: Record<string, keyof RecordReference>;
   /** The fields that say which module the partner belongs to, with their values. */
@@ -24,11 +26,10 @@ function findShownPartner(model: OfflineModel, row: LinkRow): ShownPartner | und
   const roles = link.type === 'column' ? link.roles : {};
   const [id = '', ...others] = getShownColumns(link, end);
   const named = others.map((column) => [column, column in roles ? 'module' : 'name']);
+  const own = { module: link.module, id: row._tx_related_id };
+  const related = { module: link.relatedModule, id: row._tx_bean_id };
   return {
-    record:
-      end === 'own'
-        ? { module: link.module, id: row._tx_related_id }
-        : { module: link.relatedModule, id: row._tx_bean_id },
+    ...(end === 'own' ? { record: own, partner: related } : { record: related, partner: own }),
     fields: { [id]: 'id', ...Object.fromEntries(named) },
     roles,
   };
@@ -73,14 +74,30 @@ export function startFrom(
   update.change({ ...next, _tx_updated_fields: { ...next._tx_updated_fields, before: former } });
 }
 
-/** Lets the change that has replaced a link start from the partner before that link. */
-export function passOnPartner(update: LogUpdate, row: LinkRow): void {
+/**
+ * Lets the change that has replaced a link start from the partner before that link, or from the one that was unlinked.
+ * Returns false if the record has got no other partner since then.
+ */
+export async function passOnPartner(update: LogUpdate, row: LinkRow): Promise<boolean> {
   const shown = findShownPartner(update.session.model, row);
-  if (!shown) return;
-  const { record, fields, roles } = shown;
+  const [idField = ''] = Object.keys(shown?.fields ?? {});
+  const replacing = shown && findNext(update, row, shown.record, idField);
+  if (!replacing || replacing._tx_action === SyncActions.UNLINK) return false;
+  const { record, fields, roles, partner } = shown;
+  const isRemoval = row._tx_action === SyncActions.UNLINK;
+  // The record showed another partner than the removed one.
+  if (isRemoval && getStart(replacing, idField)) return true;
+  const { stored } = isRemoval ? await update.findStored(partner.module, partner.id) : {};
+  const before = isRemoval
+    ? { ...partner, name: readText(stored ?? {}, 'name') }
+    : row._tx_updated_fields.before;
   for (const [field, member] of Object.entries(fields)) {
     const next = findNext(update, row, record, field);
-    const before = row._tx_updated_fields.before?.[member] ?? '';
-    if (next) startFrom(update, next, field, { before, after: roles[field] });
+    if (next) startFrom(update, next, field, { before: before?.[member] ?? '', after: roles[field] });
   }
+  return true;
+}
+
+function getStart(row: LogRow, idField: string): unknown {
+  return isLinkRow(row) ? row._tx_updated_fields.before?.id : row._tx_updated_fields?.[idField]?.before;
 }

@@ -156,12 +156,19 @@ async function undoLink(update: LogUpdate, row: LinkRow): Promise<void> {
   const link = model.link(row._tx_related_module, row._tx_link);
   const pair = { id: row._tx_related_id, relatedId: row._tx_bean_id };
   const { before } = row._tx_updated_fields;
-  if (row._tx_action === SyncActions.LINK) passOnPartner(update, row);
+  const isReplaced = await passOnPartner(update, row);
   update.end(row);
   if (!link) return;
-  if (row._tx_action === SyncActions.UNLINK) update.add(...buildSqlReplaceRelationship(model, link, pair));
+  if (row._tx_action === SyncActions.UNLINK) update.add(...linkAgain(model, link, pair, isReplaced));
   else if (before && link.type === 'column') await returnToParent(update, link, pair, before);
   else update.add(...buildDeleteRelationship(model, link, pair), ...nameFormer(link, pair, before));
+}
+
+/** If the record has got another partner since then, it continues to show that one. */
+function linkAgain(model: OfflineModel, link: Link, pair: Pair, isReplaced: boolean): SqlStatement[] {
+  if (!isReplaced) return buildSqlReplaceRelationship(model, link, pair);
+  if (link.type === 'column' || link.isSingle.own || link.isSingle.related) return [];
+  return buildSqlReplaceRelationship(model, link, pair, { isMain: false, shown: ['own', 'related'] });
 }
 
 /** The record shows its former partner again. If the device doesn't have that one, it only knows the name from the log. */
