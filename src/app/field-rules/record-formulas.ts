@@ -207,7 +207,10 @@ function isValueKnown(record: TarvoBean, name: string): boolean {
   const value = record.get(name);
   const field = record.getFieldDefinition(name);
   if (isLeftOut(record, name)) return false;
-  if (isNil(value) || value === '') return app.acl.hasAccessToModel('view', record, name);
+  const canSee = app.acl.hasAccessToModel('view', record, name);
+  if (isNil(value) || value === '') return canSee;
+  // The device may still have an old value, from when the user was allowed to see it.
+  if (!canSee && !field?.enforced && !record.isNew()) return false;
   return !field || app.validation.validators.number?.(field, value, record) === undefined;
 }
 
