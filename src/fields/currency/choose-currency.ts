@@ -1,6 +1,7 @@
 import { mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Currency, FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues } from '../../ui/coming-values';
 
@@ -36,17 +37,35 @@ export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice
  * So each amount has to be known, and the user has to have the right to change it.
  */
 export function canChangeCurrency(record: TarvoBean): boolean {
-  const canFollow = record.isNew() || record.getAmountFields().every((field) => canConvert(record, field));
-  return canFollow && app.acl.hasAccessToModel('edit', record, 'currency_id');
+  const isKnown = ({ name }: FieldDefinition) => ComingValues.of(record).isKnown(name);
+  return mayChangeCurrency(record) && getStoredAmounts(record).every(isKnown);
 }
 
-function canConvert(record: TarvoBean, field: FieldDefinition): boolean {
-  const { name, readonly } = field;
-  if (isCalculatedByServer(record, field)) return true;
-  const isKnown = app.acl.hasAccessToModel('view', record, name) && ComingValues.of(record).isKnown(name);
-  const canEdit = app.acl.hasAccessToModel('edit', record, name) && !readonly;
-  // Nothing is the same in every currency.
-  return isKnown && (canEdit || !Number(record.get(name)));
+function mayChangeCurrency(record: TarvoBean): boolean {
+  const mayConvert = ({ name, readonly }: FieldDefinition) => {
+    const canEdit = app.acl.hasAccessToModel('edit', record, name) && !readonly;
+    // Nothing is the same in every currency.
+    return app.acl.hasAccessToModel('view', record, name) && (canEdit || !Number(record.get(name)));
+  };
+  return (
+    getStoredAmounts(record).every(mayConvert) && app.acl.hasAccessToModel('edit', record, 'currency_id')
+  );
+}
+
+/** The amounts that only the app converts. */
+function getStoredAmounts(record: TarvoBean): FieldDefinition[] {
+  const amounts = record.isNew() ? [] : record.getAmountFields();
+  return amounts.filter((field) => !isCalculatedByServer(record, field));
+}
+
+/**
+ * Returns to the stored currency if the user has lost the right to change it since they chose another one. Otherwise the
+ * server would get the currency without the amounts.
+ */
+export function keepStoredCurrency(record: TarvoBean, stored: Attributes | null): void {
+  const former = stored?.currency_id;
+  if (!stored || record.get('currency_id') === former || mayChangeCurrency(record)) return;
+  record.changeCurrencyId(String(former || app.currency.getBaseCurrencyId()));
 }
 
 /** Users can enter some calculated amounts themselves, until the server has what it needs and locks them. */

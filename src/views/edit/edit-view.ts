@@ -3,6 +3,7 @@ import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
+import { keepStoredCurrency } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -342,6 +343,7 @@ export class EditView extends RecordView implements ActionHandlers {
       // Apply the changes passed by the caller, except where the user has entered something else.
       model.set(omit(this.options.data?.updateFields, this.unsaved?.enteredFields ?? []));
       this.#draft?.take();
+      keepStoredCurrency(model, this._modelBackup);
     }
     if (this.isReadOnly || this.isReadOnly !== !model.hasEditAccess()) this.render();
     this.#offerDeletion();

@@ -121,6 +121,24 @@ test.each([
   expect(network.lastBody).toMatchObject({ currency_id: 'gbp', best_case: '26114.760000' });
 });
 
+test('a deal keeps its currency when its user loses an amount before saving another currency', async () => {
+  await continueWithRights({}, network);
+  const address = 'Opportunities/opportunity-7/edit';
+  const { form, record: before } = await openForm(address);
+  form.unsaved?.begin();
+  before.set('next_step', 'Call');
+  await expect.poll(() => form.getField('worst_case')?.$('select').prop('disabled')).toBe(false);
+  form.getField('worst_case')?.$('select').val('gbp').trigger('change');
+  expect(before.get('currency_id')).toBe('gbp');
+  await continueWithRights({ Opportunities: { fields: { best_case: hidden } } }, network);
+  // The app opens all screens again with new rights.
+  app.controller.clean({ disposeAll: true });
+  const { form: next, record } = await openForm(address);
+  await expect.poll(() => record.get('next_step')).toBe('Call');
+  await next.save();
+  expect(network.lastBody).toEqual({ id: 'opportunity-7', next_step: 'Call' });
+});
+
 const noPrices = { fields: { discount_price: hidden } };
 const noEstimate = { fields: { best_case: hidden } };
 
