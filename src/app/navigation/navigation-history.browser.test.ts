@@ -1,13 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
-import { setUpNavigation } from './test-app';
+import { setUpNavigation, type World } from './test-app';
 
 afterEach(() => app.router.stop());
 
 /** Loads the page with an address. Without one, reloads the present address. */
-function load(hash?: string) {
+function load(hash?: string, changes?: Partial<World>) {
   if (hash) history.replaceState(null, '', hash);
-  const world = setUpNavigation();
+  const world = setUpNavigation(changes);
   app.router.start();
   return world;
 }
@@ -41,6 +41,23 @@ test('keeps the screen and the way back after a reload, and opens a typed addres
   await expect.poll(() => shown.at(-1)).toBe('#Accounts');
   location.hash = '#Contacts';
   await expect.poll(() => shown).toEqual(['#Contacts/2', '#Accounts', '#Contacts']);
+});
+
+test("forgets the last user's screen for another one, also after reloads, but not a link", () => {
+  const reloadSignedOut = (hash?: string) => {
+    app.router.stop();
+    load(hash, { isSignedIn: false });
+  };
+  load('#Contacts/2');
+  reloadSignedOut();
+  reloadSignedOut();
+  expect(location.hash).toBe('#Contacts/2');
+  app.navigation.history.forgetAddress();
+  expect(location.hash).toBe('');
+  reloadSignedOut('#Contacts/3');
+  reloadSignedOut();
+  app.navigation.history.forgetAddress();
+  expect(location.hash).toBe('#Contacts/3');
 });
 
 test('opens a link to the screen below the explanation why another one is missing', async () => {

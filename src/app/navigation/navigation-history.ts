@@ -90,11 +90,13 @@ export class NavigationHistory {
   }
 
   /**
-   * Removes the address of a closed screen, to which the app would return. Keeps the address of a link that waits for
-   * the user to sign in.
+   * Removes the address of a closed screen, to which the app would return, possibly after a reload. Keeps the address of
+   * a link that waits for the user to sign in.
    */
   forgetAddress(): void {
-    if (!this.#current) history.replaceState({}, '', '#');
+    if (this.#current && !membersOf(history.state).wasShown) return;
+    this.clear();
+    history.replaceState({}, '', '#');
   }
 
   /**
@@ -128,10 +130,12 @@ export class NavigationHistory {
     const urls = [...this.#steps, this.#current].map((step) => step.url);
     if (this.#refusedUrl) urls.push(this.#refusedUrl);
     const url = urls.pop();
-    const trail = urls.slice(-TRAIL_LENGTH);
-    if (history.state) history.pushState({ trail }, '', url);
+    const isWaiting = this.#current.updateUrlOnly;
+    const wasShown = !isWaiting || (url === location.hash && membersOf(history.state).wasShown);
+    const state = { trail: urls.slice(-TRAIL_LENGTH), wasShown };
+    if (history.state) history.pushState(state, '', url);
     // A typed address already has an entry in the browser's history. Reuse it.
-    else history.replaceState({ trail }, '', url);
+    else history.replaceState(state, '', url);
   }
 
   #onBrowserMove = ({ state }: PopStateEvent): void => {
