@@ -1,8 +1,8 @@
 import { isNil } from 'lodash-es';
-import { isLeftOut } from '../app/field-rules/record-formulas';
 import { app } from '../framework/app';
 import type { Field } from '../framework/components/field';
 import { toViewField } from '../framework/components/panel-fields';
+import { isLeftOut } from '../framework/records/is-left-out';
 import type { SyncSettings } from '../framework/records/sync-options';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 

@@ -14,6 +14,7 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Bean } from '../../framework/records/bean';
 import { BeanCollection } from '../../framework/records/bean-collection';
+import { isLeftOut } from '../../framework/records/is-left-out';
 import { getLinkNames } from '../../framework/records/link-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -191,15 +192,6 @@ export function getCollectionFieldOf(record: Bean, link: string): FieldDefinitio
 
 function readValue(record: TarvoBean, name: string): Value {
   return toExpression(record.get(name), record.getFieldDefinition(name)?.type).evaluate();
-}
-
-/**
- * Whether the server has a value that the record lacks. The device stores an amount without it until the server has
- * calculated it, and keeps a record as it was when the user had fewer rights.
- */
-export function isLeftOut(record: Bean, name: string): boolean {
-  const { enforced, required } = record.getFieldDefinition(name) ?? {};
-  return Boolean(enforced || required) && !record.isNew() && isNil(record.get(name));
 }
 
 /** New records have default values also for fields that the user may not see. */

@@ -1,8 +1,9 @@
 import { isNil } from 'lodash-es';
-import { getCollectionFieldOf, isLeftOut } from '../../app/field-rules/record-formulas';
+import { getCollectionFieldOf } from '../../app/field-rules/record-formulas';
 import { ExpressionParser } from '../../expressions/index';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { isLeftOut } from '../../framework/records/is-left-out';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues } from '../../ui/coming-values';
 

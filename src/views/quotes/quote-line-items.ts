@@ -1,6 +1,5 @@
 import { isEmpty, isEqual, mapValues, pick, sortBy } from 'lodash-es';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
-import { isLeftOut } from '../../app/field-rules/record-formulas';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
 import { canChangeCurrency } from '../../fields/currency/choose-currency';
@@ -10,6 +9,7 @@ import { toViewField } from '../../framework/components/panel-fields';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import type { Bean } from '../../framework/records/bean';
 import { copyAttributes } from '../../framework/records/bean-changes';
+import { isLeftOut } from '../../framework/records/is-left-out';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { isSameFieldValue } from '../../framework/records/record-versions';
