@@ -70,12 +70,13 @@ test('a list comes from the device first, and is read again after the server has
   expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);
 });
 
-test('a new record that the server has just stored is known as a whole', async () => {
+test('a new record that the server has just stored is known as a whole, also after a restart', async () => {
   const path = { id: 'a1', link: 'contacts', related: { id: 'c1', last_name: 'Lee' } };
   await ask((callbacks) => app.api.records('create', 'Accounts', { id: 'a3', name: 'Quay' }, {}, callbacks));
   await ask((callbacks) => app.api.relationships('create', 'Accounts', path, {}, callbacks));
   await list();
   setOnline(false);
+  await phone.start();
   const readNews = (module: string, id: string) => app.api.records('read', module, { id }, {}, {}).serverNews;
   const news = [readNews('Accounts', 'a3'), readNews('Contacts', 'c1'), readNews('Accounts', 'a2')];
   expect((await Promise.all(news)).map((each) => each?.part)).toEqual(['answered', 'answered', 'missing']);

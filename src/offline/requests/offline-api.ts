@@ -45,13 +45,12 @@ export class OfflineApi implements RecordRequests {
     this.#storage = storage;
     this.#server = server;
     const answers = new ListAnswers(storage);
-    const sent = new Set<string>();
-    this.#recordReads = new RecordReads(storage, calls, sent);
+    this.#recordReads = new RecordReads(storage, calls);
     this.#listReads = new ListReads(storage, calls, answers);
     this.#recents = new RecentsReader(storage, calls, answers);
     this.#changes = new UnsentChanges(storage, answers);
     this.#queue = new WriteQueue(storage, calls);
-    this.#writes = new WriteFactory(storage, sent);
+    this.#writes = new WriteFactory(storage);
     this.#files = new FileRequests(storage, calls);
   }
 

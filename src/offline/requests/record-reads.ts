@@ -17,13 +17,10 @@ type RecordPlace = RecordsPlace & { id: string };
 export class RecordReads {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  /** Records that the server has sent for a screen in this run of the app. Their missing fields are empty. */
-  readonly #sent: Set<string>;
 
-  constructor(storage: OfflineStorage, server: ServerCalls, sent: Set<string>) {
+  constructor(storage: OfflineStorage, server: ServerCalls) {
     this.#storage = storage;
     this.#server = server;
-    this.#sent = sent;
   }
 
   async readSingle(
@@ -60,12 +57,12 @@ export class RecordReads {
     }
     // Don't ask the server for a record with unsent changes: the user's own version is newer.
     if (isServerAsked && !(stored && (await this.#isUnsent(place)))) {
-      return this.#refresh(request, place, { wishes, query, options });
+      return this.#refresh(request, place, { wishes, query, options, known: stored });
     }
     if (stored) app.events.trigger('offline:api:read:success');
     else request.fail(wishes.skipOfflineRead ? createFailure(0, options) : createNotStored(options));
     // The server has nothing to add to a record that it has sent already, or that it doesn't have yet.
-    return this.#sent.has(place.id) || (stored && !stored.date_modified) ? 'answered' : 'missing';
+    return stored && (stored._is_whole || !stored.date_modified) ? 'answered' : 'missing';
   }
 
   /**
@@ -88,7 +85,7 @@ export class RecordReads {
       if (isServerAsked) return undefined;
       throw createRefusal(403);
     }
-    if (!isWholeNeeded && (this.#sent.has(id) || isKnownWell(module, record))) return record;
+    if (!isWholeNeeded && (record._is_whole || isKnownWell(module, record))) return record;
     const isEnough = !isServerAsked && hasName(module, record);
     return isEnough || (await this.#isUnsent(place)) ? record : undefined;
   }
@@ -101,7 +98,12 @@ export class RecordReads {
   async #refresh(
     request: DeviceRequest,
     place: RecordPlace,
-    { wishes, query, options }: { wishes: RequestWishes; query: QueryParams; options: RequestOptions },
+    {
+      wishes,
+      query,
+      options,
+      known,
+    }: { wishes: RequestWishes; query: QueryParams; options: RequestOptions; known?: StoredRecord },
   ): Promise<ServerPart> {
     const { module, id, owner } = place;
     const { copies } = this.#storage;
@@ -115,10 +117,11 @@ export class RecordReads {
       const answer = await this.#server.askRecords<Attributes>(place, asked, asking, signal);
       if (!isAnswered) request.serverNews = undefined;
       request.succeed(answer);
-      const isChanged =
-        !wishes.skipOfflineSave && (await copies.saveRecords({ module, records: [answer], owner, askedAt }));
       // A form asks for a few fields of other records, too.
-      if (query.view || !query.fields) this.#sent.add(id);
+      const isWhole = Boolean(query.view || !query.fields);
+      const isChanged =
+        !wishes.skipOfflineSave &&
+        (await copies.saveRecords({ module, records: [answer], owner, isWhole, askedAt }));
       app.events.trigger('offline:api:read:success');
       if (!isChanged || !isAnswered) return 'answered';
       const date_modified = getTimestamp(String(answer.date_modified));
@@ -132,7 +135,7 @@ export class RecordReads {
       if (request.hasEnded) reportLater(error);
       request.fail(error);
       if (isLost) await this.#forget(place, error.status);
-      return this.#sent.has(id) ? 'answered' : 'failed';
+      return (known ?? stored)?._is_whole ? 'answered' : 'failed';
     }
   }
 

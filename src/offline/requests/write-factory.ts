@@ -47,12 +47,9 @@ function namesWaitingFile(values: Attributes): boolean {
 /** Creates the writes for the queue: what each changes on the device and on the server. */
 export class WriteFactory {
   readonly #storage: OfflineStorage;
-  /** Records that the server has sent. The answer to a new record has all of its fields. */
-  readonly #sent: Set<string>;
 
-  constructor(storage: OfflineStorage, sent: Set<string>) {
+  constructor(storage: OfflineStorage) {
     this.#storage = storage;
-    this.#sent = sent;
   }
 
   /** Values without an id belong to a new record. */
@@ -69,13 +66,11 @@ export class WriteFactory {
     return {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) => server.records('create', module, values, query, callbacks, options),
-      keep: (answer) => {
-        this.#sent.add(values.id);
-        return Promise.all([
-          this.#keep(module, { id: values.id, ...answer }),
+      keep: (answer) =>
+        Promise.all([
+          this.#keep(module, { id: values.id, ...answer }, { isWhole: true }),
           this.#storage.records.updateLastViewed([{ module, id: values.id }]),
-        ]);
-      },
+        ]),
       writeHere: () => this.#storage.changes.create(module, values),
     };
   }
@@ -129,13 +124,11 @@ export class WriteFactory {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) =>
         server.relationships('create', path.module, target, query, callbacks, options),
-      keep: (answer) => {
-        this.#sent.add(values.id);
-        return Promise.all([
-          this.#keepPair(path, relatedModule, answer),
+      keep: (answer) =>
+        Promise.all([
+          this.#keepPair(path, relatedModule, answer, { isWhole: true }),
           this.#storage.records.updateLastViewed([{ module: relatedModule, id: values.id }]),
-        ]);
-      },
+        ]),
       writeHere: () => this.#storage.changes.createRelated(path, values),
     };
   }
@@ -161,14 +154,16 @@ export class WriteFactory {
         Promise.all([
           method === 'create' && this.#storage.copies.link(path, relatedId),
           method === 'delete' && this.#storage.copies.unlink(path, relatedId),
-          this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, path.module),
+          this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, {
+            module: path.module,
+          }),
         ]),
       writeHere: writesHere[method],
     };
   }
 
   /** Stores the record from an answer, and marks it for the pull, because the answer may lack some fields. */
-  async #keep(module: string, record: Attributes): Promise<void> {
+  async #keep(module: string, record: Attributes, { isWhole = false } = {}): Promise<void> {
     const { copies, marks } = this.#storage;
     const id = String(record.id);
     if (!app.acl.hasAccessToModel('access', app.data.createBean(module, record))) {
@@ -176,7 +171,7 @@ export class WriteFactory {
       return;
     }
     await Promise.all([
-      copies.saveRecords({ module, records: [record], isChange: true }),
+      copies.saveRecords({ module, records: [record], isWhole, isChange: true }),
       marks.add(module, [{ id, action: 'update' }]),
     ]);
     app.events.trigger('offline:data:updated', { isCollection: false, action: 'update', module });
@@ -187,13 +182,13 @@ export class WriteFactory {
     owner: LinkPath | undefined,
     relatedModule: string,
     { record, related_record }: Record<string, unknown>,
-    module = owner?.module ?? '',
+    { module = owner?.module ?? '', isWhole = false } = {},
   ): Promise<void> {
     const { copies, marks } = this.#storage;
     const related = membersOf(related_record);
     await Promise.all([
       copies.saveRecords({ module, records: [membersOf(record)], isChange: true }),
-      copies.saveRecords({ module: relatedModule, records: [related], owner, isChange: true }),
+      copies.saveRecords({ module: relatedModule, records: [related], owner, isWhole, isChange: true }),
       related.id && marks.add(relatedModule, [{ id: String(related.id), action: 'update' }]),
     ]);
   }

@@ -22,6 +22,7 @@ const DEVICE_COLUMNS: Record<string, string> = {
   _deleted: 'INTEGER DEFAULT 0',
   _acl: DEFAULT_TEXT_COLUMN_TYPE,
   _erased_fields: `TEXT DEFAULT '[]'`,
+  _is_whole: 'INTEGER DEFAULT 0',
 };
 
 /** The columns by which lists are sorted and filtered most often. */
@@ -110,6 +111,7 @@ export class ModuleTable {
       if (column !== undefined) row[name] = column;
     }
     row._deleted ??= 0;
+    row._is_whole ??= 0;
     row._erased_fields ??= '[]';
     return row;
   }
@@ -123,7 +125,7 @@ export class ModuleTable {
     if (field) return toColumnValue(field, value);
     if (name === 'id') return String(value);
     if (name === '_client_date_modified') return value ? toTimestamp(value) : null;
-    if (name === '_deleted') return Number(value) === 1 ? 1 : 0;
+    if (name === '_deleted' || name === '_is_whole') return Number(value) === 1 ? 1 : 0;
     if (name === '_acl') return toAclText(value);
     return name === '_erased_fields' ? JSON.stringify(value ?? []) : undefined;
   }

@@ -94,8 +94,18 @@ export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlSt
     const hasKey = (table.key ?? []).every((column) => present?.includes(column));
     if (!present || !hasKey) return [dropTable(table.name), createTable(table), ...createIndexes(table)];
     const missing = table.columns.filter(([name]) => !present.some((column) => isSame(column, name)));
-    return [...missing.map((column) => addColumn(table.name, column)), ...replaceIndexes(schema, table)];
+    return [
+      ...missing.map((column) => addColumn(table.name, column)),
+      ...(missing.length ? forgetWholeness(table) : []),
+      ...replaceIndexes(schema, table),
+    ];
   });
+}
+
+/** The values of new fields aren't known yet. */
+function forgetWholeness({ name, columns }: TableDeclaration): SqlStatement[] {
+  const isOfRecords = columns.some(([column]) => column === '_is_whole');
+  return isOfRecords ? [{ sql: `UPDATE ${ident(name)} SET "_is_whole" = 0` }] : [];
 }
 
 function createTable({ name, columns, key }: TableDeclaration): SqlStatement {

@@ -35,6 +35,8 @@ export interface StoredRecord extends Attributes {
   /** 1 while the deletion waits to be sent. Only `readRecordsByIds` returns such records. */
   _deleted?: number;
   _last_fetched?: string;
+  /** 1 after the server has sent the record for a screen: its missing fields and its empty collections are empty. */
+  _is_whole?: number;
 }
 
 /** A link of one record. */
@@ -161,6 +163,8 @@ export interface ServerAnswer {
   collectionFields?: string[];
   /** The collection fields hold a later page, so records that are missing from them stay linked. */
   isLaterPage?: boolean;
+  /** The records have everything that their screens show. */
+  isWhole?: boolean;
   /** This is the server's answer to a change by the user. */
   isChange?: boolean;
   /** The `changeCount` when the request was sent. The answer may not include later changes. */

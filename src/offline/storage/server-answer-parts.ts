@@ -32,10 +32,12 @@ export interface AnswerParts {
 /** Splits an answer into its records. Collection fields contain further records, which can contain more. */
 export function takeApart(model: OfflineModel, answer: ServerAnswer): AnswerParts {
   const parts: AnswerParts = { records: [], links: [] };
-  const { owner, isComplete = false } = answer;
+  const { owner, isComplete = false, isWhole } = answer;
   const link = owner && model.link(owner.module, owner.link);
   const module = link?.relatedModule ?? answer.module;
-  const records = answer.records.filter(hasId);
+  const records = answer.records
+    .filter(hasId)
+    .map((record) => (isWhole ? { ...record, _is_whole: 1 } : record));
   if (owner && link) {
     const related = new Map(records.map((record) => [record.id, record]));
     parts.links.push({ link, id: owner.id, related, isComplete });

@@ -9,7 +9,11 @@ let device: TestStorage;
 beforeEach(async () => {
   device = await createTestStorage();
   device.metadata._hash = 'first';
-  await device.storage.copies.saveRecords({ module: 'Accounts', records: [{ id: 'a1', name: 'Sails' }] });
+  await device.storage.copies.saveRecords({
+    module: 'Accounts',
+    records: [{ id: 'a1', name: 'Sails' }],
+    isWhole: true,
+  });
   await device.storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
 });
 
@@ -82,7 +86,10 @@ test.each([{ fts: { enabled: true } }, { fts: undefined, ftsEnabled: true }])(
     const ovens = { name: 'ovens_c', type: 'varchar', full_text_search: { searchable: true } };
     Object.assign(metadata.modules?.Accounts?.fields ?? fields, { ovens_c: ovens, 'od"d': { name: 'od"d' } });
     const storage = restart();
+    expect(await storage.setup.check(metadata)).toBe('outdated');
     await migrate(storage);
+    // The device doesn't know the field's value yet.
+    expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ _is_whole: 0 });
     await storage.changes.update('Accounts', { id: 'a1', ovens_c: `O'Neill "4"`, 'od"d': 'x' });
     expect(await storage.records.list('Accounts', { q: `'Neill "4` })).toMatchObject([
       { id: 'a1', 'od"d': 'x' },

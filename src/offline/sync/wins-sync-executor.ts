@@ -208,7 +208,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     });
     const gone = records.filter(({ deleted }) => deleted).map(({ id }) => String(id));
     const others = records.filter(({ deleted }) => !deleted).map((record) => omit(record, 'deleted'));
-    await copies.saveRecords({ module, records: others, collectionFields, askedAt });
+    await copies.saveRecords({ module, records: others, collectionFields, askedAt, isWhole: true });
     await copies.remove(module, gone);
   }
 
