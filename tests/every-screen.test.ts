@@ -28,6 +28,8 @@ function findBrokenIcons(page: Page): Promise<string[]> {
         parseFloat(width) - 2 * parseFloat(paddingLeft) === parseFloat(height) - 2 * parseFloat(paddingTop)
       );
     };
-    return icons.filter((icon) => !isSquare(icon)).map(({ className }) => `not square: ${className}`);
+    // A list can just have replaced its rows.
+    const present = icons.filter((icon) => icon.isConnected);
+    return present.filter((icon) => !isSquare(icon)).map(({ className }) => `not square: ${className}`);
   });
 }
