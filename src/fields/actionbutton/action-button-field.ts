@@ -1,8 +1,12 @@
+import { isEqual } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isSameValue } from '../../framework/records/same-value';
 import { isOn } from '../../framework/utils/is-on';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { membersOf } from '../../framework/utils/members';
+import { listIds } from '../../offline/sql/log-row';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
 import type { ActionButton } from './action-button';
@@ -22,6 +26,8 @@ export class ActionButtonField extends TarvoField {
   /** The first buttons are still loading. Keeps their space free so that the page doesn't jump when they arrive. */
   #areComing = false;
   #isRunning = false;
+  /** The buttons were last loaded without a connection, so those with a formula are missing. */
+  #isIncomplete = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -57,11 +63,35 @@ export class ActionButtonField extends TarvoField {
     if (!isOffered) return;
     this.#areComing = true;
     this.listenTo(this.model, 'sync', this.#load);
+    // Forms and other screens pass on new values. The record has no `sync` of its own then. In a form, the values that
+    // the user enters don't count before they are saved.
+    if (!this.isEdit) this.listenTo(this.model, 'change', () => this.#hasNews() && this.#load());
+    // The server evaluates the formulas, and only now has what was changed without a connection.
+    this.listenTo(app.events, 'offline:tx:success', ({ tx }) => {
+      if (listIds(tx).includes(this.model.id ?? '')) this.#load();
+    });
+    // Before it has all changes, the server would answer for the former values.
+    this.listenTo(app.events, 'offline:status:update', (status) => {
+      const { noConnection, isConnecting, totalTransactions = 0, failedTransactions = 0 } = status;
+      const isReady = !noConnection && !isConnecting && totalTransactions === failedTransactions;
+      if (this.#isIncomplete && isReady) this.#load();
+    });
     if (this.model.dataFetched) this.#load();
+  }
+
+  /** Whether the last change was a real one: the device and the server write the same value in different ways. */
+  #hasNews(): boolean {
+    const { model } = this;
+    // The `sync` that follows loads the buttons.
+    if (model.inSync) return false;
+    return Object.entries(model.changed).some(
+      ([name, value]) => model.getFieldDefinition(name) && !isSameValue(model.previous(name), value),
+    );
   }
 
   async #load(): Promise<void> {
     const { buttons } = membersOf(this.def.options);
+    this.#isIncomplete = !isOnline();
     const available = await this.#loads
       .run(async () => {
         const { actionButtons } = await app.areas.load('actionButtons');
@@ -70,6 +100,8 @@ export class ActionButtonField extends TarvoField {
       // The buttons load with the next response for the record.
       .catch(() => []);
     if (!available || this.disposed) return;
+    // Don't replace a button that the user is just pressing.
+    if (!this.#areComing && isEqual(available, this.buttons)) return;
     this.#areComing = false;
     this.buttons = available;
     this.render();

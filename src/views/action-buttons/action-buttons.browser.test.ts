@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { OfflineStatus } from '../../offline/offline-mode';
+import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 
 let network: FakeNetwork;
@@ -42,6 +44,46 @@ test('shows the buttons whose formulas are true, and leaves out invalid ones', a
   await openCase();
   await network.answer('actionButton/evaluateExpression', { yes: 1, no: 'false' });
   await expect.poll(getLabels).toEqual(['Yes', '<b>Late']);
+});
+
+test('the buttons follow each change of the record on the server', async () => {
+  const properties = { label: 'Reopen', isDependent: true };
+  setButtons({ go: { buttonId: 'go', properties, actions: { a: open('a') } } });
+  const expectNoQuestion = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(network.log.join()).not.toContain('evaluateExpression');
+  };
+  const evaluate = async (isShown: boolean) => {
+    await network.answer('evaluateExpression', { go: isShown });
+    await expect.poll(getLabels).toEqual(isShown ? ['Reopen'] : []);
+  };
+  const record = { id: 'c1', name: 'Oven', status: 'New', date_modified: '2026-01-01T08:00:00Z' };
+  app.controller.navigate('Cases/c1');
+  await network.answer('Cases/c1', record);
+  await evaluate(false);
+  // What a form has saved comes from another view.
+  const pass = (values: object) =>
+    app.syncableViewsManager.triggerViewSync(undefined, { ...record, ...values });
+  pass({ status: 'Closed', date_modified: '2026-01-02T08:00:00Z' });
+  await evaluate(true);
+  pass({ status: 'Closed', date_modified: '2026-01-02T08:00:00+00:00' });
+  await expectNoQuestion();
+  pass({ status: 'New', date_modified: '2026-01-03T08:00:00Z' });
+  await evaluate(false);
+
+  app.network.type = 'none';
+  pass({ status: 'Closed' });
+  await network.answer('evaluateExpression', {}, 500);
+  app.network.type = 'wifi';
+  const status = { noConnection: false, isConnecting: false, failedTransactions: 0, totalTransactions: 1 };
+  const tell = (news: object) =>
+    app.events.trigger('offline:status:update', { ...status, ...news } as OfflineStatus);
+  tell({});
+  await expectNoQuestion();
+  app.events.trigger('offline:tx:success', { tx: { _tx_bean_id: 'c1' } as LogRow });
+  await evaluate(true);
+  tell({ totalTransactions: 0 });
+  await expectNoQuestion();
 });
 
 test.each([
