@@ -102,8 +102,8 @@ export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlSt
   });
 }
 
-/** The values of new fields aren't known yet. */
-function forgetWholeness({ name, columns }: TableDeclaration): SqlStatement[] {
+/** The device may lack values of the records in a table, such as those of new fields. */
+export function forgetWholeness({ name, columns }: TableDeclaration): SqlStatement[] {
   const isOfRecords = columns.some(([column]) => column === '_is_whole');
   return isOfRecords ? [{ sql: `UPDATE ${ident(name)} SET "_is_whole" = 0` }] : [];
 }

@@ -13,6 +13,7 @@ import { OfflineModel } from '../sql/offline-model';
 import {
   declareTables,
   dropTable,
+  forgetWholeness,
   getTableInfo,
   listIndexes,
   listTables,
@@ -51,6 +52,8 @@ const SNAPSHOT_KEY = 'meta:hashes';
 const TIME_KEY = 'offline:initialized_ts';
 /** What the tables were last compared with. */
 const ORIGIN_KEY = 'offline:origin';
+/** A hash of the rights with which the user last received records. */
+const RIGHTS_KEY = 'offline:rights';
 
 export class SqlStorageSetup implements StorageSetup {
   readonly #session: StorageSession;
@@ -81,6 +84,7 @@ export class SqlStorageSetup implements StorageSetup {
         this.#cache.set(ORIGIN_KEY, origin);
       }
       this.#session.model = model;
+      await this.#followRights(model);
       return 'ready';
     });
   }
@@ -117,6 +121,7 @@ export class SqlStorageSetup implements StorageSetup {
       this.#tellCache(snapshot);
       // The old entry may be another user's.
       this.#cache.cut(ORIGIN_KEY);
+      await this.#followRights(model);
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
@@ -152,6 +157,14 @@ export class SqlStorageSetup implements StorageSetup {
       }
       return true;
     });
+  }
+
+  /** The server leaves out what the user may not see. With other rights, the records on the device can lack fields. */
+  async #followRights(model: OfflineModel): Promise<void> {
+    const rights = getHashCode(JSON.stringify(app.user.getAcls()));
+    if (rights === this.#cache.get(RIGHTS_KEY)) return;
+    await this.#session.write(declareTables(model).flatMap(forgetWholeness));
+    this.#cache.set(RIGHTS_KEY, rights);
   }
 
   /** The cache may have been cleared in the meantime. */

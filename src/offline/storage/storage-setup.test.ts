@@ -98,6 +98,20 @@ test.each([{ fts: { enabled: true } }, { fts: undefined, ftsEnabled: true }])(
   },
 );
 
+test('records can lack fields after the rights of the user have changed', async () => {
+  const { metadata } = device;
+  const changes = [
+    { acl: {}, _is_whole: 1 },
+    { acl: { Accounts: { fields: { industry: { read: 'no' } } } }, _is_whole: 0 },
+  ] as const;
+  for (const { acl, _is_whole } of changes) {
+    app.user.set({ acl });
+    const storage = restart();
+    await storage.setup.check(metadata);
+    expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ _is_whole });
+  }
+});
+
 test('records can be read and changed until outdated tables are migrated', async () => {
   const { metadata, storage } = device;
   metadata._hash = 'second';
