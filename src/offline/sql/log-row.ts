@@ -52,7 +52,14 @@ export interface LinkRow extends AnyRow {
  * The changed fields by name, with the values before and after. A file that waits on the device has a second entry
  * under `__fsEntry` plus the field's name. Its value is the name of the stored file.
  */
-export type FieldChanges = Record<string, { before: unknown; after: unknown }>;
+export type FieldChanges = Record<string, FieldChange>;
+
+interface FieldChange {
+  before: unknown;
+  after: unknown;
+  /** The device has converted this total to the record's new currency. The server calculates it, and never gets it. */
+  isConverted?: boolean;
+}
 
 /** For changes that weren't made through a link. */
 export const NO_LINK = { _tx_related_id: null, _tx_related_module: null, _tx_link: null };

@@ -23,6 +23,7 @@ import {
 } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { updateLastViewed } from '../sql/view-statements';
+import { convertTotals } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import type { FilePlace, LinkPath } from './offline-storage';
@@ -101,8 +102,11 @@ export class LocalWrite {
     const { stored, waiting } = await this.#find(table, given.id);
     // The stored dates identify the server's version that the change is based on, so they stay.
     const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
-    const values: RecordChange['values'] = { ...own, id: given.id, ...listAttachments(table, given, stored) };
+    const totals = convertTotals(table, own, stored);
+    const attachments = listAttachments(table, given, stored);
+    const values: RecordChange['values'] = { ...own, ...totals, id: given.id, ...attachments };
     const changes = getBeforeAndAfter(table, values, stored) ?? {};
+    for (const name of Object.keys(totals)) if (changes[name]) changes[name].isConverted = true;
     // If the record exists already, an earlier attempt created it and its answer was lost.
     const isNew = action === SyncActions.CREATE && !stored;
     if (!isNew && !file && !Object.keys(changes).length) return;

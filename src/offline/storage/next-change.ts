@@ -1,6 +1,13 @@
 import { readText } from '../sql/column-values';
 import { findShowingEnd, getShownColumns } from '../sql/links';
-import { isLinkRow, type LinkRow, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
+import {
+  type FieldChanges,
+  isLinkRow,
+  type LinkRow,
+  type LogRow,
+  type RecordReference,
+  SyncActions,
+} from '../sql/log-row';
 import type { OfflineModel } from '../sql/offline-model';
 import type { LogUpdate } from './log-update';
 
@@ -60,10 +67,10 @@ export function startFrom(
   update: LogUpdate,
   next: LogRow,
   field: string,
-  { before, after = null }: { before: unknown; after?: unknown },
+  { before, after = null, isConverted }: Partial<FieldChanges[string]>,
 ): void {
   if (!isLinkRow(next)) {
-    const change = { before, after: next._tx_updated_fields?.[field]?.after ?? after };
+    const change = { ...(next._tx_updated_fields?.[field] ?? { after, isConverted }), before };
     update.change({ ...next, _tx_updated_fields: { ...next._tx_updated_fields, [field]: change } });
     return;
   }

@@ -104,9 +104,13 @@ async function giveUp(update: LogUpdate, row: LogRow, { record }: Outcome<'given
   await update.saveCopy(module, id, record);
 }
 
-/** What is left of a change when the server has the record and its other fields. */
+/**
+ * What is left of a change when the server has the record and its other fields. Converted totals stay with their currency.
+ */
 function keepFields(row: RecordRow, fields: string[]): RecordRow {
-  const _tx_updated_fields = pickBy(row._tx_updated_fields ?? {}, (_change, name) => fields.includes(name));
+  const _tx_updated_fields = pickBy(row._tx_updated_fields ?? {}, ({ isConverted }, name) =>
+    fields.includes(isConverted ? 'currency_id' : name),
+  );
   const rest = { ...row, _tx_updated_fields };
   return row._tx_action === SyncActions.CREATE ? toUpdate(rest) : rest;
 }
@@ -164,10 +168,10 @@ function continueFrom(update: LogUpdate, id: string, server: Attributes): void {
     if (isLinkRow(row)) continue;
     const changes = pickBy(row._tx_updated_fields ?? {}, (_change, name) => canCompare(known[name]));
     if (isEmpty(changes)) continue;
-    const renewed = mapValues(changes, ({ before, after: own }, name) => {
+    const renewed = mapValues(changes, ({ before, after: own, ...rest }, name) => {
       const theirs = known[name];
       known[name] = mergeList({ before, own, theirs });
-      return { before: theirs, after: known[name] };
+      return { ...rest, before: theirs, after: known[name] };
     });
     update.change({ ...row, _tx_updated_fields: { ...row._tx_updated_fields, ...renewed } });
   }

@@ -120,7 +120,7 @@ async function restoreValues(
     const change = row._tx_updated_fields?.[field];
     const before = change?.before ?? null;
     const next = findNext(update, row, { module, id }, field);
-    if (next) startFrom(update, next, field, { before, after: change?.after });
+    if (next) startFrom(update, next, field, { ...change, before });
     else if (change && !linked.has(field)) values[field] = before;
     if (next && isLinkRow(next)) update.add(...exchangePartner(model, row, field));
   }

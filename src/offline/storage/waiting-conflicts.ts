@@ -16,7 +16,10 @@ export function findWaitingConflicts(table: ModuleTable, rows: LogRow[], server:
   const sent: Attributes[] = [];
   for (const row of rows) {
     if (isLinkRow(row) || row._tx_action !== SyncActions.UPDATE) continue;
-    const changes = pickBy(row._tx_updated_fields ?? {}, (_change, name) => canCompare(server[name]));
+    const changes = pickBy(
+      row._tx_updated_fields ?? {},
+      ({ isConverted }, name) => !isConverted && canCompare(server[name]),
+    );
     for (const [name, { before }] of Object.entries(changes)) if (!(name in seen)) seen[name] = before;
     const values = mapValues(changes, ({ after }) => after);
     sent.push(values);

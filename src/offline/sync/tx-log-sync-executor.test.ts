@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -106,6 +106,41 @@ test.each<[what: string, id: string, values: object, fields: string[]]>([
   await sync();
   expect(await phone.readLog()).toEqual([]);
   expect(await records.read('Accounts', id)).not.toMatchObject(values);
+});
+
+test('a total is shown in the new currency of its record, but only the server calculates it', async () => {
+  const { changes, copies, log, records, setup } = phone.layers.storage;
+  const { offline } = app.config;
+  const { exclude } = offline;
+  offline.exclude = exclude.filter((module) => module !== 'Opportunities');
+  onTestFinished(() => void Object.assign(offline, { exclude }));
+  await setup.migrate(app.metadata.get(), { serverTime: '' });
+  const shop = { id: 'o1', name: 'Shop', date_closed: '2026-05-01' };
+  await server.act('POST Opportunities', { ...shop, account_id: 'a1' });
+  const item = {
+    id: 'l1',
+    name: 'Oven',
+    opportunity_id: 'o1',
+    date_closed: shop.date_closed,
+    likely_case: 100,
+  };
+  await server.act('POST RevenueLineItems', item);
+  const deal = { ...shop, currency_id: '-99', amount: 100 };
+  await copies.saveRecords({ module: 'Opportunities', records: [deal] });
+  const changeCurrency = () => changes.update('Opportunities', { id: 'o1', currency_id: 'gbp' });
+  await changeCurrency();
+  expect(await records.read('Opportunities', 'o1')).toMatchObject({ currency_id: 'gbp', amount: 86 });
+  const [row] = await phone.readLog();
+  await log.rollbackTransaction(String(row?._tx_uid));
+  expect(await records.read('Opportunities', 'o1')).toMatchObject(deal);
+
+  await changeCurrency();
+  await server.act('PUT RevenueLineItems/l1', { likely_case: 200 });
+  await sync();
+  expect(await phone.readLog()).toEqual([]);
+  const sent = server.done.filter(({ method, isByColleague }) => method === 'PUT' && !isByColleague);
+  expect(sent.map(({ body }) => body)).toEqual([{ id: 'o1', currency_id: 'gbp' }]);
+  expect(await records.read('Opportunities', 'o1')).toMatchObject({ currency_id: 'gbp', amount: 172 });
 });
 
 test.each<[end: number | 'success', waiting: unknown[]]>([

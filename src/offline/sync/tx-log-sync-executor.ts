@@ -311,7 +311,9 @@ function toLinkChanges(rows: LinkRow[]): Attributes {
 function getNewValues(row: LogRow): Attributes {
   if (isLinkRow(row)) return {};
   const changes = row._tx_updated_fields ?? {};
-  const names = listFields(changes).filter((name) => !isCalculatedByServer(row._tx_bean_module, name));
+  const names = listFields(changes).filter(
+    (name) => !changes[name]?.isConverted && !isCalculatedByServer(row._tx_bean_module, name),
+  );
   return keepAsDraft(
     row,
     mapValues(pick(changes, names), ({ after }) => after),
