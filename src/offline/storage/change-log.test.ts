@@ -323,6 +323,25 @@ describe('undoing a change', () => {
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
   });
 
+  test('of a currency keeps it for the amounts that were entered later', async () => {
+    const deal = { id: 'o1', currency_id: '-99', amount: 100, best_case: 200, worst_case: 50 };
+    await storage.copies.saveRecords({ module: 'Opportunities', records: [deal] });
+    const inPounds = { currency_id: 'gbp', best_case: 172, worst_case: 43 };
+    await storage.changes.update('Opportunities', { id: 'o1', ...inPounds, next_step: 'Call' });
+    await storage.changes.update('Opportunities', { id: 'o1', best_case: 180, worst_case: null });
+    await undo(0);
+    const shown = { currency_id: 'gbp', amount: 86, best_case: 180, worst_case: '', next_step: '' };
+    expect(await read('Opportunities', 'o1')).toMatchObject(shown);
+    const [row] = await storage.log.readTransactions({ limit: 9 });
+    expect(row?._tx_updated_fields).toMatchObject({
+      currency_id: { before: '-99', after: 'gbp' },
+      best_case: { before: 200, after: 180 },
+      worst_case: { before: 50, after: null },
+    });
+    await undo(0);
+    expect(await read('Opportunities', 'o1')).toMatchObject(deal);
+  });
+
   test('removes a new record with all of its changes, and restores a deleted one', async () => {
     const told: string[] = [];
     app.events.on('offline:tx:delete', ({ txOptions }) => told.push(txOptions.txId));

@@ -9,6 +9,7 @@ import {
   SyncActions,
 } from '../sql/log-row';
 import type { OfflineModel } from '../sql/offline-model';
+import { listMoneyFields } from './amounts';
 import type { LogUpdate } from './log-update';
 
 /*
@@ -44,7 +45,7 @@ function findShownPartner(model: OfflineModel, row: LinkRow): ShownPartner | und
 
 /**
  * The next change of a record's field. The module of a parent goes with its id: a form that replaces the parent by one of
- * the same module only changes the id.
+ * the same module only changes the id. A new currency goes with all amounts: a later one was entered in that currency.
  */
 export function findNext(
   update: LogUpdate,
@@ -53,10 +54,15 @@ export function findNext(
   name: string,
 ): LogRow | undefined {
   const { model } = update.session;
-  const parent = model.table(module)?.fields.find(({ type_name }) => type_name === name);
+  const table = model.table(module);
+  const parent = table?.fields.find(({ type_name }) => type_name === name);
   const field = parent?.id_name ?? name;
+  const money = table && !isLinkRow(row) && row._tx_updated_fields?.currency_id ? listMoneyFields(table) : [];
+  const fields = money.includes(name) ? money : [field];
   return update.waiting.after(row).rows.find((other) => {
-    if (!isLinkRow(other)) return other._tx_bean_id === id && field in (other._tx_updated_fields ?? {});
+    if (!isLinkRow(other)) {
+      return other._tx_bean_id === id && fields.some((each) => each in (other._tx_updated_fields ?? {}));
+    }
     const shown = findShownPartner(model, other);
     return shown?.record.id === id && field in shown.fields;
   });
