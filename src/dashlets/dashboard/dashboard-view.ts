@@ -292,6 +292,12 @@ export class DashboardView extends SwitchContainerView {
   override async loadData({ partialLoad, modules = [], ...options }: ReloadOptions = {}): Promise<void> {
     // The dashboard has no records itself. This flag makes the screen listen to changes elsewhere.
     if (this.collection) this.collection.dataFetched = true;
+    if (partialLoad && modules.includes(this.#parentModel?.module ?? '')) {
+      // The dashboard has its own copy of the record, and every dashlet can depend on its values.
+      this.#isParentMissing = true;
+      for (const each of this.getViews()) each._dataObsolete = true;
+      return this.loadData(options);
+    }
     const { currentView: dashlet } = this;
     if (!dashlet || this.#loading.has(dashlet)) return;
     const { module } = dashlet.options;

@@ -20,6 +20,25 @@ test.each([
   expect(network.log.filter((request) => request.includes('/Purchases'))).toHaveLength(requests);
 });
 
+test("shows the new customer's subscriptions after the deal was saved", async () => {
+  const network = startDashlets();
+  const view = { type: 'active-subscriptions', linked_subscriptions_account_field: 'account_id' };
+  setDashboard([{ id: 'x', view }], 'Opportunities');
+  const deal = { id: 'o1', name: 'Two ovens', account_id: 'a1' };
+  for (const account_id of ['a1', 'a2', 'a1']) {
+    app.controller.navigate('Opportunities/o1/Dashboards/d1/x');
+    await network.answer('Opportunities/o1', { ...deal, account_id });
+    const { url } = await network.next('/Purchases');
+    expect(decodeURIComponent(url)).toContain(`[account_id][$equals]=${account_id}`);
+    await network.answer('/Purchases', { next_offset: -1, records: [] });
+    app.controller.navigate('Search');
+    app.controller.onEditViewSave({
+      options: { model: app.data.createBean('Opportunities', deal), skipNavigation: true },
+    });
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+});
+
 test('shows a subscription that was renewed so often that its line items take several pages', async () => {
   const network = startDashlets();
   setDashboard([{ id: 'x', view: { type: 'active-subscriptions' } }], 'Accounts');
