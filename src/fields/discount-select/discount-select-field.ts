@@ -30,6 +30,9 @@ export class DiscountSelectField extends EnumField {
       [PERCENT, '%'],
     ];
     super.onBeforeRender();
+    // Another kind makes the same number another discount.
+    const canEdit = app.acl.hasAccessToModel('edit', this.model, 'discount_amount');
+    if (this.isEdit && !canEdit) this.action = 'disabled';
   }
 
   protected override toKey(value: unknown): string {

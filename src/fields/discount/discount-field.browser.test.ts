@@ -23,6 +23,14 @@ it('switches to a percentage when the user selects it', () => {
   expect(field.model.get('discount_select')).toBe(true);
 });
 
+it('keeps its kind while the user may not change the discount', () => {
+  const select = { name: 'discount_select', type: 'discount-select' };
+  for (const write of ['no', undefined]) {
+    app.user.getAcls = () => ({ Accounts: { fields: { discount_amount: { write } } } });
+    expect(openField('edit', select).isDisabled()).toBe(write === 'no');
+  }
+});
+
 it.each([
   ['an amount', false, 'discount', '2.500000'],
   ['an amount', false, 'currency', '2.500000'],
