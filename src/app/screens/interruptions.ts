@@ -11,6 +11,12 @@ declare module '../../framework/app' {
 export class Interruptions {
   #holds = 0;
   readonly #waiting: (() => void)[] = [];
+  #patience = new AbortController();
+
+  /** Closes questions that can be asked again later, when something can't wait for their answer. */
+  get impatience(): AbortSignal {
+    return this.#patience.signal;
+  }
 
   /** Lets all interruptions wait until the returned function is called. */
   hold(): () => void {
@@ -27,6 +33,13 @@ export class Interruptions {
   admit(action: () => void): void {
     if (this.#holds || this.#waiting.length) this.#waiting.push(action);
     else action();
+  }
+
+  /** Lets the action wait for saves, but not for questions that can be asked again later. */
+  insist(action: () => void): void {
+    this.#patience.abort();
+    this.#patience = new AbortController();
+    this.admit(action);
   }
 
   /** Each action may ask a question, which the next one waits for. */

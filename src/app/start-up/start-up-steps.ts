@@ -93,6 +93,6 @@ function followSession(): void {
   app.api.setRefreshTokenErrorCallback((refusal) => {
     if (app.loginManager.getSetting('isSSO')) callNative('InAppBrowser', 'clearStorage').catch(() => {});
     // A form that is saving finishes first: in offline mode, the device takes over what it sends.
-    app.interruptions.admit(() => app.error.handleInvalidGrantError(refusal));
+    app.interruptions.insist(() => app.error.handleInvalidGrantError(refusal));
   });
 }

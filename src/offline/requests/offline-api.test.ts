@@ -347,6 +347,20 @@ test.each(['create', 'update'] as const)(
   },
 );
 
+test('later changes reach the server at once, although a refused one waits for the user', async () => {
+  const rename = (id: string, name: string) =>
+    ask((callbacks) => app.api.records('update', 'Accounts', { id, name }, {}, callbacks));
+  setOnline(false);
+  await rename('a1', 'Mill');
+  server.crm.records.get('Accounts', 'a1')._acl = { edit: 'no' };
+  setOnline(true);
+  for (const name of ['Quay', 'Forge']) {
+    await rename('a2', name);
+    expect(server.crm.records.get('Accounts', 'a2')).toMatchObject({ name });
+  }
+  expect(await phone.readLog()).toMatchObject([{ _tx_bean_id: 'a1', _tx_error: '403' }]);
+});
+
 test('a request that must not wait is sent before the waiting changes, or fails', async () => {
   const create = (id: string, options = {}) =>
     ask((callbacks) => app.api.records('create', 'Accounts', { id, name: id }, {}, callbacks, options));

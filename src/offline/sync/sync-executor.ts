@@ -22,6 +22,9 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   /** Returns whether the server has answered. Throws an error to end the whole sync for now. */
   protected abstract run(): Promise<boolean>;
 
+  /** The user has changed something on the device. */
+  onChange(): void {}
+
   /** Ends the run after the current request. */
   abstract stop(): void;
 

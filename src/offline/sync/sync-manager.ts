@@ -9,7 +9,7 @@ import type { SyncExecutor } from './sync-executor';
 
 const DEFAULT_TIMEOUT = 10;
 
-/** Syncs with the server: at regular intervals, and soon after each change on the device. */
+/** Syncs with the server: at regular intervals, and after each change on the device. */
 export class SyncManager {
   readonly #executors: SyncExecutor[];
   #timer?: ReturnType<typeof setInterval>;
@@ -26,13 +26,13 @@ export class SyncManager {
     this.#isStopped = false;
     const seconds = app.config.offline.syncManager.syncTimeout ?? DEFAULT_TIMEOUT;
     this.#timer = setInterval(this.#runSoon, seconds * 1000);
-    app.events.on('offline:data:sync:success', this.#runSoon);
+    app.events.on('offline:data:sync:success', this.#onChange);
   }
 
   stop(): void {
     this.#isStopped = true;
     clearInterval(this.#timer);
-    app.events.off('offline:data:sync:success', this.#runSoon);
+    app.events.off('offline:data:sync:success', this.#onChange);
     for (const executor of this.#executors) executor.stop();
   }
 
@@ -54,6 +54,11 @@ export class SyncManager {
   }
 
   readonly #runSoon = (): void => {
+    this.sync();
+  };
+
+  readonly #onChange = (): void => {
+    for (const executor of this.#executors) executor.onChange();
     this.sync();
   };
 }

@@ -62,6 +62,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
     this.#isStopped = true;
   }
 
+  /** Sends the change without waiting for the interval, which is for repeated attempts. */
+  override onChange(): void {
+    this.endRest();
+  }
+
   protected async run(): Promise<boolean> {
     this.#isStopped = false;
     /** Changes that failed in this run, and are skipped until the next one. */
@@ -149,7 +154,6 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   /** Sends changes without waiting for the next regular exchange. */
   #runSoon(): void {
-    this.endRest();
     app.events.trigger('offline:data:sync:success', undefined);
   }
 

@@ -62,10 +62,15 @@ export class LeaveGuard {
   }
 
   readonly #askToDiscard = exclusive(async () => {
-    const { signal } = this.#life;
+    const question = new AbortController();
+    const close = () => question.abort();
+    this.#life.signal.addEventListener('abort', close, question);
+    app.interruptions.impatience.addEventListener('abort', close, question);
+    const { signal } = question;
     const isDiscarded = (await this.#screen.askToDiscard?.(signal)) ?? (await askToDiscard(signal));
+    close();
     // The phone's own dialogs stay open over the next screen. An answer there doesn't count.
-    if (signal.aborted) return false;
+    if (this.#life.signal.aborted) return false;
     if (isDiscarded) this.#screen.discardChanges();
     else returnFocus();
     return isDiscarded;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { EnumOptionsManager } from '../../framework/records/enum-options';
 import { lastRequest, requests, type SentRequest } from '../../framework/records/test-app';
@@ -296,6 +296,26 @@ test('drops the question about unsaved data when the session ends, and keeps the
   // The phone's own dialog is still open.
   discard();
   await nextTurn();
+  openStored();
+  expect(getInput('name')?.value).toBe('Mill');
+});
+
+test('the sign-in does not wait for the question about unsaved data, which comes again afterwards', async () => {
+  const signIn = vi.fn(endSession);
+  showConfirm.mockImplementation((_text, { signal }) => {
+    const closed = new Promise((resolve) => {
+      signal.addEventListener('abort', () => resolve(false));
+    });
+    return closed.finally(app.interruptions.hold());
+  });
+  for (const round of [1, 2]) {
+    openStored();
+    if (round === 1) type('name', 'Mill');
+    app.controller.navigate('Accounts');
+    await expect.poll(() => showConfirm).toHaveBeenCalledTimes(round);
+    app.interruptions.insist(signIn);
+    await expect.poll(() => signIn).toHaveBeenCalledTimes(round);
+  }
   openStored();
   expect(getInput('name')?.value).toBe('Mill');
 });
