@@ -75,6 +75,7 @@ export default defineConfig({
           name: 'browser',
           provide: { simulation },
           include: ['{src,phone}/**/*.browser.test.ts'],
+          setupFiles: ['build/free-memory.ts'],
           sequence: { groupOrder: 2 },
           maxWorkers: 4,
           testTimeout: 30_000,

@@ -17,6 +17,6 @@ export const appSources = {
     // The database looks for its other files in its own folder.
     exclude: ['@sqlite.org/sqlite-wasm'],
     // Bundle these in advance. Otherwise the first import of one of them would reload the page.
-    include: ['dompurify', 'libheif-js/libheif-wasm/libheif-bundle.mjs', 'squire-rte'],
+    include: ['@sentry/browser', 'dompurify', 'libheif-js/libheif-wasm/libheif-bundle.mjs', 'squire-rte'],
   },
 } satisfies UserConfig;
