@@ -11,20 +11,28 @@ const parser = new ExpressionParser();
 
 /**
  * Whether a copy of the record can have the right amounts. The server calculates them from what the app sends: values
- * that the user may see in the original and enter in the copy, and the records that are copied with it.
+ * that the user may see in the original and enter in the copy, and the records that are copied with it. A copy in another
+ * module only has the amounts that both modules know.
  */
-export function canCopyAmounts(record: TarvoBean): boolean {
-  const amounts = record.fieldsOfType('currency').filter(({ calculated }) => calculated);
-  return amounts.every((amount) => canCopyAmount(record, amount));
+export function canCopyAmounts(record: TarvoBean, module = record.module): boolean {
+  const fields = app.metadata.getModule(module, 'fields') ?? {};
+  const amounts = record
+    .fieldsOfType('currency')
+    .filter(({ name, calculated }) => calculated && fields[name]?.calculated);
+  return amounts.every((amount) => canCopyAmount(record, amount, module));
 }
 
-function canCopyAmount(record: TarvoBean, { name, formula, enforced }: FieldDefinition): boolean {
-  if (!enforced && canCopyValue(record, name)) return true;
+function canCopyAmount(
+  record: TarvoBean,
+  { name, formula, enforced }: FieldDefinition,
+  module: string,
+): boolean {
+  if (!enforced && canCopyValue(record, name, module)) return true;
   const amount = record.get(name);
   const isNothing = !isNil(amount) && !Number(amount);
   return parser.getFieldsFromExpression(String(formula)).every((source) => {
     const { type, calculated } = record.getFieldDefinition(source) ?? {};
-    if (type !== 'link') return isNothing || calculated || canCopyValue(record, source);
+    if (type !== 'link') return isNothing || calculated || canCopyValue(record, source, module);
     const list = getCollectionFieldOf(record, source);
     // A copied opportunity starts without line items.
     if (!list) return true;
@@ -35,8 +43,8 @@ function canCopyAmount(record: TarvoBean, { name, formula, enforced }: FieldDefi
   });
 }
 
-function canCopyValue(record: TarvoBean, name: string): boolean {
-  const canEnter = app.acl.hasAccess('create', record.module, { field: name });
+function canCopyValue(record: TarvoBean, name: string, module: string): boolean {
+  const canEnter = app.acl.hasAccess('create', module, { field: name });
   const isKnown = !isLeftOut(record, name) && !isMissing(record, name);
   return canEnter && isKnown && app.acl.hasAccessToModel('view', record, name);
 }

@@ -6,6 +6,8 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
+import { TarvoView } from '../../ui/tarvo-view';
+import { createRecord } from '../action-buttons/create-record';
 import { canDuplicate } from '../actions/conditions';
 import { canBeQuoted } from '../actions/convert-records';
 import { duplicateRecord } from '../actions/dynamic-forms';
@@ -164,6 +166,26 @@ test.each([
   if (isOffered) expect((await waitForForm()).record.isCopy()).toBe(true);
   else await expect.poll(() => app.alert.get('copy_refused')).toBeDefined();
 });
+
+test.each([
+  ['a copy', 'Quotes', 'You may not do this.'],
+  ['a note', 'Notes', undefined],
+])(
+  'whether a button creates %s of a quote for a user who may not see prices',
+  async (_what, module, refusal) => {
+    await continueWithRights({ Products: noPrices }, network);
+    app.controller.navigate('Quotes/quote-1');
+    const getView = () => app.controller.layoutManager.getRecordLayout()?.getMainView();
+    await expect.poll(() => getView()?.model?.dataFetched).toBe(true);
+    const view = getView();
+    if (!(view instanceof TarvoView) || !view.model) throw new Error('There is no record.');
+    const properties = { module, copyFromParent: true, autoCreate: true };
+    const failure = await createRecord(properties, { model: view.model, view }).catch(
+      ({ message }) => message,
+    );
+    expect(failure).toBe(refusal);
+  },
+);
 
 test.each([
   ['may do everything', {}, true],
