@@ -75,18 +75,24 @@ export class ComingValues {
     const { el } = field;
     el.classList.toggle('field-coming', lack === 'coming');
     el.classList.toggle('field-missing', lack === 'missing');
-    el.inert = lack === 'coming';
+    // While comments load, the user can already add one.
+    el.inert = lack === 'coming' && field.tplName === 'edit';
     if (lack === 'empty') this.#marked.delete(field);
     else this.#marked.add(field);
     if (lack !== 'missing') return;
     el.style.setProperty('--missing-value', JSON.stringify(app.lang.get('LBL_RECORD_NOT_STORED')));
   }
 
+  /** The same for a collection field without records. Its end is only known after it was loaded. */
+  getListLack(name: string): Lack {
+    const list = this.#record.getRecords(name);
+    return list?.length || list?.next_offset !== undefined ? 'empty' : this.#lack;
+  }
+
   /** An address is only complete with all of its lines. If the rest can't be loaded, the known ones are of use. */
   #getLack({ name, def }: Field): Lack {
     if (this.#lack === 'empty') return 'empty';
-    // Meetings have at least their organizer as a guest.
-    if (name === 'invitees') return this.#record.getRecords(name)?.length ? 'empty' : this.#lack;
+    if (this.#record.getRecords(name)) return this.getListLack(name);
     const names = def.fields?.map((member) => toViewField(member).name ?? '') ?? [name];
     const { attributes } = this.#record;
     const lacks = (each: string) =>

@@ -13,7 +13,7 @@ export function forgetRecord(record: TarvoBean): void {
 }
 
 /** Fields that the device adds when it stores a record. They aren't part of its content. */
-const DEVICE_FIELDS = ['_last_fetched', '_client_date_modified', '_is_whole'];
+const DEVICE_FIELDS = ['_last_fetched', '_client_date_modified', '_is_whole', '_known_lists'];
 
 /** Returns whether the record on the screen matches the data. */
 export function isModelSynchronized(record: { attributes: Attributes }, data: Attributes): boolean {

@@ -66,7 +66,8 @@ export function toFieldValue(
   stored: SqlValue,
   restoresFlags: boolean,
 ): unknown {
-  if (type === 'collection') return { records: parseJson(stored) ?? [], next_offset: -1 };
+  if (type === 'collection')
+    return stored === null ? null : { records: parseJson(stored) ?? [], next_offset: -1 };
   if (SERIALIZED_TYPES.includes(type)) return parseJson(stored);
   if (typeof stored === 'string' && stored.startsWith(JSON_MARK)) return parseJson(stored.slice(1));
   if (restoresFlags && type === 'bool' && stored !== null) return Boolean(stored);
@@ -88,6 +89,12 @@ export function toAclText(acl: unknown): string | null {
   const { fields, ...others } = membersOf(acl);
   const isEmpty = !Object.keys(others).length && !Object.keys(membersOf(fields)).length;
   return isEmpty ? null : JSON.stringify(acl);
+}
+
+/** Reads a column with names of fields. */
+export function readNames(row: SqlRow | undefined, column: string): string[] {
+  const names = parseJson(row?.[column]);
+  return Array.isArray(names) ? names.map(String) : [];
 }
 
 /** Reads a text column from a row. */

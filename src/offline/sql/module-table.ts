@@ -3,7 +3,7 @@ import { getLinkNames } from '../../framework/records/link-names';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
-import { parseJson, toAclText, toColumnValue, toFieldValue, toTimestamp } from './column-values';
+import { parseJson, readNames, toAclText, toColumnValue, toFieldValue, toTimestamp } from './column-values';
 import { forIds, ident, idents, marks } from './statement';
 
 /** Columns that every table has besides the module's own fields. */
@@ -23,7 +23,14 @@ const DEVICE_COLUMNS: Record<string, string> = {
   _acl: DEFAULT_TEXT_COLUMN_TYPE,
   _erased_fields: `TEXT DEFAULT '[]'`,
   _is_whole: 'INTEGER DEFAULT 0',
+  _known_lists: `TEXT DEFAULT '[]'`,
 };
+
+/** The device's own columns that hold names of fields. */
+const NAME_LISTS = ['_erased_fields', '_known_lists'];
+
+/** Notes in an update that the device may lack values of a record, or records in its lists. */
+export const NOT_WHOLE = `"_is_whole" = 0, "_known_lists" = '[]'`;
 
 /** The columns by which lists are sorted and filtered most often. */
 const USUAL_INDEXES = [
@@ -112,7 +119,7 @@ export class ModuleTable {
     }
     row._deleted ??= 0;
     row._is_whole ??= 0;
-    row._erased_fields ??= '[]';
+    for (const name of NAME_LISTS) row[name] ??= '[]';
     return row;
   }
 
@@ -127,7 +134,7 @@ export class ModuleTable {
     if (name === '_client_date_modified') return value ? toTimestamp(value) : null;
     if (name === '_deleted' || name === '_is_whole') return Number(value) === 1 ? 1 : 0;
     if (name === '_acl') return toAclText(value);
-    return name === '_erased_fields' ? JSON.stringify(value ?? []) : undefined;
+    return NAME_LISTS.includes(name) ? JSON.stringify(value ?? []) : undefined;
   }
 
   /** Converts a row to a record. Flags only become booleans in records that are read one by one. */
@@ -141,8 +148,8 @@ export class ModuleTable {
       const value = field ? toFieldValue(field, stored, restoresFlags) : stored;
       if (value !== undefined) record[name] = value;
     }
-    const { _acl, _erased_fields } = row;
-    record._erased_fields = parseJson(_erased_fields) ?? [];
+    const { _acl } = row;
+    for (const name of NAME_LISTS) record[name] = readNames(row, name);
     if (_acl) record._acl = parseJson(_acl);
     else delete record._acl;
     return { ...record, id: String(row.id), _module: this.name };

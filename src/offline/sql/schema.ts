@@ -3,6 +3,7 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE as TEXT } from './column-types';
 import { readText } from './column-values';
 import type { TableLink } from './links';
+import { NOT_WHOLE } from './module-table';
 import type { OfflineModel } from './offline-model';
 import { serviceTables, type TableDeclaration } from './service-tables';
 import { ident, idents } from './statement';
@@ -94,9 +95,10 @@ export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlSt
     const hasKey = (table.key ?? []).every((column) => present?.includes(column));
     if (!present || !hasKey) return [dropTable(table.name), createTable(table), ...createIndexes(table)];
     const missing = table.columns.filter(([name]) => !present.some((column) => isSame(column, name)));
+    const hasNewFields = missing.some(([name]) => !name.startsWith('_'));
     return [
       ...missing.map((column) => addColumn(table.name, column)),
-      ...(missing.length ? forgetWholeness(table) : []),
+      ...(hasNewFields ? forgetWholeness(table) : []),
       ...replaceIndexes(schema, table),
     ];
   });
@@ -105,7 +107,7 @@ export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlSt
 /** The device may lack values of the records in a table, such as those of new fields. */
 export function forgetWholeness({ name, columns }: TableDeclaration): SqlStatement[] {
   const isOfRecords = columns.some(([column]) => column === '_is_whole');
-  return isOfRecords ? [{ sql: `UPDATE ${ident(name)} SET "_is_whole" = 0` }] : [];
+  return isOfRecords ? [{ sql: `UPDATE ${ident(name)} SET ${NOT_WHOLE}` }] : [];
 }
 
 function createTable({ name, columns, key }: TableDeclaration): SqlStatement {

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { parseJson, readText } from '../sql/column-values';
+import { readNames, readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import { type End, findShowingEnd, getShownColumns, type Link } from '../sql/links';
 import {
@@ -309,7 +309,7 @@ export class LocalWrite {
 /** Adds the values that the server would work out itself. */
 function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
   const { assigned_user_id, name } = values;
-  const erased = readErased(stored);
+  const erased = readNames(stored, '_erased_fields');
   const stillErased = erased.filter((field) => !(field in values));
   const { first_name, last_name } = values;
   const isRenamed = name === undefined && (first_name !== undefined || last_name !== undefined);
@@ -321,11 +321,6 @@ function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attr
     ...(personName && Object.fromEntries(nameFields.map((field) => [field, personName]))),
     ...(stillErased.length < erased.length && { _erased_fields: stillErased }),
   };
-}
-
-function readErased(stored?: SqlRow): string[] {
-  const erased = parseJson(stored?._erased_fields);
-  return Array.isArray(erased) ? erased.map(String) : [];
 }
 
 function toChanges(values: Attributes): FieldChanges {

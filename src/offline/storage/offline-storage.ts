@@ -37,6 +37,8 @@ export interface StoredRecord extends Attributes {
   _last_fetched?: string;
   /** 1 after the server has sent the record for a screen: its missing fields and its empty collections are empty. */
   _is_whole?: number;
+  /** Collection fields of which the device has got all records. If one has none, it is empty. */
+  _known_lists?: string[];
 }
 
 /** A link of one record. */

@@ -29,7 +29,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
   const { stored, partners, waiting } = await readStored(session, parts);
   const entries = new Map<string, Entry>();
 
-  for (const { table, values } of parts.records) {
+  for (const { table, values, knownLists } of parts.records) {
     const key = keyOf(table.name, values.id);
     const before = stored.get(key);
     const columns = waiting.columnsOf(values.id);
@@ -39,7 +39,9 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     if (!before && newer.has('_deleted')) continue;
     // Once the user's changes are sent, the record is read again.
     const row =
-      before && columns.size ? before : mergeCopy(table, values, present, new Set([...columns, ...newer]));
+      before && columns.size
+        ? before
+        : mergeCopy(table, values, present, new Set([...columns, ...newer]), knownLists);
     entries.set(key, { table, stored: before, row });
   }
   const pairs = parts.links.map((answered, index) =>

@@ -13,6 +13,8 @@ type ServerRecord = Attributes & { id: string };
 export interface AnsweredRecord {
   table: ModuleTable;
   values: ServerRecord;
+  /** The collection fields of which the answer has all records. */
+  knownLists: string[];
 }
 
 /** The records that an answer gives for one link of one record. */
@@ -57,16 +59,19 @@ function addRecord(
   const table = model.table(String(record._module ?? module));
   if (!table || record.deleted) return;
   const collections = getCollectionFields(model, table.name);
-  parts.records.push({ table, values: omit(record, '_link') as ServerRecord });
+  const knownLists: string[] = [];
+  parts.records.push({ table, values: omit(record, '_link') as ServerRecord, knownLists });
 
   for (const { field, links } of collections) {
     const { records, next_offset } = membersOf(record[field.name]);
     if (!Array.isArray(records) || (wanted && !wanted.includes(field.name))) continue;
+    const isComplete = ({ name }: Link) =>
+      !isLaterPage && (next_offset === -1 || membersOf(next_offset)[name] === -1);
+    if (links.every(isComplete)) knownLists.push(field.name);
     for (const link of links) {
       const found = records.filter(hasId).filter(({ _link }) => _link === link.name);
-      const isWhole = membersOf(next_offset)[link.name] === -1 || next_offset === -1;
       const related = new Map(found.map((other) => [other.id, other]));
-      parts.links.push({ link, id: record.id, related, isComplete: isWhole && !isLaterPage });
+      parts.links.push({ link, id: record.id, related, isComplete: isComplete(link) });
       for (const other of found) addRecord(model, parts, other, { module: link.relatedModule });
     }
   }

@@ -1,5 +1,6 @@
 import { range } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { listOf, membersOf } from '../../framework/utils/members';
 import type { OfflineStorage } from './offline-storage';
@@ -74,6 +75,38 @@ test('the guests of a meeting are stored with it in their order, and removed wit
   expect(await listGuests()).toHaveLength(3);
   await save([guest('ann', 'contacts')]);
   expect(await listGuests()).toEqual(['contacts/ann']);
+});
+
+test.each<[why: string, next: object, change: () => unknown, isKnown: boolean]>([
+  ['the server has sent all', {}, () => {}, true],
+  ['there are more to come', { contacts: 1 }, () => {}, false],
+  [
+    'the user may see more since then',
+    {},
+    () => {
+      app.user.set({ acl: { Contacts: {} } });
+      return storage.setup.check(device.metadata);
+    },
+    false,
+  ],
+  [
+    'they were removed to make room',
+    {},
+    async () => {
+      app.config.offline.dbLimits = { default: 0, modules: {} };
+      const modules = [{ moduleName: 'Contacts', recordsCount: 1 }];
+      await storage.copies.saveRecords({ module: 'Contacts', records: [{ id: 'ann', date_modified }] });
+      await storage.copies.link({ module: 'Meetings', id: 'm1', link: 'contacts' }, 'ann');
+      await storage.space.compact({ modules, expirationDate: SERVER_TIME });
+    },
+    false,
+  ],
+])('whether a meeting without guests is known to have none, if %s', async (_why, next, change, isKnown) => {
+  const invitees = { records: [], next_offset: { users: -1, contacts: -1, leads: -1, ...next } };
+  await storage.copies.saveRecords({ module: 'Meetings', records: [{ id: 'm1', date_modified, invitees }] });
+  await change();
+  const meeting = await storage.records.read('Meetings', 'm1');
+  expect(meeting?.invitees).toEqual(isKnown ? { records: [], next_offset: -1 } : undefined);
 });
 
 test('a quote shows all of its line items in their order', async () => {

@@ -9,6 +9,7 @@ import { resetToBeSynced } from '../sql/mark-statements';
 import { ident } from '../sql/statement';
 import { deleteLastViewed } from '../sql/view-statements';
 import { removeFromLists } from './attachments';
+import { leaveLists } from './collection-fields';
 import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
 import { planSave } from './save-answer';
 import { findLink } from './sql-stored-records';
@@ -102,7 +103,9 @@ export async function removeRecords(
   const { model } = session;
   for (const id of ids) session.noteChange({ id, _deleted: true });
   return [
-    ...(options?.keepsChildren ? [] : await removeFromLists(session, module, ids)),
+    ...(options?.keepsChildren
+      ? leaveLists(model, module, ids)
+      : await removeFromLists(session, module, ids)),
     ...(model.table(module)?.delete(ids) ?? []),
     ...buildSqlCleanRelationships(model, module, ids, options),
     ...deleteLastViewed(ids),

@@ -190,7 +190,9 @@ export class SqlStoredRecords implements StoredRecords {
 
   async #fill(record: StoredRecord, collection: CollectionField, isDeep = false): Promise<void> {
     const found = await this.#readCollection(collection, record.id);
-    if (found.length) record[collection.field.name] = found;
+    const { name } = collection.field;
+    if (found.length) record[name] = found;
+    else if (record._known_lists?.includes(name)) record[name] = { records: [], next_offset: -1 };
     if (!isDeep) return;
     // A quote can have hundreds of items, so don't wait for each.
     const fillAll = (inner: StoredRecord) =>

@@ -137,6 +137,7 @@ test('a database of an older version is updated and keeps its changes', async ()
     'DROP TABLE _files_storage',
     'DROP TABLE _to_be_synced',
     'ALTER TABLE Accounts DROP COLUMN _erased_fields',
+    'ALTER TABLE Accounts DROP COLUMN _known_lists',
     'ALTER TABLE accounts_contacts DROP COLUMN primary_flag',
   ];
   await device.database.transaction(old.map((sql) => ({ sql })));
@@ -144,7 +145,7 @@ test('a database of an older version is updated and keeps its changes', async ()
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe('outdated');
   expect(await migrate(storage)).toEqual({ storageRebuilt: false });
-  expect(await readName(storage)).toBe('Masts');
+  expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ name: 'Masts', _is_whole: 1 });
   expect(await storage.setup.check(device.metadata)).toBe('ready');
 });
 

@@ -1,8 +1,8 @@
-import { omit } from 'lodash-es';
+import { omit, union } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
+import { readNames, readText } from '../sql/column-values';
 import { buildSqlUpdateChildren } from '../sql/link-statements';
 import type { ModuleTable } from '../sql/module-table';
 import type { OfflineModel } from '../sql/offline-model';
@@ -14,8 +14,13 @@ export function mergeCopy(
   values: Attributes,
   stored?: SqlRow,
   waiting = new Set<string>(),
+  knownLists: string[] = [],
 ): SqlRow {
-  const merged = { ...omit(values, '_client_date_modified'), _erased_fields: values._erased_fields ?? [] };
+  const merged = {
+    ...omit(values, '_client_date_modified'),
+    _erased_fields: values._erased_fields ?? [],
+    _known_lists: union(readNames(stored, '_known_lists'), knownLists),
+  };
   const row = table.toRow(omit({ ...merged, _deleted: 0 }, [...waiting]), stored);
   // Records with waiting changes keep the date of the last one.
   return waiting.size ? row : { ...row, _client_date_modified: row.date_modified ?? null };

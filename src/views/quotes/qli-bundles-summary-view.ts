@@ -12,7 +12,7 @@ import { toViewField } from '../../framework/components/panel-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
+import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
@@ -100,12 +100,16 @@ export class QliBundlesSummaryView extends StaticView {
   /** An empty list only means "no line items" after the quote has loaded. */
   get isLoaded(): boolean {
     const { model, groups } = this;
-    return groups.length > 0 || Boolean(model?.dataFetched && ComingValues.of(model).lack !== 'coming');
+    return groups.length > 0 || Boolean(model?.dataFetched && this.#lack !== 'coming');
   }
 
   /** The device has the quote only in part, and the rest couldn't be loaded. */
   get isMissing(): boolean {
-    return this.model !== undefined && ComingValues.of(this.model).lack === 'missing';
+    return this.#lack === 'missing';
+  }
+
+  get #lack(): Lack {
+    return this.model ? ComingValues.of(this.model).getListLack('bundles') : 'empty';
   }
 
   get canEdit(): boolean {

@@ -97,7 +97,9 @@ export class QliContainerView extends ContainerView {
   /** Without any group, the device may lack the line items. Adding others would then replace the quote's totals. */
   get #lack(): Lack {
     const { model, options } = this;
-    return !model || options.lineItems.groups.length ? 'empty' : ComingValues.of(model).lack;
+    return !model || options.lineItems.groups.length
+      ? 'empty'
+      : ComingValues.of(model).getListLack('bundles');
   }
 
   get canAddGroups(): boolean {

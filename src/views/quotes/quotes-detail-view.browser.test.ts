@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { RequestHandle } from '../../framework/api/record-requests';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
@@ -62,6 +64,24 @@ test('hides prices and totals that the user may no longer see', async () => {
   expect(readText('.qli-row__values')).toContain('1.00');
   expect(readPrices()).not.toMatch(/[13]00\.00/);
 });
+
+test.each([
+  ['its line items', undefined, 'LBL_RECORD_NOT_STORED'],
+  ['only other values', -1, 'LBL_MOBILE_NO_LINE_ITEMS'],
+])(
+  'says whether the phone lacks the line items of a quote, if it lacks %s',
+  async (_what, next_offset, label) => {
+    const record = app.controller.layoutManager.getRecordLayout()?.model;
+    const request = { serverNews: Promise.resolve({ part: 'missing' }) } as RequestHandle;
+    vi.spyOn(TarvoBean.prototype, 'getFetchRequest').mockReturnValue(request);
+    const groups = record?.getRecords('bundles');
+    groups?.reset();
+    Object.assign(groups ?? {}, { next_offset });
+    record?.trigger('sync', record, {}, { method: 'read' });
+    const getNotice = () => document.querySelector('.qli-summary__empty')?.textContent;
+    await expect.poll(getNotice).toBe(app.lang.get(label));
+  },
+);
 
 test('deleting a line item loads the quote with its new totals', async () => {
   choose('Table', 1);
