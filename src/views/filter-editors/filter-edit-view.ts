@@ -22,7 +22,7 @@ import {
 import type { FilterEditorData } from '../filters/filter-screens';
 import type { FilterToSave } from '../filters/filters-manager';
 import { readClauses } from '../filters/saved-filter';
-import { FilterItemView } from './filter-item-view';
+import { areValid, FilterItemView } from './filter-item-view';
 import { getFieldOperators, getFilterableFields } from './filterable-fields';
 import { loadRelatedNames } from './related-names';
 import { describeEdited, FIELD_PERMANENT, permanentField, SaveOrApply, serverField } from './save-or-apply';
@@ -181,6 +181,10 @@ export class FilterEditView extends StaticView {
       module_name: this.filteredModule,
       ...buildFilter(this.rows.map(readRow), this.filterableFields),
     };
+  }
+
+  areConditionsValid(): Promise<boolean> {
+    return areValid(this.#items);
   }
 
   protected override _dispose(): void {

@@ -126,6 +126,24 @@ test("resets the condition when the field or operator changes, and uses the user
   expect(getStoredFilters('Opportunities')).toMatchObject([{ id: '0', filter_definition: [clause] }]);
 });
 
+test('says which amounts of a range are not numbers, and saves the filter when they are corrected', async () => {
+  await open('filter-edit', undefined, 'Opportunities');
+  await choose('Field', 'Amount');
+  await choose('Operator', 'is between');
+  const [from, to] = [page.getByLabelText('Value').first(), page.getByLabelText('Value').last()];
+  await from.fill('1e3');
+  await to.fill('5k');
+  await press('Apply');
+  await expect.element(page.getByText('Record is invalid')).toBeVisible();
+  await expect.element(from).toBeInvalid();
+  await expect.element(to).toBeInvalid();
+  expect(getStoredFilters('Opportunities')).toEqual([]);
+  await from.fill('1000');
+  await to.fill('5000');
+  await press('Apply');
+  await expect.poll(() => onChange).toHaveBeenCalledWith('0');
+});
+
 test('limits a search to modules and facets, and names the filter after them until it is saved', async () => {
   const params = { available_modules: ['Accounts', 'Contacts'], favorites: true, my_items: true };
   await open('global-search-filter-edit-view', { id: '0', local: true, name: '', params }, 'Search');

@@ -143,4 +143,15 @@ export class FilterItemView extends StaticView {
     const operator = String(this.model.get(filterRowFields.operator) ?? EMPTY_KEY);
     return getValueControls({ field: this.field, operator, module, users });
   }
+
+  /** Marks text that its control can't read, such as a number in another format. Limits for records don't apply. */
+  isValid(): Promise<boolean> {
+    return this.model.doValidateAsync(this.displayFields.map(({ name = '', type }) => ({ name, type })));
+  }
+}
+
+/** Checks all conditions, so that the user sees every error at once. */
+export async function areValid(items: FilterItemView[]): Promise<boolean> {
+  const results = await Promise.all(items.map((item) => item.isValid()));
+  return results.every(Boolean);
 }

@@ -18,7 +18,7 @@ import {
   isOperatorWithoutValue,
 } from '../filters/filter-operators';
 import { filterRowFields } from '../filters/filter-rows';
-import { type FilterItemOptions, FilterItemView } from './filter-item-view';
+import { areValid, type FilterItemOptions, FilterItemView } from './filter-item-view';
 import { getFieldOperators } from './filterable-fields';
 
 declare module '../../ui/component-registry' {
@@ -129,7 +129,7 @@ export class RuntimeFiltersEditView extends StaticView {
     this.$('.runtime-filters_btn').prop('disabled', !isEnabled);
   }
 
-  #apply(): void {
+  async #apply(): Promise<void> {
     closeKeyboard();
     const isComplete = this.rows.every((row) => {
       const { operator, value } = readRow(row);
@@ -142,6 +142,7 @@ export class RuntimeFiltersEditView extends StaticView {
       this.#enableApply(false);
       return;
     }
+    if (!(await areValid(this.#items))) return;
     this.data.onApply(this.rows.map(readRow));
     app.controller.goBack();
   }

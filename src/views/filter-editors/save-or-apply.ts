@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { dismissValueAlerts } from '../edit/field-errors';
+import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { LeaveGuard } from '../edit/leave-guard';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
@@ -27,6 +27,8 @@ export interface FilterForm extends TarvoView {
   model?: TarvoBean;
   /** The user's input, without the id. */
   describeFilter(): FilterToSave;
+  /** Checks the values of the conditions, and marks those that aren't valid. */
+  areConditionsValid?(): Promise<boolean>;
   /** Runs when the screen opens and when the user switches between saving and applying. */
   onModeShown?(isPermanent: boolean): void;
 }
@@ -68,7 +70,6 @@ export class SaveOrApply {
     this.#isServers = this.#isPermanent && !record.get('local');
     record.set({ [FIELD_ON_SERVER]: this.#isServers });
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
-    form.listenTo(record, 'error:validation', showInvalid);
     form.on('view:after:render', () => this.show());
     form.on('view:detach', dismissValueAlerts);
   }
@@ -112,11 +113,16 @@ export class SaveOrApply {
     app.trigger('app:filters:changed', this.#isUseful(filter) ? filterId : undefined);
   }
 
-  #isValid(): Promise<boolean> {
+  async #isValid(): Promise<boolean> {
     const fields = this.#form.displayFields.map(({ name = '', ...field }) =>
       Object.assign({ name }, this.#record.getFieldDefinition(name), field),
     );
-    return this.#record.doValidateAsync(fields);
+    const isFormValid = await this.#record.doValidateAsync(fields);
+    const areConditionsValid = (await this.#form.areConditionsValid?.()) ?? true;
+    if (isFormValid && areConditionsValid) return true;
+    showInvalid();
+    revealFirstError(this.#form.el);
+    return false;
   }
 
   #save(filter: FilterToSave): Promise<SaveResult> {
