@@ -68,6 +68,11 @@ export interface LinkChange {
   /** For a new link, the partner that the record showed before. */
   before: RecordReference | null;
   after: RecordReference | null;
+  /**
+   * Which partner the other record was before. If this is missing, it was none before a new link, and the main one before a
+   * removed link.
+   */
+  partnerWas?: 'main' | 'other' | 'none';
 }
 
 export interface RecordReference {

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { type LogRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
@@ -340,6 +341,38 @@ describe('undoing a change', () => {
     });
     await undo(0);
     expect(await read('Opportunities', 'o1')).toMatchObject(deal);
+  });
+
+  describe('of a quote in another currency', () => {
+    const parts: [string, Attributes & { id: string }][] = [
+      ['Quotes', { id: 'q1', currency_id: '-99', shipping: 10, total: 110 }],
+      ['ProductBundles', { id: 'g1', currency_id: '-99', subtotal: 100, quote_id: 'q1' }],
+      ['Products', { id: 'p1', currency_id: '-99', discount_price: 50, quote_id: 'q1', bundle_id: 'g1' }],
+    ];
+    const readAll = () => Promise.all(parts.map(([module, { id }]) => read(module, id)));
+
+    beforeEach(async () => {
+      await keepQuotes(storage);
+      for (const [module, record] of parts) await storage.copies.saveRecords({ module, records: [record] });
+      const item = { id: 'p1', currency_id: 'gbp', discount_price: 43, quantity: 2 };
+      await storage.changes.update('Quotes', { id: 'q1', currency_id: 'gbp', shipping: 8.6 });
+      await storage.changes.update('ProductBundles', { id: 'g1', currency_id: 'gbp' });
+      await storage.changes.update('Products', item);
+    });
+
+    test.each([0, 1, 2])('includes all of its parts, whichever is undone (%i)', async (index) => {
+      await undo(index);
+      expect(await readAll()).toMatchObject(parts.map(([, record]) => record));
+      const rows = await storage.log.readTransactions({ limit: 9 });
+      const left = index === 2 ? [] : [{ quantity: { before: null, after: 2 } }];
+      expect(rows.map((row) => row._tx_updated_fields)).toEqual(left);
+    });
+
+    test('leaves the other parts alone when the server has that quote already', async () => {
+      await answer({ kind: 'accepted', record: { id: 'q1', currency_id: 'gbp' } });
+      await undo(1);
+      expect((await readAll()).map((record) => record?.currency_id)).toEqual(['gbp', 'gbp', '-99']);
+    });
   });
 
   test('removes a new record with all of its changes, and restores a deleted one', async () => {

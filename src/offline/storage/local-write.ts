@@ -155,9 +155,12 @@ export class LocalWrite {
     if (Object.keys(ofPair).length) this.#log(SyncActions.UPDATE, related, toChanges(ofPair), path);
   }
 
-  unlink(path: LinkPath, relatedId: string): void {
+  async unlink(path: LinkPath, relatedId: string): Promise<void> {
     const { link, related } = this.#describe(path, relatedId);
-    this.#log(SyncActions.UNLINK, related, { before: related, after: null }, path);
+    const shown = link ? await this.#findShown(link, { own: path.id, related: relatedId }) : null;
+    const isMain = !shown || [path.id, relatedId].includes(shown.id);
+    const change = { before: related, after: null, ...(!isMain && { partnerWas: 'other' as const }) };
+    this.#log(SyncActions.UNLINK, related, change, path);
     if (link)
       this.add(
         ...buildDeleteRelationship(this.#session.model, link, { id: path.id, relatedId }, { ts: this.ts }),
@@ -297,7 +300,7 @@ export class LocalWrite {
       }
       for (const record of delta.delete ?? []) {
         const relatedId = typeof record === 'string' ? record : record.id;
-        if (relatedId) this.unlink(path, relatedId);
+        if (relatedId) await this.unlink(path, relatedId);
       }
       for (const record of delta.create ?? []) {
         await this.create(this.#describe(path, '').related.module, record, path);

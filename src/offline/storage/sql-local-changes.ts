@@ -87,7 +87,7 @@ export class SqlLocalChanges implements LocalChanges {
 
   unlink(path: LinkPath, relatedId: string): Promise<LinkedRecords> {
     return this.#writePair(path, async (write) => {
-      write.unlink(path, relatedId);
+      await write.unlink(path, relatedId);
       return relatedId;
     });
   }

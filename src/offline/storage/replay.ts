@@ -1,0 +1,143 @@
+import { difference, isEqual, pick, uniqBy } from 'lodash-es';
+import { withBothTimes } from '../../framework/records/record-versions';
+import { readText } from '../sql/column-values';
+import { buildSqlUpdateChildren, selectPartners } from '../sql/link-statements';
+import { isLinkRow, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
+import { repeatAmounts } from './amounts';
+import type { LogUpdate } from './log-update';
+import {
+  changePairs,
+  describeLinkChange,
+  listPairTables,
+  listRelated,
+  merge,
+  readSide,
+  type State,
+  type Subject,
+  showNext,
+  toState,
+} from './record-state';
+import { isAbout, listFields } from './waiting-changes';
+
+/*
+ * After a change is undone, the device shows what it would show if only the others had ever been made. The log knows the
+ * values before each change, so the others are made again, from the values before the first one of all.
+ */
+
+/** A change, with its record before and after it. */
+interface Moment {
+  row: LogRow;
+  before: State;
+  after: State;
+}
+
+/** Makes the remaining changes of a record again. `former` are the rows of the log before some were removed. */
+export async function replay(
+  update: LogUpdate,
+  { module, id }: RecordReference,
+  former: LogRow[],
+): Promise<void> {
+  const { model } = update.session;
+  const { table, stored } = await update.findStored(module, id);
+  if (!table || !stored) return;
+  const subject: Subject = { model, table, id, names: new Map() };
+  const start = await findStart(update, subject, { ...stored }, former);
+  const then = play(former, start, (row, state) =>
+    merge(subject, row, state, readSide(subject, row, 'after')),
+  );
+  const originals = new Map(then.map((moment) => [moment.row._tx_uid, moment]));
+  const now = play(update.waiting.rows, start, (row, state) =>
+    repeat(subject, row, state, originals.get(row._tx_uid)),
+  );
+  for (const moment of now) {
+    const row = rebase(subject, moment, originals.get(moment.row._tx_uid));
+    if (!isEqual(row, moment.row)) update.change(row);
+  }
+
+  const [shown, wanted] = [then.at(-1)?.after ?? start, now.at(-1)?.after ?? start];
+  const changed = table.columns.filter((column) => shown[column] !== wanted[column]);
+  const restored = { ...stored, ...pick(wanted, changed) };
+  const isSent = !update.waiting.columnsOf(id).size;
+  const date = isSent ? restored.date_modified : restored._client_date_modified;
+  update.add(
+    ...table.write({ ...restored, _client_date_modified: date ?? null }, stored),
+    ...(changed.includes('name')
+      ? buildSqlUpdateChildren(model, module, id, readText(restored, 'name'))
+      : []),
+    ...listPairTables(subject).flatMap((link) => changePairs(subject, link, shown, wanted)),
+  );
+}
+
+function play(rows: LogRow[], start: State, change: (row: LogRow, state: State) => State): Moment[] {
+  let after = start;
+  return rows.map((row) => {
+    const before = after;
+    after = change(row, before);
+    return { row, before, after };
+  });
+}
+
+/** The record before the first change. Also reads the names of all partners that it has had. */
+async function findStart(update: LogUpdate, subject: Subject, stored: State, rows: LogRow[]): Promise<State> {
+  const links = listPairTables(subject);
+  const partners = await update.session.read(links.map((link) => selectPartners(link, subject.id)));
+  const present = Object.assign(stored, ...links.map((link, index) => toState(link, partners[index] ?? [])));
+  const sides = rows.flatMap((row) => [readSide(subject, row, 'before'), readSide(subject, row, 'after')]);
+  const related = [present, ...sides].flatMap((state) => listRelated(subject, state));
+  for (const { module, id } of uniqBy(related, ({ module, id }) => `${module} ${id}`)) {
+    const partner = await update.findStored(module, id);
+    const name = readText(partner.stored ?? {}, 'name');
+    if (name) subject.names.set(id, name);
+  }
+  const befores = rows.map((row) => readSide(subject, row, 'before'));
+  const start = Object.assign(present, ...befores.reverse());
+  for (const link of links) {
+    showNext(subject, link, start);
+    const shown = readText(start, link.shownIn.own?.id ?? '');
+    if (shown) Object.assign(start, toState(link, [{ id: shown }]));
+  }
+  return start;
+}
+
+/**
+ * Makes a change again, possibly on top of other values. A parent keeps its module, and an amount its currency. A time that
+ * was only sent together with the changed one follows the record.
+ */
+function repeat(subject: Subject, row: LogRow, state: State, original?: Moment): State {
+  if (!original || row._tx_action !== SyncActions.UPDATE) {
+    return merge(subject, row, state, readSide(subject, row, 'after'));
+  }
+  const { before, after } = original;
+  const fields = listFields(row._tx_updated_fields);
+  const changed = fields.filter((name) => before[name] !== after[name]);
+  const entered = difference(fields, difference(withBothTimes(changed), changed));
+  const parents = subject.table.fields.filter(({ id_name = '' }) => entered.includes(id_name));
+  const modules = parents.flatMap(({ type_name = [] }) => type_name);
+  const amounts = repeatAmounts(subject.table, { entered, before, after, present: state });
+  return merge(subject, row, state, { ...pick(after, entered, modules), ...amounts });
+}
+
+/** The change with the values that it now starts from, and with those that have become part of it. */
+function rebase(subject: Subject, { row, before, after }: Moment, original?: Moment): LogRow {
+  const { table, id } = subject;
+  if (!original || !isAbout(row, id)) return row;
+  if (isLinkRow(row)) {
+    const isSame = isEqual(before, original.before);
+    return isSame ? row : { ...row, _tx_updated_fields: describeLinkChange(subject, row, before) };
+  }
+  const fields = row._tx_updated_fields;
+  if (row._tx_bean_id !== id || row._tx_action === SyncActions.CREATE || !fields) return row;
+  const [start, end] = [before, after].map((state) => table.toRecord(pick(state, table.columns), true));
+  const names = table.columns.filter((name) => name in fields || before[name] !== after[name]);
+  const changes = names.map((name) => {
+    const isNew = !(name in fields);
+    const change = {
+      ...fields[name],
+      ...((isNew || before[name] !== original.before[name]) && { before: start?.[name] ?? null }),
+      ...((isNew || after[name] !== original.after[name]) && { after: end?.[name] ?? null }),
+      ...(isNew && table.field(name)?.calculated && { isConverted: true }),
+    };
+    return [name, change];
+  });
+  return { ...row, _tx_updated_fields: { ...fields, ...Object.fromEntries(changes) } };
+}

@@ -1,0 +1,74 @@
+import { groupBy, mapValues, omit } from 'lodash-es';
+import { readText } from '../sql/column-values';
+import { selectPartners } from '../sql/link-statements';
+import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
+import { isConverted, listMoneyFields } from './amounts';
+import type { LogUpdate } from './log-update';
+import { OWNERS } from './owners';
+import type { StorageSession } from './storage-session';
+import { listFields, WaitingChanges } from './waiting-changes';
+
+/*
+ * When a quote gets another currency, its groups and line items get it too. The log has a change for each of them. They are
+ * undone together while the quote's own change waits.
+ */
+
+/** The changes that gave the other parts of the same quote the same currency. */
+export async function findSharedCurrency(session: StorageSession, row: LogRow): Promise<RecordRow[]> {
+  const currency = readCurrency(row);
+  if (!currency) return [];
+  const [module, id] = await findTop(session, row._tx_bean_module, row._tx_bean_id);
+  const { rows } = await WaitingChanges.of(session, await listParts(session, module, id));
+  const same = rows.filter((other): other is RecordRow => readCurrency(other) === currency);
+  const changes = groupBy(same, '_tx_bean_id');
+  // The currency may have been changed back and forth.
+  const index = changes[row._tx_bean_id]?.findIndex(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? 0;
+  if (!changes[id]?.[index]) return [];
+  return Object.values(omit(changes, row._tx_bean_id)).flatMap((others) => others[index] ?? []);
+}
+
+/** The change without the new currency, and without the amounts that were converted to it. */
+export function leaveOutCurrency(update: LogUpdate, row: RecordRow): void {
+  const table = update.session.model.table(row._tx_bean_module);
+  const fields = row._tx_updated_fields ?? {};
+  const [before, after] = [mapValues(fields, 'before'), mapValues(fields, 'after')];
+  const names = table ? listMoneyFields(table).filter((name) => isConverted(name, before, after)) : [];
+  const rest = omit(fields, 'currency_id', names);
+  if (listFields(rest).length) update.change({ ...row, _tx_updated_fields: rest });
+  else update.end(row);
+}
+
+/** The change of a record's currency, as a text. */
+function readCurrency(row: LogRow): string | undefined {
+  const change =
+    !isLinkRow(row) && row._tx_action === SyncActions.UPDATE && row._tx_updated_fields?.currency_id;
+  return change ? `${change.before} ${change.after}` : undefined;
+}
+
+/** The quote that a record belongs to, or the record itself. */
+async function findTop(session: StorageSession, module: string, id: string): Promise<[string, string]> {
+  const owner = OWNERS[module];
+  const [ownerId] = owner ? await readPartners(session, [module, owner], id) : [];
+  return owner && ownerId ? findTop(session, owner, ownerId) : [module, id];
+}
+
+/** The ids of a record and of everything that belongs to it. */
+async function listParts(session: StorageSession, module: string, id: string): Promise<string[]> {
+  const ids = [id];
+  for (const part of Object.keys(OWNERS).filter((name) => OWNERS[name] === module)) {
+    for (const partId of await readPartners(session, [module, part], id)) {
+      ids.push(...(await listParts(session, part, partId)));
+    }
+  }
+  return ids;
+}
+
+async function readPartners(
+  session: StorageSession,
+  [module, relatedModule]: [string, string],
+  id: string,
+): Promise<string[]> {
+  const link = session.model.links(module).find((each) => each.relatedModule === relatedModule);
+  const [partners = []] = link ? await session.read([selectPartners(link, id)]) : [];
+  return partners.map((row) => readText(row, 'id'));
+}

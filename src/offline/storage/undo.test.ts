@@ -1,0 +1,206 @@
+import fc from 'fast-check';
+import { mapValues, omitBy, pick, sortBy } from 'lodash-es';
+import { beforeAll, expect, test } from 'vitest';
+import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
+import { app } from '../../framework/app';
+import type { Metadata } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
+import type { OfflineStorage, StoredRecord } from './offline-storage';
+import { SqlStorage } from './sql-storage';
+import { createFileStore, createTestStorage, SERVER_TIME } from './test-storage';
+
+const HISTORIES = Number(process.env.HISTORIES ?? 100);
+const SEED = Number(process.env.SEED ?? 1);
+
+const MODULES = { a: 'Accounts', c: 'Contacts', o: 'Opportunities', k: 'Calls', m: 'Meetings' };
+
+/** The first letter of an id says the module. */
+const moduleOf = (id: string) => MODULES[id[0] as keyof typeof MODULES];
+
+const RECORDS = [
+  { id: 'a1', name: 'Sails' },
+  { id: 'a2', name: 'Bakery' },
+  { id: 'c1', name: 'Lee', account_id: 'a1', account_name: 'Sails' },
+  { id: 'o1', name: 'Deal', currency_id: '-99', amount: 100, best_case: 200, worst_case: 50 },
+  { id: 'k1', name: 'Ring', parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Lee' },
+  { id: 'm1', name: 'Fair', date_start: '2026-03-02T10:00:00Z', date_end: '2026-03-02T11:00:00Z' },
+];
+
+const FIELDS = [
+  ...['name', 'my_favorite', 'account_id', 'account_name', 'parent_type', 'parent_id', 'parent_name'],
+  ...['currency_id', 'amount', 'best_case', 'worst_case', 'date_start', 'date_end'],
+];
+
+const LINKS: Record<string, string[]> = {
+  Accounts: ['contacts', 'opportunities', 'calls'],
+  Contacts: ['accounts', 'opportunities'],
+  Opportunities: ['contacts'],
+};
+
+type Step = (storage: OfflineStorage) => Promise<unknown>;
+
+const read = ({ records }: OfflineStorage, id: string) => records.read(moduleOf(id), id);
+
+/** Users only change what they see. */
+const change =
+  (id: string, values: Attributes | ((record: StoredRecord) => Attributes)): Step =>
+  async (storage) => {
+    const record = await read(storage, id);
+    if (!record) return;
+    const entered = typeof values === 'function' ? values(record) : values;
+    await storage.changes.update(moduleOf(id), { ...entered, id });
+  };
+
+/** Enters a partner in the form of a record. */
+const choose =
+  (id: string, partnerId: string): Step =>
+  async (storage) => {
+    const partner = await read(storage, partnerId);
+    // The log can't tell whether a contact had its new main account before, as another one.
+    const path = { module: moduleOf(id), id, link: 'accounts' };
+    if (!partner || (id === 'c1' && (await storage.records.readRelated(path, partnerId)))) return;
+    const { name } = partner;
+    const asParent = { parent_type: moduleOf(partnerId), parent_id: partnerId, parent_name: name };
+    await change(id, id === 'k1' ? asParent : { account_id: partnerId, account_name: name })(storage);
+  };
+
+const link =
+  (id: string, name: string, relatedId: string): Step =>
+  async (storage) => {
+    const path = { module: moduleOf(id), id, link: name };
+    if ((await read(storage, id)) && (await read(storage, relatedId)))
+      await storage.changes.link(path, relatedId);
+  };
+
+const unlink =
+  (id: string, name: string, relatedId: string): Step =>
+  async (storage) => {
+    const path = { module: moduleOf(id), id, link: name };
+    if (await storage.records.readRelated(path, relatedId)) await storage.changes.unlink(path, relatedId);
+  };
+
+const create =
+  (id: string, path?: { id: string; link: string }): Step =>
+  async ({ changes, records }) => {
+    const module = moduleOf(id);
+    const values = { id, name: 'New' };
+    if ((await records.readRecordsByIds(module, [id])).length) return;
+    if (!path) await changes.create(module, values);
+    else if (await records.read(moduleOf(path.id), path.id))
+      await changes.createRelated({ ...path, module: moduleOf(path.id) }, values);
+  };
+
+const remove =
+  (id: string): Step =>
+  async (storage) =>
+    (await read(storage, id)) && storage.changes.delete(moduleOf(id), id);
+
+const star =
+  (id: string, flag: boolean): Step =>
+  async (storage) =>
+    (await read(storage, id)) && storage.changes.favorite(moduleOf(id), id, flag);
+
+/** Enters amounts in a currency. The app converts the others if the deal had another one. */
+const price = (currency_id: string, entered: Attributes = {}): Step =>
+  change('o1', (deal) => {
+    const former = String(deal.currency_id);
+    const convert = (amount: unknown) =>
+      former === currency_id ? amount : app.currency.convertAmount(amount, former, currency_id);
+    return { ...mapValues(pick(deal, 'best_case', 'worst_case'), convert), currency_id, ...entered };
+  });
+
+const STEPS: Record<string, Step> = {
+  'rename a1': change('a1', { name: 'Masts' }),
+  'rename a1 again': change('a1', { name: 'Oars' }),
+  'create a3': create('a3'),
+  'create a3 for c1': create('a3', { id: 'c1', link: 'accounts' }),
+  'create c2 for a2': create('c2', { id: 'a2', link: 'contacts' }),
+  'delete a2': remove('a2'),
+  'delete c1': remove('c1'),
+  'star c1': star('c1', true),
+  'unstar c1': star('c1', false),
+  'clear the account of c1': change('c1', { account_id: '', account_name: '' }),
+  'link o1 to c1': link('o1', 'contacts', 'c1'),
+  'link c1 to o1': link('c1', 'opportunities', 'o1'),
+  'unlink o1 from c1': unlink('o1', 'contacts', 'c1'),
+  'o1 in pounds': price('gbp'),
+  'o1 in dollars': price('-99'),
+  'o1 for 180 pounds': price('gbp', { best_case: 180 }),
+  'o1 for 70 dollars': price('-99', { worst_case: 70 }),
+  'start m1 earlier': change('m1', { date_start: '2026-03-02T08:00:00Z' }),
+  'end m1 later': change('m1', { date_end: '2026-03-02T12:00:00Z' }),
+};
+for (const account of ['a1', 'a2', 'a3']) {
+  for (const [id, name] of Object.entries({ c1: 'contacts', o1: 'opportunities', k1: 'calls' })) {
+    STEPS[`choose ${account} in ${id}`] = choose(id, account);
+    STEPS[`link ${account} to ${id}`] = link(account, name, id);
+    STEPS[`unlink ${account} from ${id}`] = unlink(account, name, id);
+  }
+}
+
+let metadata: Metadata;
+let content: Uint8Array<ArrayBuffer>;
+
+beforeAll(async () => {
+  const device = await createTestStorage();
+  for (const record of RECORDS) {
+    const records = [{ ...record, date_modified: SERVER_TIME }];
+    await device.storage.copies.saveRecords({ module: moduleOf(record.id), records });
+  }
+  ({ metadata } = device);
+  content = await device.database.copy();
+});
+
+async function open(): Promise<{ storage: OfflineStorage; database: MemoryDatabase }> {
+  const database = await openMemoryDatabase(content);
+  const storage = new SqlStorage({ database, cache: app.cache, files: createFileStore() });
+  await storage.setup.check(metadata);
+  return { storage, database };
+}
+
+/** What the user sees of all records. */
+async function look(storage: OfflineStorage): Promise<Attributes> {
+  const seen: Attributes = {};
+  for (const id of [...RECORDS.map((record) => record.id), 'a3', 'c2']) {
+    const module = moduleOf(id);
+    const record = await read(storage, id);
+    if (!record) continue;
+    seen[id] = omitBy(pick(record, FIELDS), (value) => !value);
+    for (const name of LINKS[module] ?? []) {
+      const related = await storage.records.listRelated({ module, id, link: name }, {});
+      seen[`${name} of ${id}`] = sortBy(related.map((other) => other.id));
+    }
+  }
+  return seen;
+}
+
+/** A step that the user takes, and when it is undone; 0 for never. */
+const history = fc.array(
+  fc.record({ name: fc.constantFrom(...Object.keys(STEPS)), undone: fc.nat({ max: 4 }) }),
+  { minLength: 1, maxLength: 5 },
+);
+
+test('after undoing changes in any order, the device shows what it would show without them', async () => {
+  await fc.assert(
+    fc.asyncProperty(history, async (steps) => {
+      const [{ storage, database }, other] = [await open(), await open()];
+      const listRows = async () =>
+        (await storage.log.readTransactions({ limit: 99 })).map((row) => row._tx_uid);
+      const made: { name: string; undone: number; rows: string[] }[] = [];
+      for (const { name, undone } of steps) {
+        const known = await listRows();
+        await STEPS[name]?.(storage);
+        const rows = (await listRows()).filter((row) => !known.includes(row));
+        if (rows.length) made.push({ name, undone, rows });
+      }
+      for (const { undone, rows } of sortBy(made, 'undone')) {
+        for (const row of undone ? rows : []) await storage.log.rollbackTransaction(row);
+      }
+      for (const { name, undone } of made) if (!undone) await STEPS[name]?.(other.storage);
+      const [seen, expected] = [await look(storage), await look(other.storage)];
+      for (const each of [database, other.database]) each.close();
+      expect(seen).toEqual(expected);
+    }),
+    { numRuns: HISTORIES, seed: SEED },
+  );
+});
