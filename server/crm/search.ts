@@ -15,9 +15,11 @@ export interface Hit {
   rank: number;
 }
 
-/** The words of a search text. A record has to contain all of them. */
+/** The words of a search text, such as "Lopes, Teresa". A record has to contain all of them. */
 export function wordsOf(text: string): string[] {
-  return fold(text).split(/\s+/).filter(Boolean);
+  return fold(text)
+    .split(/[\s,]+/)
+    .filter(Boolean);
 }
 
 /** Phone numbers are written in many ways, so a number is also found with other characters between its digits. */

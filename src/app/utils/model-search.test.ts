@@ -15,6 +15,9 @@ function useFilters(...metas: object[]) {
 }
 
 const starts = (field: string, $starts: string) => ({ [field]: { $starts } });
+const named = (first: string, last: string) => ({
+  $and: [starts('first_name', first), starts('last_name', last)],
+});
 const whole = (term: string) => [starts('first_name', term), starts('last_name', term)];
 
 beforeEach(() => useFilters({ ...people, quicksearch_priority: 1, quicksearch_field: ['id'] }, people));
@@ -27,10 +30,16 @@ test.each([
     ' ab cd ',
     [
       {
-        $or: [
-          starts('name', 'ab cd'),
-          { $or: [{ $and: [starts('first_name', 'ab'), starts('last_name', 'cd')] }, ...whole('ab cd')] },
-        ],
+        $or: [starts('name', 'ab cd'), { $or: [named('ab', 'cd'), named('cd', 'ab'), ...whole('ab cd')] }],
+      },
+    ],
+  ],
+  [
+    'Contacts',
+    'cd, ab',
+    [
+      {
+        $or: [starts('name', 'cd, ab'), { $or: [named('cd', 'ab'), named('ab', 'cd'), ...whole('cd ab')] }],
       },
     ],
   ],

@@ -65,7 +65,7 @@ export function buildFilterDef(field: string, operator: string, value: unknown):
   return { [field]: { [operator]: value } };
 }
 
-/** Matches the whole term in either field, or its words split between the two fields at every position. */
+/** Finds records by a single field or by a name in two fields. */
 function buildSplitTermFilter(fields: string[], operator: string, term: string): FilterClause | undefined {
   const [first = '', second] = fields;
   if (fields.length > 2) {
@@ -73,14 +73,19 @@ function buildSplitTermFilter(fields: string[], operator: string, term: string):
     return undefined;
   }
   if (!second) return buildFilterDef(first, operator, term);
-  const words = term.split(' ');
-  const cuts = words.slice(1).map((_word, index) => ({
-    $and: [
-      buildFilterDef(first, operator, words.slice(0, index + 1).join(' ')),
-      buildFilterDef(second, operator, words.slice(index + 1).join(' ')),
-    ],
-  }));
-  return { $or: [...cuts, ...fields.map((field) => buildFilterDef(field, operator, term))] };
+  return buildNameFilter([first, second], operator, term);
+}
+
+/** Finds Teresa Lopes by "Ter", "Lop", "Te Lo", "Lo Te" and "Lopes, T", because users see and type names in any order. */
+export function buildNameFilter(fields: [string, string], operator: string, term: string): FilterClause {
+  const words = term.split(/[\s,]+/).filter(Boolean);
+  const match = (parts: string[][]) =>
+    parts.map((part, index) => buildFilterDef(fields[index] ?? '', operator, part.join(' ')));
+  const cuts = words.slice(1).flatMap((_word, index) => {
+    const [front, back] = [words.slice(0, index + 1), words.slice(index + 1)];
+    return [{ $and: match([front, back]) }, { $and: match([back, front]) }];
+  });
+  return { $or: [...cuts, ...match([words, words])] };
 }
 
 function getDefaultFilter(module: string, term: string): FilterClause[] {

@@ -26,7 +26,7 @@ export interface CompiledFilter {
 class Unsupported extends Error {}
 
 const NOTHING: Condition = { sql: '1', params: [] };
-const NEVER: Condition = { sql: '0', params: [] };
+export const NEVER: Condition = { sql: '0', params: [] };
 
 /**
  * Compiles the filter of a request to a condition that finds the same records as the server. Returns undefined if there

@@ -1,6 +1,6 @@
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
-import { convertReadRecordsFilter, type FilterSubject } from './filter';
+import { convertReadRecordsFilter, type FilterSubject, NEVER } from './filter';
 import { findRelated } from './link-statements';
 import type { Link } from './links';
 import type { ModuleTable } from './module-table';
@@ -72,17 +72,27 @@ function selectPage(
 export function buildSearchQuery({ table, searchFields }: ListSubject, q?: string): Condition | undefined {
   if (!q) return undefined;
   const text = q.trim();
-  if (text.length > LONGEST_PATTERN) return { sql: '0', params: [] };
+  if (text.length > LONGEST_PATTERN) return NEVER;
   const isPattern = /[?*]/.test(q);
   // GLOB would be case-sensitive.
   const pattern = isPattern ? `${text.replaceAll('*', '%').replaceAll('?', '_')}%` : `%${text}%`;
   const conditions = searchFields.map(({ name, type }): Condition => {
     const column = `d.${ident(name)}`;
+    if (type === 'fullname' && !isPattern) return matchWords(column, text);
     const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
     if (isText || isPattern) return matchText(column, pattern);
     return { sql: `${column} = ?`, params: [table.toColumn(name, text) ?? text] };
   });
   return anyOf(conditions);
+}
+
+/** No name has more words, and the database refuses statements with thousands of conditions. */
+const MOST_WORDS = 20;
+
+/** Users see and type names in any order, as in "Lopes, Teresa" and "Teresa Lopes". */
+function matchWords(column: string, text: string): Condition {
+  const words = text.split(/[\s,]+/, MOST_WORDS).filter(Boolean);
+  return allOf(words.map((word) => matchText(column, `%${word}%`))) ?? NEVER;
 }
 
 const OTHER_COLUMNS: Record<string, string> = { date_modified: '_client_date_modified', email: 'email1' };

@@ -32,7 +32,9 @@ test('a contact created from an account keeps its id, shows the account and wait
   });
   expect(await storage.records.listRelated(path, {})).toMatchObject([{ id: 'c1' }]);
   expect(await storage.records.readRecents(['Contacts'], 5)).toMatchObject([{ id: 'c1' }]);
-  expect(await storage.records.search(['Contacts'], { q: 'ann lee' })).toMatchObject([{ id: 'c1' }]);
+  for (const q of ['ann lee', 'Lee, Ann']) {
+    expect(await storage.records.search(['Contacts'], { q })).toMatchObject([{ id: 'c1' }]);
+  }
   expect(await listWaiting()).toEqual(['CREATE Accounts/a1', 'CREATE Contacts/c1']);
   expect(told).toHaveLength(2);
 });

@@ -1,5 +1,5 @@
 import { without } from 'lodash-es';
-import { buildFilterDef } from '../../app/utils/model-search';
+import { buildFilterDef, buildNameFilter } from '../../app/utils/model-search';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { FilterClause } from '../../framework/records/filter-clause';
@@ -41,17 +41,9 @@ export async function findRecords(
   }));
 }
 
-/** Finds Teresa Lopes by "Ter", "Lop", "Te Lo", "Lo Te" and "Lopes, T". */
-export function buildUserFilter(term: string): FilterClause {
-  const words = term.split(/[\s,]+/).filter(Boolean);
-  const start = (field: string, part: string[]) => buildFilterDef(field, '$starts', part.join(' '));
-  const names: FilterClause[] = [start('first_name', words), start('last_name', words)];
-  for (let cut = 1; cut < words.length; cut++) {
-    const [front, back] = [words.slice(0, cut), words.slice(cut)];
-    names.push({ $and: [start('first_name', front), start('last_name', back)] });
-    names.push({ $and: [start('first_name', back), start('last_name', front)] });
-  }
-  return { $and: [buildFilterDef('status', '$not_equals', 'Inactive'), { $or: names }] };
+function buildUserFilter(term: string): FilterClause {
+  const isActive = buildFilterDef('status', '$not_equals', 'Inactive');
+  return { $and: [isActive, buildNameFilter(['first_name', 'last_name'], '$starts', term)] };
 }
 
 /** Always asks the server, because the device only has some of the records. */

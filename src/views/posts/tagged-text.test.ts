@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { buildUserFilter } from './find-records';
 import { findSearchTerm } from './search-term';
 import { TaggedText } from './tagged-text';
 
@@ -13,12 +12,6 @@ test.each([
   ['nobody', undefined],
 ])('what is searched after %j', (text, term) => {
   expect(findSearchTerm(text, text.length)).toEqual(term);
-});
-
-test('finds a colleague by first and last name, in either order', () => {
-  expect(JSON.stringify(buildUserFilter('Lopes, T'))).toContain(
-    '{"$and":[{"first_name":{"$starts":"T"}},{"last_name":{"$starts":"Lopes"}}]}',
-  );
 });
 
 const ann = { module: 'Users', id: 'u1', name: 'Ann & Co' };
