@@ -49,6 +49,10 @@ it('has to be a number as long as the field is on the form and open to the user'
   const check = () =>
     new Promise((resolve) => model.isValidAsync(undefined, (_isValid, errors) => resolve(errors)));
   expect(await check()).toEqual({ discount_amount: { number: '' } });
+  // The phone has the record without its discount.
+  model.set({ id: 'a1', discount_amount: null });
+  expect(await check()).toEqual({});
+  model.set('discount_amount', '');
   app.user.getAcls = () => ({ Accounts: { fields: { discount_amount: { write: 'no' } } } });
   expect(await check()).toEqual({});
   app.user.getAcls = () => ({});

@@ -1,3 +1,4 @@
+import { isNil } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FieldOptions } from '../../framework/components/field';
 import type { ValidationTask } from '../../framework/records/bean-validation';
@@ -62,8 +63,9 @@ export class DiscountField extends CurrencyField {
 
   _validateAsNumber: ValidationTask = (fields, errors, next) => {
     const value = this.model.get(this.name);
-    // The user may not even see the discount.
-    const isFine = toDecimal(value) || !app.acl.hasAccessToModel('edit', this.model, this.name);
+    // The phone may lack the discount, and the user may not even see it.
+    const isLacking = isNil(value) && !this.model.isNew();
+    const isFine = isLacking || toDecimal(value) || !app.acl.hasAccessToModel('edit', this.model, this.name);
     const error = isFine ? {} : { [this.name]: { number: value } };
     next(null, fields, { ...errors, ...error });
   };
