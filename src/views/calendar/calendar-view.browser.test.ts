@@ -32,10 +32,14 @@ async function openCalendar(): Promise<void> {
   for (const calendars of [[own], { c1: own }]) await network.answer('Calendar/calendars', { calendars });
 }
 
-/** Opens today in the day view. */
-async function openDay(data: object[]): Promise<void> {
+async function openAgenda(): Promise<void> {
   await openCalendar();
   await network.answer('getEvents', { data: [] });
+}
+
+/** Opens today in the day view. */
+async function openDay(data: object[]): Promise<void> {
+  await openAgenda();
   find('[data-action=day]')[0]?.click();
   await network.answer('getEvents', { data });
 }
@@ -170,8 +174,11 @@ test('above a single day, the date picker marks all busy days that it shows', as
   await expect.poll(getMarked).toEqual(days.slice(0, 1));
 });
 
-test('a day without anything that matches a search says so, until the search is cleared', async () => {
-  await openDay([event('visit', 9, 10)]);
+test.each([
+  ['agenda', openAgenda, '.calendar__notice'],
+  ['day', () => openDay([]), '.calendar-day__notice'],
+])('the %s says that a search has found nothing, until the search is cleared', async (_part, open, place) => {
+  await open();
   const input = find('.calendar .search-query')[0] as HTMLInputElement;
   for (const [text, notice] of [
     ['oven', 'Nothing found for “oven”'],
@@ -180,7 +187,7 @@ test('a day without anything that matches a search says so, until the search is 
     input.value = String(text);
     input.dispatchEvent(new Event('input', { bubbles: true }));
     await network.answer('getEvents', { data: [event('visit', 9, 10)] });
-    await expect.poll(() => find('.calendar-day__notice')[0]?.textContent).toBe(notice);
+    await expect.poll(() => find(place)[0]?.textContent).toBe(notice);
   }
 });
 

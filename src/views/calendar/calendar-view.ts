@@ -118,6 +118,7 @@ export class CalendarView extends ContainerView {
   override getViewDefs(): ViewDefinition[] {
     if (!this.isReady) return [];
     const onItemFocus = (day: number) => this.#followAgenda(day);
+    const onSearch = (notice: string) => this.$('.calendar__notice').text(notice);
     const actions = [
       {
         label: 'LBL_MOBILE_CALENDAR_TODAY',
@@ -129,7 +130,7 @@ export class CalendarView extends ContainerView {
     return [
       { viewId: 'toolbar', view: CalendarToolbarView },
       { viewId: 'datePicker', view: CalendarDatePickerView },
-      { viewId: 'list', view: CalendarListView, onItemFocus },
+      { viewId: 'list', view: CalendarListView, onItemFocus, onSearch },
       { viewId: 'dayView', view: CalendarDayView },
       { viewId: 'footer', view: ActionsBarView, actions },
     ].map((definition) => ({ module: 'Calendar', ...definition }));
@@ -195,6 +196,7 @@ export class CalendarView extends ContainerView {
       const $place = this.$(`[data-container-id="${id}"]`).toggleClass('hide', !isShown);
       if (isShown && !this.viewRefs[id]) this.#addPart(id, $place);
     }
+    this.$('.calendar__notice').toggleClass('hide', !this.isListVisible);
     const isMonth = this.isListVisible || this.isDatePickerExpanded;
     this.#picker?.switchMode(isMonth ? DisplayMode.MONTH : DisplayMode.WEEK);
     if (!this.isListVisible) this.#dayView?.onReveal();

@@ -25,6 +25,8 @@ const REPORT_INTERVAL = 100;
 export interface CalendarListOptions extends InnerListOptions {
   /** Called with the top day when the user scrolls, and when a load has changed it. */
   onItemFocus?: (day: number) => void;
+  /** Called after each load with a notice if the search has found nothing, otherwise with an empty text. */
+  onSearch?: (notice: string) => void;
 }
 
 /**
@@ -84,6 +86,13 @@ export class CalendarListView extends InnerListView {
     if (!query || this.#loadedQuery !== query) return;
     const found = this.collection.find((day) => getActivities(day).length > 0);
     if (found) this.#bringToTop(Number(found.id));
+  }
+
+  #getNotice(): string {
+    const text = this.#loadedQuery;
+    const known = this.collection.filter((day) => !day.get('isUnknown'));
+    const isMissed = text && known.length && known.every((day) => !getActivities(day).length);
+    return isMissed ? app.lang.get('LBL_MOBILE_NOTHING_FOUND', undefined, { text }) : '';
   }
 
   /** Scrolls to a day. Loads its month if it is missing or may be outdated. */
@@ -188,8 +197,11 @@ export class CalendarListView extends InnerListView {
 
   override onDataSyncSuccess(...answer: Parameters<InnerListView['onDataSyncSuccess']>): void {
     super.onDataSyncSuccess(...answer);
-    // With the next month loaded, there may be enough room below the day to scroll it to the top.
-    if (answer[0] === this.collection && this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
+    if (answer[0] === this.collection) {
+      this.options.onSearch?.(this.#getNotice());
+      // With the next month loaded, there may be enough room below the day to scroll it to the top.
+      if (this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
+    }
     this.#drawRest();
   }
 
