@@ -52,6 +52,27 @@ test.each([
   );
 });
 
+test.each([
+  ['module', { Accounts: { fields: { annual_revenue: { read: 'no' } } } }, {}],
+  ['record', {}, { annual_revenue: { read: 'no' } }],
+])(
+  'a value that the rights of the %s hide is not taken for that of a newer version',
+  async (_of, acl, fields) => {
+    const { annual_revenue, ...newer } = {
+      ...account,
+      date_modified: '2024-05-02T08:00:00Z',
+      _acl: { fields },
+    };
+    await storage.copies.saveRecords({ module: 'Accounts', records: [account] });
+    app.user.set({ acl });
+    await storage.copies.saveRecords({ module: 'Accounts', records: [newer] });
+    expect(await storage.records.read('Accounts', 'a1')).toMatchObject({
+      annual_revenue: null,
+      employees: 5,
+    });
+  },
+);
+
 test('the guests of a meeting are stored with it in their order, and removed with it', async () => {
   const guest = (id: string, _link: string) => ({ id, name: id, last_name: id, date_modified, _link });
   const meeting = (records: object[], next = -1) => ({

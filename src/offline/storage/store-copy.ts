@@ -1,4 +1,5 @@
 import { omit, union } from 'lodash-es';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
@@ -17,6 +18,7 @@ export function mergeCopy(
   knownLists: string[] = [],
 ): SqlRow {
   const merged = {
+    ...forgetHidden(table, values),
     ...omit(values, '_client_date_modified'),
     _erased_fields: values._erased_fields ?? [],
     _known_lists: union(readNames(stored, '_known_lists'), knownLists),
@@ -24,6 +26,18 @@ export function mergeCopy(
   const row = table.toRow(omit({ ...merged, _deleted: 0 }, [...waiting]), stored);
   // Records with waiting changes keep the date of the last one.
   return waiting.size ? row : { ...row, _client_date_modified: row.date_modified ?? null };
+}
+
+/**
+ * The server leaves out what the user may not see. The device forgets its former values: they don't belong to this version
+ * of the record, and the user may get the right back.
+ */
+function forgetHidden(table: ModuleTable, values: Attributes): Attributes {
+  const record = { module: table.name, get: (name: string) => values[name] };
+  const hidden = table.fields.filter(
+    ({ name }) => !(name in values) && !app.acl.hasAccessToModel('view', record, name),
+  );
+  return Object.fromEntries(hidden.map(({ name }) => [name, undefined]));
 }
 
 /** The statements that store a merged row; none when nothing has changed. */
