@@ -11,16 +11,26 @@ type Answer = { records: { id: string }[]; next_offset: number } | HttpError;
 
 let ground: TestStorage;
 let answer: (module: string, parameters: QueryParams) => Answer;
+let isServerLost: boolean;
 let requests: string[];
 let events: unknown[];
 let downloads: BulkDownload[] = [];
 
+const request = { uid: 1, aborted: false, abort() {} };
+const failure = (status: number) => new HttpError({ xhr: { status } });
+/** A page that isn't from the server, or an answer that was cut off. */
+const unreadable = new HttpError({ xhr: { status: 200 } }, 'parsererror');
 const order = (name: string, more?: Partial<ModuleOrder>) => ({ name, limit: 4, pageSize: 2, ...more });
 const bucket = (...modules: ModuleOrder[]): Bucket => ({ name: 'complete', modules });
 
 /** Starts as after a restart of the app. */
 function startDownload(): BulkDownload {
-  const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
+  const server = new ServerCalls(app.api.recordRequests, (_action, { success, error }) => {
+    queueMicrotask(() =>
+      isServerLost ? error?.(failure(0)) : success?.('2024-05-06T08:00:00+00:00', request),
+    );
+    return request;
+  });
   const download = new BulkDownload(ground.storage, server, { pause() {}, resume() {} }, app.cache);
   downloads.push(download);
   return download;
@@ -46,12 +56,11 @@ function answerPage(_module: string, { offset, max_num, filter }: QueryParams): 
 beforeEach(async () => {
   ground = await createTestStorage();
   app.config.offline.bulkLoad.requestDelay = 0;
-  [answer, requests, events] = [answerPage, [], []];
+  [answer, isServerLost, requests, events] = [answerPage, false, [], []];
   vi.spyOn(app.api.recordRequests, 'records').mockImplementation(
     (_method, module, _data, params = {}, callbacks) => {
       requests.push(`${module} from ${params.offset}`);
       const result = answer(module, params);
-      const request = { uid: 1, aborted: false, abort() {} };
       queueMicrotask(() => {
         if (result instanceof HttpError) callbacks?.error?.(result);
         else callbacks?.success?.(result, request);
@@ -114,18 +123,26 @@ test('no record is skipped when others are deleted during the download', async (
   );
 });
 
-const failure = (status: number) => new HttpError({ xhr: { status } });
-
 test.each([
   { what: 'a server error', error: failure(500), tries: 1, status: 500, next: true },
-  { what: 'a server in maintenance', error: failure(503), tries: 4, status: 503, next: true },
+  { what: 'a failure of one module', error: failure(503), tries: 4, status: 503, next: true },
+  { what: 'an unreadable page', error: unreadable, tries: 4, status: 'unknown_error', next: true },
+  {
+    what: 'a Wi-Fi sign-in page',
+    error: unreadable,
+    isLost: true,
+    tries: 4,
+    status: 'in_progress',
+    next: false,
+  },
   { what: 'a timeout', error: new HttpError({}, 'timeout'), tries: 4, status: 0, next: true },
   { what: 'a lost connection', error: failure(0), tries: 4, status: 'in_progress', next: false },
   { what: 'an expired sign-in', error: failure(401), tries: 1, status: 'in_progress', next: false },
   { what: 'new metadata', error: failure(412), tries: 1, status: 'in_progress', next: false },
 ])(
   'after $what the download continues with the next module: $next',
-  async ({ error, tries, status, next }) => {
+  async ({ error, isLost = false, tries, status, next }) => {
+    isServerLost = isLost;
     app.error.handleHttpError = vi.fn();
     const download = startDownload();
     answer = (module, parameters) => (module === 'Accounts' ? error : answerPage(module, parameters));

@@ -153,8 +153,10 @@ export class BulkDownload {
         failures = 0;
         if (isCurrent()) this.#advance(order, progress, page);
       } catch (error) {
+        if (!isCurrent()) return;
         failures += 1;
-        if (isCurrent()) this.#handleFailure(order, progress, error, failures);
+        const outcome = await judgeFailure(error, failures, this.#server);
+        if (isCurrent()) this.#handleFailure(order, progress, error, outcome);
       }
     }
   }
@@ -237,8 +239,12 @@ export class BulkDownload {
     app.events.trigger('offline:bulkload:progress', 'page_finish', { module: order.name });
   }
 
-  #handleFailure(order: ModuleOrder, progress: ModuleProgress, error: unknown, failures: number): void {
-    const outcome = judgeFailure(error, failures);
+  #handleFailure(
+    order: ModuleOrder,
+    progress: ModuleProgress,
+    error: unknown,
+    outcome: Awaited<ReturnType<typeof judgeFailure>>,
+  ): void {
     if (outcome === 'retry') return;
     if (outcome === 'wait' || outcome === 'hold') {
       this.#isWanted = false;
