@@ -10,7 +10,7 @@ import { OfflineMode } from './offline-mode';
 import { StatusMonitor } from './status-monitor';
 
 /** The monitor of a device on which one change waits. */
-function createMonitor(): StatusMonitor {
+function createMonitor(getServerTime = async () => ''): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
   app.offlineEnabled = true;
@@ -18,6 +18,7 @@ function createMonitor(): StatusMonitor {
   const layers = {
     storage: { log: { countTransactions: count }, space: {} },
     syncManager: { isSyncing: () => false },
+    server: { getServerTime },
   };
   const monitor = new StatusMonitor(layers as unknown as OfflineLayers);
   Object.assign(app.offline ?? {}, { status: {} });
@@ -46,6 +47,14 @@ test('one message says that there is no connection, and that the first change is
 const CRM = '/rest/v11_20/me';
 const PAGE = '<h1>Welcome</h1>';
 
+/** A request ends. */
+function end(url: string, textStatus: HttpOutcome['textStatus'], responseText: string): void {
+  const status = responseText ? 200 : 0;
+  const response = { status, responseText, getResponseHeader: () => 'application/json' };
+  const detail = { request: { url }, response, textStatus };
+  announce('ajaxComplete', detail as unknown as RequestEvent['detail']);
+}
+
 test.each<[who: string, url: string, textStatus: HttpOutcome['textStatus'], text: string, isLost: boolean]>([
   ['the CRM', CRM, 'success', '{}', false],
   ['the CRM, which refuses the request', CRM, 'error', '{"error":"not_authorized"}', false],
@@ -56,17 +65,28 @@ test.each<[who: string, url: string, textStatus: HttpOutcome['textStatus'], text
 ])('after an outage, the first answer comes from %s', async (...[, url, textStatus, text, isLost]) => {
   const monitor = createMonitor();
   monitor.start();
-  const end = (target: string, how: HttpOutcome['textStatus'], responseText: string) => {
-    const status = responseText ? 200 : 0;
-    const response = { status, responseText, getResponseHeader: () => 'application/json' };
-    announce('ajaxComplete', {
-      request: { url: target },
-      response,
-      textStatus: how,
-    } as unknown as RequestEvent['detail']);
-  };
   end(CRM, 'error', '');
   end(url, textStatus, text);
   await monitor.update();
   expect(app.offline?.status?.noConnection).toBe(isLost);
+});
+
+test.each([
+  { what: 'the server is back after an outage', misses: 3, times: 1 },
+  { what: 'only a certain request fails', misses: 0, times: 0 },
+])('the app loads what is missing $times times when $what', async ({ misses, times }) => {
+  let asked = 0;
+  const monitor = createMonitor(async () => {
+    asked += 1;
+    if (asked <= misses) end(CRM, 'parsererror', PAGE);
+    else end(CRM, 'success', '{}');
+    return '';
+  });
+  app.config.offline.monitorTimeout = 1;
+  const load = vi.fn();
+  app.events.on('network:changed', load);
+  monitor.start();
+  end(CRM, 'parsererror', PAGE);
+  await expect.poll(() => [asked, app.offline?.status?.noConnection]).toEqual([misses + 1, false]);
+  expect(load).toHaveBeenCalledTimes(times);
 });

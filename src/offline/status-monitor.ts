@@ -36,6 +36,9 @@ export class StatusMonitor {
   #isServerLost = false;
   /** The device is connected again, but no request has reached the server yet. */
   #isConnecting = false;
+  /** The server hasn't answered a small request either, so it isn't just a certain request that fails. */
+  #isOut = false;
+  #isAsking = false;
   readonly #updateSoon = debounce(() => this.update(), PATIENCE);
 
   constructor(layers: Pick<OfflineLayers, 'storage' | 'server' | 'syncManager'>) {
@@ -50,7 +53,10 @@ export class StatusMonitor {
     for (const name of CHANGE_EVENTS) app.events.on(name, this.#updateSoon);
     // Counting at once would delay the first screen's records.
     this.#updateSoon();
-    this.#timer = setInterval(() => this.update(), monitorTimeout);
+    this.#timer = setInterval(() => {
+      this.#lookForServer();
+      this.update();
+    }, monitorTimeout);
   }
 
   stop(): void {
@@ -125,9 +131,24 @@ export class StatusMonitor {
     if (isNews) this.#updateSoon();
   };
 
+  /**
+   * The device doesn't report a new connection when the user has signed in to the Wi-Fi, or when the server is back. So
+   * ask the server until it answers, and then let the app load what is missing.
+   */
+  async #lookForServer(): Promise<void> {
+    if (this.#isAsking || !isOnline() || !(this.#isServerLost || this.#isOut)) return;
+    this.#isAsking = true;
+    await this.#layers.server.getServerTime().catch(() => {});
+    this.#isAsking = false;
+    const isBack = this.#isOut && !this.#isServerLost;
+    this.#isOut = this.#isServerLost;
+    if (isBack) app.events.trigger('network:changed');
+  }
+
   /** Send a request to the server. Otherwise the last failure would count for the new connection too. */
   readonly #followNetwork = (): void => {
     this.#isConnecting = isOnline() && this.#isServerLost;
+    this.#isOut = false;
     if (this.#isConnecting) this.#layers.server.getServerTime().catch(() => {});
     this.update();
   };

@@ -11,8 +11,8 @@ declare module '../framework/app' {
 declare module '../framework/event-hub' {
   interface AppEvents {
     /**
-     * The type of the connection has changed, the connection was lost, or the user works offline by choice. `isOnline`
-     * says whether requests can be sent.
+     * The type of the connection has changed, the connection was lost, the server answers again, or the user works
+     * offline by choice. `isOnline` says whether requests can be sent.
      */
     'network:changed': [];
   }
