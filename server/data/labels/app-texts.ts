@@ -97,11 +97,11 @@ export const appTexts = {
   LBL_IDM_USER_PROFILE_READONLY:
     'Manche Felder kann nur Ihre Verwaltung ändern. Bitte wenden Sie sich an sie.',
 
-  LBL_ACTIVITY_CREATE: '{{{record}}} {{{module}}} angelegt',
-  LBL_ACTIVITY_UPDATE: '{{{changes}}} von {{{record}}} {{{module}}} geändert',
-  LBL_ACTIVITY_LINK: '{{{relatedRecord}}} mit {{{record}}} {{{module}}} verknüpft',
-  LBL_ACTIVITY_UNLINK: '{{{relatedRecord}}} von {{{record}}} {{{module}}} getrennt',
-  LBL_ACTIVITY_POST: '{{{value}}}zu {{{link}}}',
+  LBL_ACTIVITY_CREATE: '{{{module}}} {{{record}}} angelegt',
+  LBL_ACTIVITY_UPDATE: '{{{changes}}} von {{{module}}} {{{record}}} geändert',
+  LBL_ACTIVITY_LINK: '{{{relatedRecord}}} mit {{{module}}} {{{record}}} verknüpft',
+  LBL_ACTIVITY_UNLINK: '{{{relatedRecord}}} von {{{module}}} {{{record}}} getrennt',
+  LBL_ACTIVITY_POST: '{{{value}}} (zu {{{link}}})',
 
   LBL_FAVORITES: 'Meine Favoriten',
   LBL_NEW_RECORDS: 'Neu angelegt',
