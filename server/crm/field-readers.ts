@@ -70,7 +70,18 @@ export function readerOf(
     return (record) => omitClosedDashlets(user, record.metadata);
   }
   if (module === 'Activities' && name === 'last_comment') return readLastComment(crm, nameFormat);
+  if (module === 'Activities' && name === 'data') return readActivity(crm, nameFormat);
   return storedReaderOf(crm, module, name, nameFormat);
+}
+
+/** The content of an activity. A post about a record also names the record. */
+function readActivity(crm: Crm, nameFormat: string): ReadField {
+  return ({ activity_type, data, parent_type, parent_id }) => {
+    const about = activity_type === 'post' && crm.records.find(String(parent_type ?? ''), parent_id);
+    if (!about) return data;
+    const object = { module: about._module, id: about.id, name: nameOf(crm, about, nameFormat) };
+    return { ...membersOf(data), object };
+  };
 }
 
 /** The last comment on a post, with the name of its author. */

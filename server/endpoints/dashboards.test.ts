@@ -205,10 +205,12 @@ it('the stream lists posts and changes, with their comments', async () => {
     activity_type: 'update',
     data: { changes: { industry: { after: 'Food' } } },
   });
-  const { id } = await post('Activities', { data: { value: 'Hello', tags: [] } });
+  const about = { parent_type: 'Accounts', parent_id: 'account-2' };
+  const { id } = await post('Activities', { data: { value: 'Hello', tags: [] }, ...about });
   await post(`Activities/${id}/link/comments`, { parent_id: id, data: { value: 'Hi', tags: [] } });
   expect(await get(`Activities/${id}`)).toMatchObject({
     activity_type: 'post',
+    data: { value: 'Hello', object: { module: 'Accounts', id: 'account-2' } },
     comment_count: 1,
     last_comment: { data: { value: 'Hi' }, created_by_name: 'Sally Brandt' },
   });

@@ -46,9 +46,9 @@ export function addPosts(world: World, companies: Company[]): void {
   for (const [index, [owner, value, answer]] of posts.entries()) {
     addPost(world, owner, index + 1, { value, tags: [] }, {}, answer);
   }
-  for (const [index, { id, name }] of companies.slice(0, 8).entries()) {
+  for (const [index, { id }] of companies.slice(0, 8).entries()) {
     const tags = [{ module: 'Users', id: sally, name: 'Sally Brandt' }];
-    const value = `${name} asks for a second offer. Can you call them, @[Users:${sally}:Sally Brandt]?`;
+    const value = `They ask for a second offer. Can you call them, @[Users:${sally}:Sally Brandt]?`;
     const answer = index % 2 === 0 ? 'I will call them today.' : undefined;
     const about = { parent_type: 'Accounts', parent_id: id };
     addPost(world, 'user-teresa', index + 1, { value, tags }, about, answer);
