@@ -89,14 +89,15 @@ export class ComingValues {
     return list?.length || list?.next_offset !== undefined ? 'empty' : this.#lack;
   }
 
-  /** An address is only complete with all of its lines. If the rest can't be loaded, the known ones are of use. */
-  #getLack({ name, def }: Field): Lack {
-    if (this.#lack === 'empty') return 'empty';
+  /**
+   * An address is only complete with all of its lines. If the rest can't be loaded, the known ones are of use. The field
+   * can belong to a part of the record, such as a line item.
+   */
+  #getLack({ name, def, model }: Field): Lack {
+    if (this.#lack === 'empty' || model.isNew()) return 'empty';
     if (this.#record.getRecords(name)) return this.getListLack(name);
     const names = def.fields?.map((member) => toViewField(member).name ?? '') ?? [name];
-    const { attributes } = this.#record;
-    const lacks = (each: string) =>
-      isNil(attributes[each]) && this.#record.getFieldDefinition(each) !== undefined;
+    const lacks = (each: string) => isNil(model.get(each)) && model.getFieldDefinition(each) !== undefined;
     const isLacking = this.#lack === 'coming' ? names.some(lacks) : names.every(lacks);
     return isLacking ? this.#lack : 'empty';
   }

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { getItemColumns, type ItemLink, isProduct, type QuoteLineItems } from './quote-line-items';
@@ -46,6 +47,16 @@ export class QliGroupEditView extends TarvoView {
     options.meta = { ...app.metadata.getView('ProductBundles', 'record'), panels: [] };
     super.initialize(options);
     if (this.model) options.lineItems.getRules(this.model)?.showIn(this);
+    this.listenTo(options.lineItems.quote, LACK_CHANGE, this.#markComingFields);
+  }
+
+  /** The phone may have the quote without its prices. */
+  readonly #markComingFields = (): void =>
+    ComingValues.of(this.options.lineItems.quote).mark(this.fields.values());
+
+  override onAfterRender(): void {
+    super.onAfterRender();
+    this.#markComingFields();
   }
 
   get canDelete(): boolean {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { RequestHandle } from '../../framework/api/record-requests';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { deepCopy } from '../../framework/utils';
@@ -54,6 +55,12 @@ test('the totals are updated after each entry', async () => {
 test('a price that the device lacks counts neither as 0 nor as missing, and keeps its currency', async () => {
   const stored = JSON.stringify(quote).replaceAll('"discount_price":100', '"discount_price":null');
   const lineItems = await open(JSON.parse(stored));
+  const request = { serverNews: Promise.resolve({ part: 'missing' }) } as RequestHandle;
+  vi.spyOn(lineItems.quote, 'getFetchRequest').mockReturnValue(request);
+  lineItems.quote.trigger('sync', lineItems.quote, {}, { method: 'read' });
+  const listMissing = () =>
+    [...document.querySelectorAll('.qli-item .field-missing')].map((field) => field.textContent);
+  await expect.poll(listMissing).toContainEqual(expect.stringContaining('Unit price'));
   lineItems.recalculate();
   expect(getTotal()).toContain('300.00');
   expect(canCopyAmounts(lineItems.quote)).toBe(false);
