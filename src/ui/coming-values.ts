@@ -83,9 +83,12 @@ export class ComingValues {
     el.style.setProperty('--missing-value', JSON.stringify(app.lang.get('LBL_RECORD_NOT_STORED')));
   }
 
-  /** The same for a collection field without records. Its end is only known after it was loaded. */
-  getListLack(name: string): Lack {
-    const list = this.#record.getRecords(name);
+  /**
+   * The same for a collection field without records, of the record or of a part of it. Its end is only known after it was
+   * loaded.
+   */
+  getListLack(name: string, part = this.#record): Lack {
+    const list = part.getRecords(name);
     return list?.length || list?.next_offset !== undefined ? 'empty' : this.#lack;
   }
 

@@ -49,6 +49,8 @@ interface ShownItem {
 interface ShownGroup {
   title: unknown;
   items: ShownItem[];
+  /** The device lacks the items. */
+  isMissing: boolean;
   totals: ShownValue[];
 }
 
@@ -100,16 +102,16 @@ export class QliBundlesSummaryView extends StaticView {
   /** An empty list only means "no line items" after the quote has loaded. */
   get isLoaded(): boolean {
     const { model, groups } = this;
-    return groups.length > 0 || Boolean(model?.dataFetched && this.#lack !== 'coming');
+    return groups.length > 0 || Boolean(model?.dataFetched && this.#getLack('bundles') !== 'coming');
   }
 
   /** The device has the quote only in part, and the rest couldn't be loaded. */
   get isMissing(): boolean {
-    return this.#lack === 'missing';
+    return this.#getLack('bundles') === 'missing';
   }
 
-  get #lack(): Lack {
-    return this.model ? ComingValues.of(this.model).getListLack('bundles') : 'empty';
+  #getLack(list: string, part = this.model): Lack {
+    return this.model ? ComingValues.of(this.model).getListLack(list, part) : 'empty';
   }
 
   get canEdit(): boolean {
@@ -143,6 +145,7 @@ export class QliBundlesSummaryView extends StaticView {
     return {
       title: isTitled ? group.get('name') : '',
       items,
+      isMissing: this.#getLack('product_bundle_items', group) === 'missing',
       totals: isTotalShown ? this.#write(group, this.#groupColumns) : [],
     };
   }

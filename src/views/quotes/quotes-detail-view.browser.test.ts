@@ -66,16 +66,22 @@ test('hides prices and totals that the user may no longer see', async () => {
 });
 
 test.each([
-  ['its line items', undefined, 'LBL_RECORD_NOT_STORED'],
-  ['only other values', -1, 'LBL_MOBILE_NO_LINE_ITEMS'],
+  ['its line items', [], undefined, 'LBL_RECORD_NOT_STORED'],
+  [
+    'those of a group',
+    [{ _module: 'ProductBundles', _link: 'product_bundles', id: 'g1' }],
+    -1,
+    'LBL_RECORD_NOT_STORED',
+  ],
+  ['only other values', [], -1, 'LBL_MOBILE_NO_LINE_ITEMS'],
 ])(
   'says whether the phone lacks the line items of a quote, if it lacks %s',
-  async (_what, next_offset, label) => {
+  async (_what, records, next_offset, label) => {
     const record = app.controller.layoutManager.getRecordLayout()?.model;
     const request = { serverNews: Promise.resolve({ part: 'missing' }) } as RequestHandle;
     vi.spyOn(TarvoBean.prototype, 'getFetchRequest').mockReturnValue(request);
     const groups = record?.getRecords('bundles');
-    groups?.reset();
+    groups?.reset(records);
     Object.assign(groups ?? {}, { next_offset });
     record?.trigger('sync', record, {}, { method: 'read' });
     const getNotice = () => document.querySelector('.qli-summary__empty')?.textContent;
