@@ -78,6 +78,8 @@ export class StatusMonitor {
       .catch((error) => logError('Failed to count transactions: ', error));
     // Offline mode may have ended in the meantime.
     if (!app.offline?.status) return;
+    const { failedTransactions: known = 0 } = app.offline.status;
+    if (counts && counts.failedTransactions > known) app.alert.showAgain(REFUSED.label);
     const status = {
       ...counts,
       noConnection: this.#isServerLost || !isOnline(),
@@ -92,8 +94,8 @@ export class StatusMonitor {
   }
 
   /**
-   * Shows the alert for waiting changes once per run of the app. The alert for refused changes is repeated when the
-   * user returns.
+   * Shows the alert for waiting changes once per run of the app. The alert for refused changes is repeated when there
+   * are more, and when the user returns.
    */
   showStateAlert({ isRepeated = false } = {}): void {
     const { failedTransactions, totalTransactions, noConnection } = app.offline?.status ?? {};

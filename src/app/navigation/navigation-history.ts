@@ -27,8 +27,7 @@ export class NavigationHistory {
   /** Opens the address that the page was loaded with, and starts listening to the browser. */
   start(): void {
     window.addEventListener('popstate', this.#onBrowserMove);
-    this.clear();
-    this.#steps = readTrail();
+    this.restore();
     if (!history.state) history.replaceState({}, '');
     app.controller.navigate(location.hash);
   }
@@ -36,6 +35,12 @@ export class NavigationHistory {
   stop(): void {
     window.removeEventListener('popstate', this.#onBrowserMove);
     this.clear();
+  }
+
+  /** Starts with the steps of the same user before a reload, a sync or a new sign-in. */
+  restore(): void {
+    this.clear();
+    this.#steps = readTrail();
   }
 
   /** Makes a step the current one and shows its screen. */
@@ -148,7 +153,7 @@ export class NavigationHistory {
   };
 }
 
-/** Restores the earlier steps after a reload of the page. */
+/** Reads the earlier steps, which the browser keeps with the current one. */
 function readTrail(): StepRecord[] {
   const { trail } = membersOf(history.state);
   const urls = Array.isArray(trail) ? trail.map(String) : [];

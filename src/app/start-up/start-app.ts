@@ -9,7 +9,7 @@ export function startApp(): void {
   app.events.once('app:view:ready', () => app.pushNotifications.initialize().catch(logError));
   initMainMenu();
   if (app.started) {
-    app.navigation.history.clear();
+    app.navigation.history.restore();
     app.router.refresh();
   } else {
     app.start();

@@ -53,6 +53,7 @@ export class FileRequests {
   ): Write {
     const { module, id, field = '' } = path;
     return {
+      subject: id,
       send: (server, callbacks) => server.file(method, path, upload, callbacks, options),
       keep: async (answer) => {
         if (id === TEMPORARY) return;

@@ -347,18 +347,28 @@ test.each(['create', 'update'] as const)(
   },
 );
 
-test('later changes reach the server at once, although a refused one waits for the user', async () => {
+test('a refused change that waits for the user does not hold up later ones', async () => {
   const rename = (id: string, name: string) =>
     ask((callbacks) => app.api.records('update', 'Accounts', { id, name }, {}, callbacks));
+  const lock = (id: string) => Object.assign(server.crm.records.get('Accounts', id), { _acl: { edit: 'no' } });
   setOnline(false);
   await rename('a1', 'Mill');
-  server.crm.records.get('Accounts', 'a1')._acl = { edit: 'no' };
+  lock('a1');
   setOnline(true);
+  await phone.layers.syncManager.sync();
+  await settle();
   for (const name of ['Quay', 'Forge']) {
-    await rename('a2', name);
+    expect(await rename('a2', name)).toEqual([expect.objectContaining({ name }), 'end']);
     expect(server.crm.records.get('Accounts', 'a2')).toMatchObject({ name });
   }
-  expect(await phone.readLog()).toMatchObject([{ _tx_bean_id: 'a1', _tx_error: '403' }]);
+  lock('a2');
+  expect(await rename('a2', 'Lock')).toEqual([403, 'end']);
+  // A change of the same record follows the refused one, without a pause.
+  server.crm.records.get('Accounts', 'a1')._acl = {};
+  expect(await rename('a1', 'Mills')).toEqual([expect.objectContaining({ name: 'Mills' }), 'end']);
+  expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ name: 'Mills' });
+  expect(changes).toContainEqual(expect.objectContaining({ action: 'update', id: 'a1' }));
+  expect(await phone.readLog()).toEqual([]);
 });
 
 test('a request that must not wait is sent before the waiting changes, or fails', async () => {

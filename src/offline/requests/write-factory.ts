@@ -64,6 +64,7 @@ export class WriteFactory {
   #create(module: string, given: Attributes, { query, options }: Target): Write {
     const values = withIds(given);
     return {
+      subject: values,
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) => server.records('create', module, values, query, callbacks, options),
       keep: (answer) =>
@@ -77,6 +78,7 @@ export class WriteFactory {
 
   #update(module: string, values: Identified, { query, options }: Target): Write {
     return {
+      subject: values,
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) => server.records('update', module, values, query, callbacks, options),
       keep: (answer) =>
@@ -91,6 +93,7 @@ export class WriteFactory {
 
   #delete(module: string, id: string, { query, options }: Target): Write {
     return {
+      subject: id,
       send: (server, callbacks) => server.records('delete', module, { id }, query, callbacks, options),
       keep: () =>
         query.all_recurrences
@@ -102,6 +105,7 @@ export class WriteFactory {
 
   favorite(module: string, id: string, flag: boolean, options?: RequestOptions): Write {
     return {
+      subject: id,
       send: (server, callbacks) => server.favorite(module, id, flag, callbacks, options),
       keep: (answer) => this.#keep(module, { ...answer, id }),
       writeHere: () => this.#storage.changes.favorite(module, id, flag),
@@ -110,6 +114,7 @@ export class WriteFactory {
 
   follow(module: string, id: string, flag: boolean, options?: RequestOptions): Write {
     return {
+      subject: id,
       send: (server, callbacks) => server.follow(module, id, flag, callbacks, options),
       keep: () => this.#keep(module, { id, following: flag }),
       writeHere: () => this.#storage.changes.follow(module, id, flag),
@@ -121,6 +126,7 @@ export class WriteFactory {
     const values = withIds(given);
     const target = { id: path.id, link: path.link, related: values };
     return {
+      subject: target,
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) =>
         server.relationships('create', path.module, target, query, callbacks, options),
@@ -148,6 +154,7 @@ export class WriteFactory {
       delete: () => changes.unlink(path, relatedId),
     };
     return {
+      subject: target,
       send: (server, callbacks) =>
         server.relationships(method, path.module, target, query, callbacks, options),
       keep: (answer) =>

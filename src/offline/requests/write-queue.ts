@@ -26,11 +26,13 @@ export interface Write {
   keep(answer: Record<string, unknown>): Promise<unknown>;
   /** Makes the change on the device, and logs it. */
   writeHere(): Promise<unknown>;
+  /** Names everything that the change is about, and can depend on: the records, the link, the new values. */
+  subject: unknown;
   /** The change can't be sent to the server in this form. */
   isOnlyForDevice?: boolean;
 }
 
-/** Takes the user's changes. If no changes wait, they are sent at once. Otherwise they are added to the log. */
+/** Takes the user's changes. They are sent at once, unless they have to wait for others. Then they are added to the log. */
 export class WriteQueue {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
@@ -76,9 +78,8 @@ export class WriteQueue {
     await keeping.catch((error) => logError('Failed to store an answer. ', error));
   }
 
-  async #canBeSent({ isOnlyForDevice }: Write): Promise<boolean> {
-    if (isOnlyForDevice || !isOnline()) return false;
-    return (await this.#storage.log.countTransactions()).totalTransactions === 0;
+  async #canBeSent({ isOnlyForDevice, subject }: Write): Promise<boolean> {
+    return !isOnlyForDevice && isOnline() && !(await this.#storage.log.isInWayOf(subject));
   }
 
   async #writeHere({ writeHere }: Write): Promise<unknown> {

@@ -178,6 +178,11 @@ export interface ChangeLog {
   /** `failedTransactions` counts the changes that the server has refused. */
   countTransactions(): Promise<{ failedTransactions: number; totalTransactions: number }>;
   /**
+   * Whether a new change has to wait for those in the log. Only changes that can't be sent don't delay it, if it names
+   * none of their records.
+   */
+  isInWayOf(subject: unknown): Promise<boolean>;
+  /**
    * The oldest change that can be sent, with its stored record. `left` has the ids of changes to skip. Changes that
    * depend on a skipped change or on a refused new record wait too: see `SendOrder`.
    */

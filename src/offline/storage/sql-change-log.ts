@@ -43,6 +43,22 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
+  isInWayOf(subject: unknown): Promise<boolean> {
+    return this.#session.run(async () => {
+      const [found = []] = await this.#session.read([selectOldestTransactions(0, ALL)]);
+      const held = new Set(this.#session.held.values());
+      const rows = found.map(toLogRow).filter(({ _tx_uid }) => !held.has(_tx_uid));
+      const order = new SendOrder(this.#session.model);
+      const names = JSON.stringify(subject);
+      return rows.some(
+        (row) =>
+          order.canBeSent(row) ||
+          names.includes(row._tx_bean_id) ||
+          (row._tx_related_id && names.includes(row._tx_related_id)),
+      );
+    });
+  }
+
   next(left: ReadonlySet<string> = new Set()): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
     return this.#session.run(async () => {
       const skipped = new Set([...left, ...this.#session.held.values()]);

@@ -86,10 +86,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       await settleMail(this.#storage.log, row, outcome);
       const lost = await this.#storage.log.resolve(row, outcome);
       if (lost) announceLoss(lost);
-      if (outcome.kind === 'gone' && isLinkRow(row))
-        announceUpdate(row._tx_related_module, row._tx_related_id);
-      if (outcome.kind === 'conflict') announceUpdate(row._tx_bean_module, row._tx_bean_id);
-      if (outcome.kind === 'given up') announceUpdate(row._tx_bean_module, row._tx_bean_id, outcome.record);
+      announceOutcome(row, outcome);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
       // The record changes on the server faster than this change can be sent.
@@ -340,7 +337,16 @@ function announceLoss(record: StoredRecord): void {
   tellOfLostRecord(record);
 }
 
-/** The screens of the record show what was lost or changed on the server until they read the device's records again. */
+/** The screens of the record show what the device had before, until they read its records again. */
+function announceOutcome(row: LogRow, outcome: PushOutcome): void {
+  const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
+  const isAnswered = outcome.kind === 'accepted' || outcome.kind === 'conflict';
+  if (isAnswered && action !== DELETE) announceUpdate(module, id);
+  if (outcome.kind === 'given up') announceUpdate(module, id, outcome.record);
+  const isOwnerChanged = outcome.kind === 'accepted' || (outcome.kind === 'gone' && isLinkRow(row));
+  if (isOwnerChanged && row._tx_related_id) announceUpdate(row._tx_related_module ?? '', row._tx_related_id);
+}
+
 function announceUpdate(module: string, id: string, record?: Attributes): void {
   app.events.trigger('offline:data:updated', { action: 'update', module, id, record });
 }
