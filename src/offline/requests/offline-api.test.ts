@@ -350,7 +350,8 @@ test.each(['create', 'update'] as const)(
 test('a refused change that waits for the user does not hold up later ones', async () => {
   const rename = (id: string, name: string) =>
     ask((callbacks) => app.api.records('update', 'Accounts', { id, name }, {}, callbacks));
-  const lock = (id: string) => Object.assign(server.crm.records.get('Accounts', id), { _acl: { edit: 'no' } });
+  const lock = (id: string) =>
+    Object.assign(server.crm.records.get('Accounts', id), { _acl: { edit: 'no' } });
   setOnline(false);
   await rename('a1', 'Mill');
   lock('a1');
