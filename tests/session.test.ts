@@ -64,6 +64,8 @@ journey(
     await page.getByLabel('Password').fill('max');
     await page.getByRole('button', { name: 'Log In' }).click();
     await getTitle(page, 'Calendar').waitFor();
+    await page.goBack();
+    await getTitle(page, 'Global Search').waitFor();
 
     await openWithoutSession('/#Accounts/bakery');
     await enter(page, 'sally');

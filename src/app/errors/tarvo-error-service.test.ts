@@ -4,6 +4,7 @@ import type { Failure } from '../../framework/api/http-layer';
 import { app } from '../../framework/app';
 import { Language } from '../../framework/language/language';
 import { builtInLabels } from '../../strings/built-in-labels';
+import { Interruptions } from '../screens/interruptions';
 import { TarvoErrorService } from './tarvo-error-service';
 
 const API = 'https://crm.example/rest/v11';
@@ -30,6 +31,7 @@ beforeEach(() => {
     config: { brandName: 'KorvelCRM', minServerVersion: '6.7', supportedServerFlavors: ['MIV'] },
     controller: { clean: vi.fn() },
     dialogs: { showAlert: vi.fn(), showConfirm: vi.fn() },
+    interruptions: new Interruptions(),
     lang: new Language(),
     logger: { error: log },
     loginManager: { resetRestVersion: vi.fn() },

@@ -154,9 +154,12 @@ export class TarvoErrorService extends ErrorService {
   }
 }
 
+/** A form that is saving finishes first: in offline mode, the device takes over what it sends. */
 function endSession(label: string): void {
-  showErrorAlert('auth_error', label);
-  returnToLogin();
+  app.interruptions.insist(() => {
+    showErrorAlert('auth_error', label);
+    returnToLogin();
+  });
 }
 
 /** The user only needs to know about one storage error: the device is full. */

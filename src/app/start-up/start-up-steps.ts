@@ -92,7 +92,6 @@ async function readLabels(): Promise<void> {
 function followSession(): void {
   app.api.setRefreshTokenErrorCallback((refusal) => {
     if (app.loginManager.getSetting('isSSO')) callNative('InAppBrowser', 'clearStorage').catch(() => {});
-    // A form that is saving finishes first: in offline mode, the device takes over what it sends.
-    app.interruptions.insist(() => app.error.handleInvalidGrantError(refusal));
+    app.error.handleInvalidGrantError(refusal);
   });
 }
