@@ -2,8 +2,8 @@ import { isEmpty, mapValues, pickBy } from 'lodash-es';
 import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } from '../api/record-requests';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
-import { isOn } from '../utils/is-on';
 import { membersOf } from '../utils/members';
+import { listAmountFields } from './amounts';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
 import type { ContextMeta } from './context-meta';
@@ -185,11 +185,7 @@ export class TarvoBean extends Bean {
 
   /** The fields with amounts in the record's currency. */
   getAmountFields(): FieldDefinition[] {
-    // A discount can be a percentage, which is the same in every currency.
-    const fixed = isOn(this.get('discount_select')) ? 'discount_amount' : undefined;
-    return this.fieldsOfType('currency').filter(
-      ({ name, is_base_currency }) => name !== fixed && !is_base_currency,
-    );
+    return listAmountFields(this.fieldsOfType('currency'), this.attributes);
   }
 
   /** Converts all amounts to another currency. A record without a currency uses the base currency. */

@@ -1,31 +1,29 @@
-import { pick } from 'lodash-es';
-import { app } from '../../framework/app';
+import { mapValues, pick, pickBy } from 'lodash-es';
+import {
+  convertAmount,
+  isConverted,
+  isSameCurrency,
+  listAmountFields,
+} from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow } from '../../plugins/platform-calls';
 import type { ModuleTable } from '../sql/module-table';
 
-/** The fields that are converted together when a record gets another currency, and the currency itself. */
-export function listMoneyFields(table: ModuleTable): string[] {
-  const amounts = table.fields.filter((field) => field.type === 'currency' && !field.is_base_currency);
-  return ['currency_id', ...amounts.map(({ name }) => name)];
+/** The names of the amounts that are converted together when the record gets another currency. */
+export function listAmounts(table: ModuleTable, values: Attributes): string[] {
+  return listAmountFields(table.fields, values).map(({ name }) => name);
 }
-
-const toCurrency = (id: unknown) => String(id || app.currency.getBaseCurrencyId());
 
 /**
  * Converts the calculated amounts that a change of the currency comes without: the app doesn't send those that the server
  * has locked.
  */
 export function convertTotals(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
-  if (!stored || !('currency_id' in values)) return {};
-  const [former, chosen] = [toCurrency(stored.currency_id), toCurrency(values.currency_id)];
-  if (former === chosen) return {};
-  const totals = listMoneyFields(table).filter(
+  if (!stored || !('currency_id' in values) || isSameCurrency(stored, values)) return {};
+  const totals = listAmounts(table, stored).filter(
     (name) => table.field(name)?.calculated && !(name in values) && stored[name],
   );
-  return Object.fromEntries(
-    totals.map((name) => [name, app.currency.convertAmount(stored[name], former, chosen)]),
-  );
+  return Object.fromEntries(totals.map((name) => [name, convertAmount(name, stored, values)]));
 }
 
 interface RepeatedChange {
@@ -43,29 +41,13 @@ export function repeatAmounts(
   table: ModuleTable,
   { entered, before, after, present }: RepeatedChange,
 ): SqlRow {
-  const money = listMoneyFields(table);
-  if (!money.some((name) => entered.includes(name))) return {};
-  const others = money.filter(
-    (name) => name !== 'currency_id' && !(entered.includes(name) && !isConverted(name, before, after)),
+  const amounts = listAmounts(table, present);
+  if (!['currency_id', ...amounts].some((name) => entered.includes(name))) return {};
+  const others = amounts.filter((name) => !entered.includes(name) || isConverted(name, before, after));
+  const kept = pick(present, others);
+  if (isSameCurrency(present, after)) return kept;
+  const converted = mapValues(pickBy(kept), (_amount, name) =>
+    table.toColumn(name, convertAmount(name, present, after)),
   );
-  if (toCurrency(present.currency_id) === toCurrency(after.currency_id)) return pick(present, others);
-  const known = others.filter((name) => present[name]);
-  const amounts = known.map((name) => [
-    name,
-    table.toColumn(name, convert(name, present, after.currency_id)),
-  ]);
-  return { ...pick(present, others), ...Object.fromEntries(amounts), currency_id: after.currency_id ?? null };
-}
-
-/** Whether a new amount is only the former one in another currency. */
-export function isConverted(name: string, before: Attributes, after: Attributes): boolean {
-  const isSame = toCurrency(before.currency_id) === toCurrency(after.currency_id);
-  return !isSame && Number(after[name]) === Number(convert(name, before, after.currency_id));
-}
-
-function convert(name: string, values: Attributes, currency: unknown): unknown {
-  const [own, chosen] = [toCurrency(values.currency_id), toCurrency(currency)];
-  return values[name] && own !== chosen
-    ? app.currency.convertAmount(values[name], own, chosen)
-    : values[name];
+  return { ...kept, ...converted, currency_id: after.currency_id ?? null };
 }

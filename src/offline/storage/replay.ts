@@ -4,6 +4,7 @@ import { readText } from '../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../sql/link-statements';
 import { isLinkRow, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
 import { repeatAmounts } from './amounts';
+import { calculateAgain, listResults } from './calculated-values';
 import type { LogUpdate } from './log-update';
 import {
   changePairs,
@@ -101,7 +102,7 @@ async function findStart(update: LogUpdate, subject: Subject, stored: State, row
 
 /**
  * Makes a change again, possibly on top of other values. A parent keeps its module, and an amount its currency. A time that
- * was only sent together with the changed one follows the record.
+ * was only sent together with the changed one follows the record, and what the device had calculated is calculated again.
  */
 function repeat(subject: Subject, row: LogRow, state: State, original?: Moment): State {
   if (!original || row._tx_action !== SyncActions.UPDATE) {
@@ -110,11 +111,17 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const { before, after } = original;
   const fields = listFields(row._tx_updated_fields);
   const changed = fields.filter((name) => before[name] !== after[name]);
-  const entered = difference(fields, difference(withBothTimes(changed), changed));
+  const results = listResults(subject.table, fields, after);
+  const entered = difference(
+    fields,
+    difference(withBothTimes(changed), changed),
+    results.map(({ name }) => name),
+  );
   const parents = subject.table.fields.filter(({ id_name = '' }) => entered.includes(id_name));
   const modules = parents.flatMap(({ type_name = [] }) => type_name);
   const amounts = repeatAmounts(subject.table, { entered, before, after, present: state });
-  return merge(subject, row, state, { ...pick(after, entered, modules), ...amounts });
+  const repeated = merge(subject, row, state, { ...pick(after, entered, modules), ...amounts });
+  return calculateAgain(subject.table, results, repeated);
 }
 
 /** The change with the values that it now starts from, and with those that have become part of it. */

@@ -1,8 +1,9 @@
 import { groupBy, mapValues, omit } from 'lodash-es';
+import { isConverted } from '../../framework/records/amounts';
 import { readText } from '../sql/column-values';
 import { selectPartners } from '../sql/link-statements';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
-import { isConverted, listMoneyFields } from './amounts';
+import { listAmounts } from './amounts';
 import type { LogUpdate } from './log-update';
 import { OWNERS } from './owners';
 import type { StorageSession } from './storage-session';
@@ -32,7 +33,7 @@ export function leaveOutCurrency(update: LogUpdate, row: RecordRow): void {
   const table = update.session.model.table(row._tx_bean_module);
   const fields = row._tx_updated_fields ?? {};
   const [before, after] = [mapValues(fields, 'before'), mapValues(fields, 'after')];
-  const names = table ? listMoneyFields(table).filter((name) => isConverted(name, before, after)) : [];
+  const names = table ? listAmounts(table, after).filter((name) => isConverted(name, before, after)) : [];
   const rest = omit(fields, 'currency_id', names);
   if (listFields(rest).length) update.change({ ...row, _tx_updated_fields: rest });
   else update.end(row);

@@ -12,7 +12,14 @@ import { createFileStore, createTestStorage, SERVER_TIME } from './test-storage'
 const HISTORIES = Number(process.env.HISTORIES ?? 100);
 const SEED = Number(process.env.SEED ?? 1);
 
-const MODULES = { a: 'Accounts', c: 'Contacts', o: 'Opportunities', k: 'Calls', m: 'Meetings' };
+const MODULES = {
+  a: 'Accounts',
+  c: 'Contacts',
+  o: 'Opportunities',
+  k: 'Calls',
+  m: 'Meetings',
+  r: 'RevenueLineItems',
+};
 
 /** The first letter of an id says the module. */
 const moduleOf = (id: string) => MODULES[id[0] as keyof typeof MODULES];
@@ -23,12 +30,23 @@ const RECORDS = [
   { id: 'c1', name: 'Lee', account_id: 'a1', account_name: 'Sails' },
   { id: 'o1', name: 'Deal', currency_id: '-99', amount: 100, best_case: 200, worst_case: 50 },
   { id: 'k1', name: 'Ring', parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Lee' },
+  {
+    id: 'r1',
+    name: 'Oven',
+    currency_id: '-99',
+    quantity: 1,
+    discount_price: 100,
+    discount_amount: 10,
+    discount_select: 1,
+    likely_case: 90,
+  },
   { id: 'm1', name: 'Fair', date_start: '2026-03-02T10:00:00Z', date_end: '2026-03-02T11:00:00Z' },
 ];
 
 const FIELDS = [
   ...['name', 'my_favorite', 'account_id', 'account_name', 'parent_type', 'parent_id', 'parent_name'],
   ...['currency_id', 'amount', 'best_case', 'worst_case', 'date_start', 'date_end'],
+  ...['quantity', 'discount_price', 'discount_amount', 'likely_case'],
 ];
 
 const LINKS: Record<string, string[]> = {
@@ -109,6 +127,17 @@ const price = (currency_id: string, entered: Attributes = {}): Step =>
     return { ...mapValues(pick(deal, 'best_case', 'worst_case'), convert), currency_id, ...entered };
   });
 
+/** Enters values of a line item. The form calculates its total. */
+const sell = (entered: Attributes): Step =>
+  change('r1', (item) => {
+    const { currency_id, discount_price, quantity, discount_amount } = { ...item, ...entered };
+    const convert = (amount: unknown) =>
+      Number(app.currency.convertAmount(amount, String(item.currency_id), String(currency_id)));
+    const unit = 'discount_price' in entered ? Number(discount_price) : convert(discount_price);
+    const total = Number(quantity) * unit * (1 - Number(discount_amount) / 100);
+    return { discount_price: unit, likely_case: Number(total.toFixed(2)), ...entered };
+  });
+
 const STEPS: Record<string, Step> = {
   'rename a1': change('a1', { name: 'Masts' }),
   'rename a1 again': change('a1', { name: 'Oars' }),
@@ -127,6 +156,11 @@ const STEPS: Record<string, Step> = {
   'o1 in dollars': price('-99'),
   'o1 for 180 pounds': price('gbp', { best_case: 180 }),
   'o1 for 70 dollars': price('-99', { worst_case: 70 }),
+  'sell 20 of r1': sell({ quantity: 20 }),
+  'r1 without discount': sell({ discount_amount: 0 }),
+  'r1 for 70 dollars': sell({ discount_price: 70, currency_id: '-99' }),
+  'r1 in pounds': sell({ currency_id: 'gbp' }),
+  'a total of 50 dollars for r1': sell({ likely_case: 50, currency_id: '-99' }),
   'start m1 earlier': change('m1', { date_start: '2026-03-02T08:00:00Z' }),
   'end m1 later': change('m1', { date_end: '2026-03-02T12:00:00Z' }),
 };

@@ -1,0 +1,44 @@
+import { RecordFormulas, ValueUnknown } from '../../app/field-rules/record-formulas';
+import { toStoredValue } from '../../app/field-rules/stored-value';
+import { ExpressionError, ExpressionParser } from '../../expressions/index';
+import { app } from '../../framework/app';
+import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { SqlRow, SqlValue } from '../../plugins/platform-calls';
+import type { ModuleTable } from '../sql/module-table';
+
+const parser = new ExpressionParser();
+
+/**
+ * The fields that a change has set to the result of a formula, such as the total of a line item. Users can enter some of
+ * them, too. Leaves out formulas that read other records.
+ */
+export function listResults(table: ModuleTable, changed: string[], after: SqlRow): FieldDefinition[] {
+  return table.fields.filter((field) => {
+    const { name, calculated, formula = '' } = field;
+    const isDue =
+      calculated && parser.getFieldsFromExpression(formula).some((each) => changed.includes(each));
+    const isOwn = isDue && !parser.getRelatedFieldsFromFormula(formula).length;
+    return isOwn && calculate(table, field, after) === after[name];
+  });
+}
+
+/** Calculates the fields again, each with the results of those before it. Without a result, a field keeps its value. */
+export function calculateAgain(table: ModuleTable, fields: FieldDefinition[], row: SqlRow): SqlRow {
+  const next = { ...row };
+  for (const field of fields) next[field.name] = calculate(table, field, next) ?? next[field.name] ?? null;
+  return next;
+}
+
+/** Returns undefined if the device lacks a value or a function. */
+function calculate(table: ModuleTable, field: FieldDefinition, row: SqlRow): SqlValue | undefined {
+  const record = app.data.createBean(table.name, table.toRecord(row, true));
+  const options = { questions: [], canAsk: false, isCalculation: true };
+  const formulas = new RecordFormulas(record, field.name, options);
+  try {
+    const result = parser.evaluate(field.formula, formulas).evaluate();
+    return table.toColumn(field.name, toStoredValue(result, field, formulas));
+  } catch (error) {
+    if (error instanceof ExpressionError || error instanceof ValueUnknown) return undefined;
+    throw error;
+  }
+}
