@@ -143,6 +143,7 @@ test('a deal keeps its currency when its user loses an amount before saving anot
 
 const noPrices = { fields: { discount_price: hidden } };
 const noEstimate = { fields: { best_case: hidden } };
+const noCurrency = { fields: { currency_id: closed } };
 
 test.each([
   ['may do everything', 'Quotes/quote-1', {}, true],
@@ -201,6 +202,22 @@ test.each([
   const item = app.data.createBean('RevenueLineItems', { id: 'line-item-1' });
   expect(canBeQuoted({}, item)).toBe(isOffered);
 });
+
+test.each(['Quotes/create', 'Quotes/quote-2/edit'])(
+  'a user who may not choose the currency of line items can add one to a quote in pounds (%s)',
+  async (address) => {
+    await continueWithRights({ Products: noCurrency }, network);
+    const { form, record } = await openForm(address, { activeTab: 'lineitems' });
+    record.set({ name: 'Ovens', currency_id: 'gbp', date_quote_expected_closed: '2027-01-31' });
+    record.set({ billing_account_id: 'account-1', billing_account_name: 'Harbour Bakery' });
+    document.querySelector<HTMLElement>('.qli-group__add')?.click();
+    const item = form.parts?.records?.findLast(({ module }) => module === 'Products');
+    item?.set({ name: 'Oven', product_template_name: 'Oven', discount_price: 100 });
+    const { new_sub } = record.attributes;
+    expect((await form.save()).result).toBe('saved');
+    expect(await read(`Quotes/${record.id}`)).toMatchObject({ new_sub: Number(new_sub) });
+  },
+);
 
 test.each([
   ['may change line items', {}, [4, 1, 2]],

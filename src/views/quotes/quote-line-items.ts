@@ -142,10 +142,12 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   addItem(group: TarvoBean, link: ItemLink): TarvoBean {
     const { id, attributes } = this.quote;
     const { currency_id, base_rate } = attributes;
+    // Otherwise the server uses the base currency, and so does the form.
+    const canEnterCurrency = app.acl.hasAccess('create', 'Products', { field: 'currency_id' });
     const item = app.data.createRelatedBean(group, null, link, {
       _link: link,
       position: this.#findEnd(group),
-      ...(link === 'products' && { quote_id: id, currency_id, base_rate }),
+      ...(link === 'products' && { quote_id: id, ...(canEnterCurrency && { currency_id, base_rate }) }),
     });
     group.getRecords(ITEMS)?.add(item);
     return item;

@@ -1,4 +1,5 @@
 import { isNil, pickBy } from 'lodash-es';
+import { app } from '../../app';
 import type { Attributes } from '../model';
 import type { TarvoBean } from '../tarvo-bean';
 
@@ -38,11 +39,14 @@ export class LinkChanges {
     this.#deleted.clear();
   }
 
-  /** The changes in the server's format. For records that are only linked, includes the values of the given fields. */
+  /**
+   * The changes in the server's format: new records with the values that the user may enter, and linked ones with those of
+   * the given fields.
+   */
   toDelta(relationFields: string[]): LinkDelta {
     return {
       create: Array.from(this.#created, (record) => ({
-        ...record.toJSON(),
+        ...app.data.getEditableFields(record, Object.keys(record.attributes)),
         ...(record.newId && { id: record.newId }),
       })),
       add: Array.from(this.#added, ([id, record]) => ({ id, ...getValues(record, relationFields) })),
