@@ -225,3 +225,18 @@ test('keeps a typed address while the server registers it, even if the form is r
   await (await network.next('EmailAddresses')).fail('error');
   await expect.element(input).toHaveValue('c@x.example');
 });
+
+test('a failed request does not mean that the user has no account to send from', async () => {
+  app.controller.navigate('Emails');
+  const warn = vi.spyOn(app.dialogs, 'showAlert');
+  await openForm('Emails', { create: true });
+  const accounts = 'Emails/enum/outbound_email_id';
+  await network.answer(accounts, '<h1>Sign in to the Wi-Fi</h1>');
+  const send = page.getByRole('button', { name: 'Send' });
+  await expect.element(send).toBeEnabled();
+  expect(warn).not.toHaveBeenCalled();
+  // The server answers again.
+  app.events.trigger('network:changed');
+  await network.answer(accounts, {});
+  expect(warn).toHaveBeenCalledOnce();
+});

@@ -1,9 +1,11 @@
 import { compact, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
-import { checkConnection } from '../../app/utils/connection';
+import { checkConnection, isOnline } from '../../app/utils/connection';
 import { formatMoment } from '../../fields/date/date-text';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import type { UploadOptions } from '../../framework/records/documents/record-files';
@@ -58,7 +60,7 @@ export class EmailComposeView extends NotesEditView {
   /** The fields for copies that are on show. */
   readonly #openCopies = new Set<string>();
   #isDrawnAsArchived = false;
-  #areAccountsChecked = false;
+  #accountCheck?: 'started' | 'failed';
   /** An earlier version of the e-mail has been sent, so it can't be sent or saved as a draft any more. */
   #isSentBefore = false;
 
@@ -72,6 +74,13 @@ export class EmailComposeView extends NotesEditView {
       'click .btn.bcc': (event: JQuery.TriggeredEvent) => this.toggleRecipientField(event, 'bcc_collection'),
       ...own,
     });
+  }
+
+  override globalEvents(): GlobalEvents {
+    const followConnection = () => {
+      if (this.#accountCheck === 'failed' && isOnline()) this.#checkAccounts();
+    };
+    return { ...super.globalEvents(), 'network:changed': followConnection };
   }
 
   override initialize(options: EditViewOptions): void {
@@ -334,17 +343,23 @@ export class EmailComposeView extends NotesEditView {
 
   /** Without an account, the user can't send e-mails but can still save drafts. */
   async #checkAccounts(): Promise<void> {
-    if (this.#areAccountsChecked || !this.hasAccount) return;
-    this.#areAccountsChecked = true;
+    if (this.#accountCheck === 'started' || !this.hasAccount) return;
+    this.#accountCheck = 'started';
     const { model } = this;
     const request = { inMemory: true, module: 'Emails', field: 'outbound_email_id', shouldRefresh: true };
     const item = app.enumOptionsManager.getEnumOptions(request);
-    await item.promise?.catch(() => {});
+    try {
+      await item.promise;
+    } catch (error) {
+      this.#accountCheck = 'failed';
+      if (this.disposed || !checkConnection('emails-offline')) return;
+      if (error instanceof HttpError) app.error.handleHttpError(error);
+      return;
+    }
     if (this.disposed) return;
     const own = String(model?.get('outbound_email_id') ?? '');
     const accounts = item.items?.();
     if (accounts && (!own || own in accounts)) return;
-    if (!checkConnection('emails-offline')) return;
     await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
       title: app.lang.get('LBL_WARNING'),
     });
