@@ -229,7 +229,8 @@ export class MultiAttachmentsField extends SelectableListField {
     this.#documents ??= this.model.getDocuments();
     const isWanted = (entry: DocumentEntry) =>
       entry.id ? entry.id === id : entry.fieldName === this.fileField && id === this.model.id;
-    const found = (await this.#documents).find((document) => Object.values(document).some(isWanted));
+    const documents = await this.#documents.catch(() => []);
+    const found = documents.find((document) => Object.values(document).some(isWanted));
     if (found) app.deviceServices.openDoc([found]);
     // The list may be incomplete after a failed request, so the next tap loads it again.
     else this.#documents = undefined;

@@ -1,3 +1,4 @@
+import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
@@ -19,11 +20,13 @@ export async function openDocuments(view: ActionView, record: TarvoBean): Promis
   }
   const loading = record.getDocuments();
   view._renderActionButtons?.();
-  const documents = await loading;
+  // A failure has already been reported.
+  const documents = await loading.catch(() => undefined);
   view._renderActionButtons?.();
   view.closeContextMenu?.();
-  if (documents.length) app.deviceServices.openDoc(documents);
-  else warn('ERR_NO_DOCS');
+  if (documents?.length) app.deviceServices.openDoc(documents);
+  // Without a connection, only the files on the device are known.
+  else if (documents && checkConnection('action_btn_alert')) warn('ERR_NO_DOCS');
 }
 
 function warn(label: string): void {

@@ -6,8 +6,14 @@ import type { TarvoBean } from '../tarvo-bean';
 import type { FileEntry, FilesByField } from './document-entries';
 import { getMultiAttachmentFields } from './multi-attachments';
 
-/** Finds the attachments of a record, under the field that contains them. `files` may contain some from the device. */
-export async function findAttachments(record: TarvoBean, files: FilesByField): Promise<FilesByField> {
+/**
+ * Finds the attachments of a record, under the field that contains them. `files` may contain some from the device.
+ * Undefined if the attachments can't be loaded.
+ */
+export async function findAttachments(
+  record: TarvoBean,
+  files: FilesByField,
+): Promise<FilesByField | undefined> {
   const [field] = getMultiAttachmentFields(record.module);
   if (!field) return {};
   const value = record.get(field.name);
@@ -15,17 +21,18 @@ export async function findAttachments(record: TarvoBean, files: FilesByField): P
   const entries = isUnknown
     ? await fetchAttachments(record, field.name)
     : mergeDeviceFiles(toEntries(value), toEntries(files[field.name]));
+  if (!entries) return undefined;
   return entries.length ? { [field.name]: entries } : {};
 }
 
-async function fetchAttachments(record: TarvoBean, name: string): Promise<FileEntry[]> {
+async function fetchAttachments(record: TarvoBean, name: string): Promise<FileEntry[] | undefined> {
   try {
     const params = { skipOfflineRead: true };
     const answer = await record.fetchAsync({ fields: [name], view: 'record', params });
     return toEntries(membersOf(answer)[name]);
   } catch {
     // The error has already been shown. The record's other documents can still be listed.
-    return [];
+    return undefined;
   }
 }
 

@@ -85,6 +85,16 @@ test('finds an external document even when the list of files fails to load', asy
   ]);
 });
 
+test('a record whose files fail to load is not taken for one without files', async () => {
+  const record = app.data.createBean('Documents', { id: 'd1' });
+  const failed = record.getDocuments();
+  lastRequest().fail(503);
+  await expect(failed).rejects.toThrow();
+  const documents = record.getDocuments();
+  lastRequest().answer({ record: {} });
+  expect(await documents).toEqual([]);
+});
+
 test('a report is a single document, and its download sends the token unless the URL needs one', async () => {
   const report = app.data.createBean('Reports', { _module: 'Reports', id: 'r1', name: 'Sales' });
   const pdf = {

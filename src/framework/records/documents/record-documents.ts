@@ -7,7 +7,10 @@ import type { TarvoBean } from '../tarvo-bean';
 import { type Documents, type FileEntry, type FilesByField, toDocuments } from './document-entries';
 import { findAttachments } from './record-attachments';
 
-/** Finds the files of a record, on the server and on the device, and prepares them for opening. */
+/**
+ * Finds the files of a record, on the server and on the device, and prepares them for opening. Fails if none are known
+ * because of a failed request. The user has then been told the reason.
+ */
 export async function loadDocuments(record: TarvoBean, docFields?: FieldDefinition[]): Promise<Documents> {
   const { docFields: known = {} } = app.contextMetaManager.getContextMeta('all', record.module) ?? {};
   const fields = record.getAccessibleFields(docFields ?? Object.values(known));
@@ -15,7 +18,12 @@ export async function loadDocuments(record: TarvoBean, docFields?: FieldDefiniti
   if (record.canHaveAttachments() || canHaveFiles(record, fields)) {
     const addressField = record.getFieldDefinition('doc_url');
     const shown = addressField ? [...fields, ...record.getAccessibleFields([addressField])] : fields;
-    return toDocuments(record, { ...listAddress(record), ...(await listFiles(record)) }, shown);
+    const listed = await listFiles(record);
+    const files: FilesByField = omitBy(omit(listed, 'record'), isEmpty);
+    const attachments = await findAttachments(record, files);
+    const documents = toDocuments(record, { ...listAddress(record), ...files, ...attachments }, shown);
+    if (!documents.length && !(listed && attachments)) throw new Error('The documents were not loaded');
+    return documents;
   }
   return canHavePdf(record) ? toDocuments(record, { pdf: [describePdf(record)] }, []) : [];
 }
@@ -29,16 +37,14 @@ export function canHavePdf(record: TarvoBean): boolean {
   return app.config.modules.modulesWithPDFs.includes(record.module);
 }
 
-async function listFiles(record: TarvoBean): Promise<FilesByField> {
-  const answer = await new Promise<object>((resolve) => {
+/** Undefined if the list can't be loaded. Files that are known from elsewhere are still shown. */
+function listFiles(record: TarvoBean): Promise<object | undefined> {
+  return new Promise((resolve) => {
     record.getFiles(
-      // If the list can't be loaded, files known from elsewhere are still shown.
-      { success: (files) => resolve(membersOf(files)), complete: () => resolve({}) },
+      { success: (files) => resolve(membersOf(files)), complete: () => resolve(undefined) },
       { iframe: false },
     );
   });
-  const files: FilesByField = omitBy(omit(answer, 'record'), isEmpty);
-  return { ...files, ...(await findAttachments(record, files)) };
 }
 
 /** An external document. The record only contains its URL. */
