@@ -8,7 +8,7 @@ import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
-import { canCopyAmounts } from '../actions/copy-amounts';
+import { canCopyAmounts, canCopyValue } from '../actions/copy-amounts';
 import { openForm } from '../actions/dynamic-forms';
 import { fillNewRecord } from '../edit/new-record';
 import { takeFromParent } from '../edit/parent-values';
@@ -93,6 +93,8 @@ function copyChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
     const field = record.getFieldDefinition(String(fieldName));
     const parentField = source.getFieldDefinition(String(parentFieldName));
     if (!field?.name || !parentField?.name || NEVER_COPIED.includes(field.name)) continue;
+    // Without its currency, an amount would be wrong.
+    demandAccess(field.name !== 'currency_id' || canCopyValue(source, parentField.name, record, field.name));
     record.set(field.name, source.get(parentField.name));
     if (field.type === 'relate' && field.id_name && parentField.type === 'relate' && parentField.id_name) {
       record.set(field.id_name, source.get(parentField.id_name));

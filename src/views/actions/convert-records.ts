@@ -4,6 +4,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { ConversionModule } from '../lead-conversion/conversion-modules';
+import { canCopyAmounts, canCopyValue } from './copy-amounts';
 
 // Leads
 
@@ -31,13 +32,23 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
 
 // Line items and quotes
 
-/** The quote gets a line item with the same price, or with the same total. */
 export function canBeQuoted(_view: ActionView, item: TarvoBean): boolean {
-  const isPriced = ['discount_price', 'likely_case'].some((name) =>
-    app.acl.hasAccessToModel('view', item, name),
+  const canCreate = canCreateModule('Quotes') && app.acl.hasAccess('create', 'Products');
+  return !item.get('quote_id') && canCreate && canQuoteAmounts(item);
+}
+
+/** A quote gets the item's price and discount. For an item without a price, or a hidden one, it gets the total. */
+export function canQuoteAmounts(item: TarvoBean): boolean {
+  const { discount_price } = item.attributes;
+  const hasPrice = discount_price !== null && discount_price !== '';
+  if (hasPrice && app.acl.hasAccessToModel('view', item, 'discount_price')) {
+    return canCopyAmounts(item, 'Products');
+  }
+  const product = app.data.createBean('Products');
+  return (
+    canCopyValue(item, 'likely_case', product, 'discount_price') &&
+    ['quantity', 'currency_id'].every((name) => canCopyValue(item, name, product))
   );
-  const canEnterPrice = app.acl.hasAccess('create', 'Products', { field: 'discount_price' });
-  return !item.get('quote_id') && isPriced && canEnterPrice && canCreateModule('Quotes');
 }
 
 export async function convertToQuote(_view: ActionView, item: TarvoBean): Promise<void> {

@@ -9,7 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
 import { canDuplicate } from '../actions/conditions';
-import { canBeQuoted } from '../actions/convert-records';
+import { canBeQuoted, convertToQuote } from '../actions/convert-records';
 import { duplicateRecord } from '../actions/dynamic-forms';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
@@ -144,6 +144,7 @@ test('a deal keeps its currency when its user loses an amount before saving anot
 const noPrices = { fields: { discount_price: hidden } };
 const noEstimate = { fields: { best_case: hidden } };
 const noCurrency = { fields: { currency_id: closed } };
+const noDiscount = { fields: { discount_amount: closed } };
 
 test.each([
   ['may do everything', 'Quotes/quote-1', {}, true],
@@ -154,6 +155,11 @@ test.each([
   ['may not see prices', 'PurchasedLineItems/purchased-item-1', { PurchasedLineItems: noPrices }, false],
   ['may see totals', 'RevenueLineItems/line-item-1', { RevenueLineItems: noPrices }, true],
   ['may not see an estimate', 'Opportunities/opportunity-1', { Opportunities: noEstimate }, true],
+  ['may not choose euros', 'RevenueLineItems/line-item-10', { RevenueLineItems: noCurrency }, true],
+  ['may not choose francs', 'RevenueLineItems/line-item-15', { RevenueLineItems: noCurrency }, false],
+  ['may not choose pounds', 'Quotes/quote-2', { Quotes: noCurrency }, false],
+  ['may not choose the currency of prices', 'Quotes/quote-2', { Products: noCurrency }, false],
+  ['may not enter a discount', 'RevenueLineItems/line-item-10', { RevenueLineItems: noDiscount }, false],
 ])('whether a user who %s can copy %s', async (_who, address, rights, isOffered) => {
   await continueWithRights(rights, network);
   app.controller.navigate(address);
@@ -168,39 +174,56 @@ test.each([
   else await expect.poll(() => app.alert.get('copy_refused')).toBeDefined();
 });
 
+const currency = { fieldName: 'currency_id', parentFieldName: 'currency_id' };
+
 test.each([
-  ['a copy', 'Quotes', 'You may not do this.'],
-  ['a note', 'Notes', undefined],
+  ['a copy', { module: 'Quotes', copyFromParent: true }, 'You may not do this.'],
+  ['a note', { module: 'Notes', copyFromParent: true }, undefined],
+  ['a deal in pounds', { module: 'Opportunities', parentAttributes: [currency] }, 'You may not do this.'],
 ])(
-  'whether a button creates %s of a quote for a user who may not see prices',
-  async (_what, module, refusal) => {
-    await continueWithRights({ Products: noPrices }, network);
-    app.controller.navigate('Quotes/quote-1');
+  'whether a button creates %s from a quote for a user who may not see prices or choose currencies',
+  async (_what, properties, refusal) => {
+    await continueWithRights({ Products: noPrices, Opportunities: noCurrency }, network);
+    app.controller.navigate('Quotes/quote-2');
     const getView = () => app.controller.layoutManager.getRecordLayout()?.getMainView();
     await expect.poll(() => getView()?.model?.dataFetched).toBe(true);
     const view = getView();
     if (!(view instanceof TarvoView) || !view.model) throw new Error('There is no record.');
-    const properties = { module, copyFromParent: true, autoCreate: true };
-    const failure = await createRecord(properties, { model: view.model, view }).catch(
-      ({ message }) => message,
-    );
+    const failure = await createRecord(
+      { ...properties, autoCreate: true },
+      { model: view.model, view },
+    ).catch(({ message }) => message);
     expect(failure).toBe(refusal);
   },
 );
 
+const noCosts = { fields: { discount_price: hidden, likely_case: hidden } };
+const noTeams = { fields: { team_name: closed, currency_id: closed } };
+
 test.each([
-  ['may do everything', {}, true],
-  ['may not add line items to quotes', { Products: { create: 'no' } }, false],
-  ['may not enter their prices', { Products: noPrices }, false],
-  [
-    'may not see what a deal costs',
-    { RevenueLineItems: { fields: { discount_price: hidden, likely_case: hidden } } },
-    false,
-  ],
-])('whether a user who %s can create a quote from a line item of a deal', async (_who, rights, isOffered) => {
+  ['may do everything', {}, 21240],
+  ['may not add line items to quotes', { Products: { create: 'no' } }, undefined],
+  ['may not enter their prices', { Products: noPrices }, undefined],
+  ['may not enter their discounts', { Products: noDiscount }, undefined],
+  ['may not enter what stays as it is', { Products: noTeams }, 21240],
+  ['may not see what a deal costs', { RevenueLineItems: noCosts }, undefined],
+  ['may only see its total', { RevenueLineItems: noPrices }, 21240],
+  ['may not see its discount', { RevenueLineItems: { fields: { discount_amount: hidden } } }, undefined],
+  ['may not see its quantity', { RevenueLineItems: { fields: { quantity: hidden } } }, undefined],
+  ['may not see its currency', { RevenueLineItems: { fields: { currency_id: hidden } } }, undefined],
+])('what a user who %s can offer for a line item of a deal', async (_who, rights, price) => {
   await continueWithRights(rights, network);
-  const item = app.data.createBean('RevenueLineItems', { id: 'line-item-1' });
-  expect(canBeQuoted({}, item)).toBe(isOffered);
+  const item = app.data.createBean('RevenueLineItems', { id: 'line-item-10' });
+  await item.fetchAsync();
+  expect(canBeQuoted({}, item)).toBe(price !== undefined);
+  await convertToQuote({}, item);
+  if (price === undefined) {
+    expect(app.alert.get('invalid_rli_error')).toBeDefined();
+    return;
+  }
+  const { form, record } = await waitForForm();
+  expect((await form.save()).result).toBe('saved');
+  expect(await read(`Quotes/${record.id}`)).toMatchObject({ new_sub: price });
 });
 
 test.each(['Quotes/create', 'Quotes/quote-2/edit'])(

@@ -3,6 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { canQuoteAmounts } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 
 /** Opens a new quote that contains a revenue line item. */
@@ -10,19 +11,22 @@ export async function convertToQuote(item: TarvoBean): Promise<void> {
   const isOnShow = app.controller.layoutManager.watchShown();
   const whole = await readWhole(item);
   if (!whole || !isOnShow()) return;
-  const { category_id, product_template_id, quote_id } = whole.attributes;
-  const refusal =
-    category_id && !product_template_id
-      ? 'LBL_CONVERT_INVALID_RLI_PRODUCT'
-      : quote_id
-        ? 'LBL_CONVERT_INVALID_RLI_ALREADYQUOTED'
-        : '';
+  const refusal = findRefusal(whole);
   if (refusal) {
     const messages = app.lang.get(refusal, item.module);
     app.alert.show('invalid_rli_error', { level: 'error', messages, autoClose: true });
     return;
   }
   app.controller.navigate('#Quotes/create', { data: { convertOptions: { parentModel: whole } } });
+}
+
+/** The label of the reason why a line item can't be quoted, if there is one. */
+function findRefusal(item: TarvoBean): string | undefined {
+  const { category_id, product_template_id, quote_id } = item.attributes;
+  if (category_id && !product_template_id) return 'LBL_CONVERT_INVALID_RLI_PRODUCT';
+  if (quote_id) return 'LBL_CONVERT_INVALID_RLI_ALREADYQUOTED';
+  // The user has opened the menu before the record was loaded.
+  return canQuoteAmounts(item) ? undefined : 'ERR_NO_VIEW_ACCESS_ACTION';
 }
 
 /**

@@ -40,8 +40,8 @@ export class LinkChanges {
   }
 
   /**
-   * The changes in the server's format: new records with the values that the user may enter, and linked ones with those of
-   * the given fields.
+   * The changes in the server's format: new records with the values that the user may enter, and linked ones with those
+   * of the given fields.
    */
   toDelta(relationFields: string[]): LinkDelta {
     return {
