@@ -1,4 +1,4 @@
-import { isPlainObject, pick } from 'lodash-es';
+import { isPlainObject, pick, remove } from 'lodash-es';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -121,9 +121,15 @@ export class FilterEditView extends StaticView {
 
   renderFilters(): void {
     for (const item of this.#items) item.dispose();
-    this.#items = this.rows.map((row) => this.createItem(row));
-    this.$('.filters-items').append(this.#items.map(({ el }) => el));
-    for (const item of this.#items) item.render();
+    this.#items = [];
+    for (const row of this.rows) this.#appendItem(row);
+  }
+
+  #appendItem(row: TarvoBean): void {
+    const item = this.createItem(row);
+    this.#items.push(item);
+    this.$('.filters-items').append(item.el);
+    item.render();
   }
 
   createItem(row: TarvoBean): FilterItemView {
@@ -137,14 +143,14 @@ export class FilterEditView extends StaticView {
       context: this.context,
       onDelete: () => {
         this.rows.remove(row);
-        this.renderFilters();
+        for (const item of remove(this.#items, ({ model }) => model === row)) item.dispose();
       },
     });
   }
 
   addNewFilter(): void {
-    this.rows.add({ [filterRowFields.name]: EMPTY_KEY });
-    this.renderFilters();
+    // The other conditions keep what the user has typed, even if it isn't valid yet.
+    this.#appendItem(this.rows.add({ [filterRowFields.name]: EMPTY_KEY }));
     this.#items.at(-1)?.el.scrollIntoView({ block: 'nearest' });
   }
 

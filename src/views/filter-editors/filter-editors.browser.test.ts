@@ -133,6 +133,8 @@ test('says which amounts of a range are not numbers, and saves the filter when t
   const [from, to] = [page.getByLabelText('Value').first(), page.getByLabelText('Value').last()];
   await from.fill('1e3');
   await to.fill('5k');
+  await press('Add a condition');
+  await expect.element(from).toHaveValue('1e3');
   await press('Apply');
   await expect.element(page.getByText('Record is invalid')).toBeVisible();
   await expect.element(from).toBeInvalid();
@@ -188,14 +190,18 @@ test("loads the options of a report's condition that only the server knows", asy
   expect(onApply).toHaveBeenCalledWith([{ operator: 'is', value: 'b' }]);
 });
 
-test("applies a report's condition while the user is still in its input", async () => {
+test("applies a report's condition while the user is still in its input, but not without a number", async () => {
   const onApply = vi.fn();
-  const field = { name: 'name', type: 'varchar', vname: 'LBL_NAME' };
-  const conditions = [{ label: 'Name', module: 'Accounts', field, operator: 'is' }];
-  const operators = { varchar: { is: 'is' } };
+  const field = { name: 'employees', type: 'int', vname: 'LBL_EMPLOYEES' };
+  const conditions = [{ label: 'Employees', module: 'Accounts', field, operator: 'is' }];
+  const operators = { int: { is: 'is' } };
   const data = { conditions, operators, onApply };
   app.controller.loadScreen({ view: RuntimeFiltersView, isDynamic: true, data });
-  await userEvent.type(page.getByLabelText('Value'), 'Acme');
+  const value = page.getByLabelText('Value');
+  await userEvent.type(value, 'many');
   await press('Apply');
-  expect(onApply).toHaveBeenCalledWith([{ operator: 'is', value: 'Acme' }]);
+  await expect.element(value).toBeInvalid();
+  await userEvent.fill(value, '50');
+  await press('Apply');
+  await expect.poll(() => onApply.mock.calls).toEqual([[[{ operator: 'is', value: '50' }]]]);
 });
