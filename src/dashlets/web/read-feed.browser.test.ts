@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { HttpError } from '../../framework/api/http-error';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -52,10 +53,14 @@ test('explains why a connection does not work', async () => {
   await failure;
 });
 
-test("does not blame the server's setup when the device is offline", async () => {
+test("does not blame the server's setup when the server can not be reached", async () => {
   app.network.type = 'none';
   await expect(read('bo')).rejects.not.toBeInstanceOf(ExplainedError);
   app.network.type = 'wifi';
+  const feed = read('bo');
+  const failure = expect(feed).rejects.toBeInstanceOf(HttpError);
+  await network.answer('connectors', '<h1>Sign in to the Wi-Fi</h1>');
+  await failure;
 });
 
 test('retries an unknown account once, after it has reloaded the connectors', async () => {

@@ -46,15 +46,20 @@ export async function readFeed(
     return read(app.api.buildURL('connector', path, null, { count, connectorHash }));
   };
   const answer = await ask().catch((error) => {
-    if (!(error instanceof HttpError) || !error.code) throw error;
+    if (!isRefused(error)) throw error;
     // The server's setup may have changed in the meantime.
     return refreshConnectors()
       .then(ask)
-      .catch(() => {
+      .catch((failure) => {
+        if (!isRefused(failure)) throw failure;
         throw new ExplainedError(`${app.lang.get('LBL_ERROR_CANNOT_FIND_TWITTER')} ${account}`);
       });
   });
   return Array.isArray(answer) ? answer.map(readPost) : [];
+}
+
+function isRefused(error: unknown): boolean {
+  return error instanceof HttpError && error.isRefusal;
 }
 
 function refreshConnectors(): Promise<unknown> {
@@ -67,7 +72,8 @@ function findConnector(): Promise<Connector> {
       name: CONNECTOR,
       criteria: ['eapm_bean', 'test_passed'],
       success: resolve,
-      error: (connector) => {
+      error: (connector, failure) => {
+        if (failure) reject(failure);
         const hasFailed = connector?.testing_enabled && !connector.test_passed;
         const label = hasFailed ? 'LBL_CONNECT_TEST_FAIL' : 'LBL_CONFIGURE_TWITTER';
         reject(new ExplainedError(app.lang.get(label)));

@@ -1,4 +1,5 @@
 import { mapValues, omit } from 'lodash-es';
+import type { HttpError } from '../api/http-error';
 import { app } from '../app';
 
 declare module '../app' {
@@ -26,7 +27,8 @@ export interface ConnectorCheck {
   /** Members that must be set on the connector. "test_passed" also requires that testing is enabled. */
   criteria: string[];
   success?: (connector: Connector) => void;
-  error?: (connector?: Connector) => void;
+  /** Without a connector if the server doesn't have it. `failure` is set if the server couldn't be asked. */
+  error?: (connector?: Connector, failure?: HttpError) => void;
 }
 
 const CACHE_KEY = 'connectors';
@@ -44,12 +46,12 @@ export class ConnectorsManager {
         if (connectors[check.name]) this.#evaluate(connectors, check);
         else check.error?.();
       },
-      () => check.error?.(),
+      (failure) => check.error?.(undefined, failure),
     );
   }
 
   /** Loads the list from the server and caches it. */
-  getConnectors(callback: (connectors: Connectors) => void, onError?: () => void): void {
+  getConnectors(callback: (connectors: Connectors) => void, onError?: (failure: HttpError) => void): void {
     const success = ({ connectors, _hash }: { connectors?: Connectors; _hash?: string } = {}) => {
       const known = omit(connectors, '_hash');
       const marked = mapValues(known, (connector) => ({ ...connector, connectorHash: _hash }));
