@@ -180,3 +180,18 @@ test('creates a record only once, even if the answer is lost and the user presse
   await expect.element(page.getByText('Task created: Oven')).toBeVisible();
   expect((await press()).body.id).not.toBe(first.body.id);
 });
+
+test.each([
+  { what: 'is gone', answer: { error: 'not_found' }, status: 404, warnings: 1 },
+  { what: 'can not be loaded', answer: 'Busy', status: 503, warnings: 0 },
+])('if a template $what, warnings that send the user to the administrator: $warnings', async (row) => {
+  const warn = vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
+  const merge = { actionType: 'document-merge', properties: { id: 't1' } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Merge' }, actions: { a: merge } } });
+  await openCase();
+  await app.areas.load('documentMerges');
+  await page.getByText('Merge').click();
+  await network.answer('DocumentTemplates/t1', row.answer, row.status);
+  expect(app.alert.getAll().size).toBeGreaterThan(0);
+  expect(warn).toHaveBeenCalledTimes(row.warnings);
+});

@@ -7,12 +7,17 @@ import { isTrue } from './formulas';
 export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model }) => {
   if (!checkConnection('merge-offline')) return;
   const template = app.data.createBean('DocumentTemplates', { id: String(id) });
-  const [area] = await Promise.all([
+  const [area, failure] = await Promise.all([
     app.areas.loadForUser('documentMerges'),
-    template.fetchAsync({ params: { skipOfflineRead: true } }).catch(() => template.clear()),
+    template.fetchAsync({ params: { skipOfflineRead: true } }).then(
+      () => undefined,
+      (error) => error,
+    ),
   ]);
-  if (!template.id) {
-    await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE'));
+  if (failure) {
+    // The administrator can't help with a lost connection, and the user has already been told of it.
+    const isMissing = app.error.isAccessError(failure);
+    if (isMissing) await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE'));
     return;
   }
   const isStarted = await area?.performDocMerge(
