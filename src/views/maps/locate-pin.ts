@@ -1,4 +1,5 @@
 import { truncate } from 'lodash-es';
+import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { AddressParts } from '../../framework/records/record-addresses';
 import { getRecordName } from '../../framework/records/record-names';
@@ -40,14 +41,15 @@ export async function locatePin(
   return address && locateAddress(getAddressAsString(address), provider);
 }
 
-/** Finds the position of an address, and tells the user when there is no match. */
+/** Finds the position of an address. Tells the user when there is no match, or when the service can't be reached. */
 export async function locateAddress(
   address: string,
   provider: MapProvider,
 ): Promise<Coordinates | undefined> {
-  const [place] = await provider.findPlaces(address).catch(() => []);
-  if (place) return place;
-  const messages = app.lang.get('LBL_MOBILE_ADDRESS_NOT_GEOCODED', undefined, { address });
+  const places = await provider.findPlaces(address).catch(logError);
+  if (places?.[0]) return places[0];
+  const label = places ? 'LBL_MOBILE_ADDRESS_NOT_GEOCODED' : 'ERR_MOBILE_CONNECTION_FAILED';
+  const messages = app.lang.get(label, undefined, { address });
   app.alert.show(PLACE_ALERT, { level: 'error', messages, autoClose: true });
   return undefined;
 }
