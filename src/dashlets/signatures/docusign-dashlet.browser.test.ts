@@ -41,3 +41,12 @@ test("opens the envelopes of a status from its slice, and can't send anything wi
   });
   await expect.element(page.getByRole('tab', { name: 'Envelopes' })).toHaveAttribute('aria-selected', 'true');
 });
+
+test('asks again for the account when the server can be reached again', async () => {
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+  await network.answer('checkEAPM', '<h1>Sign in to the Wi-Fi</h1>');
+  await expect.poll(getTabs).toEqual(['Overview', 'Envelopes']);
+  app.events.trigger('network:changed');
+  await network.answer('checkEAPM', true);
+  await expect.poll(getTabs).toHaveLength(4);
+});

@@ -50,6 +50,8 @@ export class DocuSignDashlet extends DashletView {
   /** Not set until the server has responded. */
   hasConnection?: boolean;
   isSignModeEnabled = false;
+  /** The server couldn't be asked whether the user has an account. */
+  #isUnknown = false;
   readonly #check = new LatestLoad();
   /** The tab to return to after signing. */
   #formerIndex = 0;
@@ -163,12 +165,18 @@ export class DocuSignDashlet extends DashletView {
     return isKnown ? super.loadData(options) : undefined;
   }
 
+  override get isDue(): boolean {
+    return super.isDue || this.#isUnknown;
+  }
+
   /** Returns false if the user left before the response arrived. */
   async #updateConnection(): Promise<boolean> {
     if (this.hasConnection === undefined) this.showNotice('loading');
-    // If the check fails, the user can still see the envelopes.
-    const hasConnection = await this.#check.run(() => app.docuSign.isConnected().catch(() => false));
-    if (hasConnection === undefined || this.disposed) return false;
+    const answer = await this.#check.run(() => app.docuSign.isConnected().catch(() => 'unknown' as const));
+    if (answer === undefined || this.disposed) return false;
+    // The user can still see the envelopes.
+    this.#isUnknown = answer === 'unknown';
+    const hasConnection = answer === true;
     this.showNotice();
     if (hasConnection === this.hasConnection) return true;
     this.hasConnection = hasConnection;
