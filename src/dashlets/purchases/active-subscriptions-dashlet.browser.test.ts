@@ -39,6 +39,35 @@ test("shows the new customer's subscriptions after the deal was saved", async ()
   }
 });
 
+test.each([
+  { type: 'active-subscriptions', linked_subscriptions_account_field: 'account_id' },
+  { type: 'purchase-history', linked_account_field: 'account_id', module: 'Purchases' },
+])("$type shows nothing of a deal's former customer while the new one can't be loaded", async (view) => {
+  const network = startDashlets();
+  setDashboard([{ id: 'x', view }], 'Opportunities');
+  const open = async (account_id: string) => {
+    app.controller.navigate('Opportunities/o1/Dashboards/d1/x');
+    await network.answer('Opportunities/o1', { id: 'o1', name: 'Two ovens', account_id });
+  };
+  await open('a1');
+  const items = { records: [{ _module: 'PurchasedLineItems', id: 'i1' }] };
+  const purchase = { id: 'p1', name: 'Oven care', pli_collection: items };
+  await network.answer('/Purchases', { next_offset: -1, records: [purchase] });
+  if (view.type === 'active-subscriptions') {
+    const period = { service_start_date: '2020-01-01', service_end_date: '2099-12-31' };
+    await network.answer('/bulk', [{ status: 200, contents: { id: 'i1', purchase_id: 'p1', ...period } }]);
+  }
+  await expect.element(page.getByText('Oven care')).toBeVisible();
+  app.controller.navigate('Search');
+  const model = app.data.createBean('Opportunities', { id: 'o1' });
+  app.controller.onEditViewSave({ options: { model, skipNavigation: true } });
+  await new Promise((resolve) => setTimeout(resolve));
+  await open('a2');
+  await network.answer('/Purchases', {}, 503);
+  await expect.element(page.getByText('The records could not be loaded.')).toBeVisible();
+  await expect.element(page.getByText('Oven care')).not.toBeInTheDocument();
+});
+
 test('shows a subscription that was renewed so often that its line items take several pages', async () => {
   const network = startDashlets();
   setDashboard([{ id: 'x', view: { type: 'active-subscriptions' } }], 'Accounts');

@@ -75,9 +75,12 @@ export class ActiveSubscriptionsDashlet extends ListViewDashlet {
     if (list) Object.assign(list, { _minDate: start, _maxDate: end, _loadTime: Date.now() });
   });
 
-  /** Leaves out the sort order, because the app sorts the list itself and needs no new request. */
+  /**
+   * The record can get another customer. Leaves out the sort order, because the app sorts the list itself and needs no
+   * new request.
+   */
   override getChoice(): object {
-    return { search: this.#searchText };
+    return { search: this.#searchText, accountId: this.#getAccountId() };
   }
 
   override onSearch(text: string): void {

@@ -64,6 +64,11 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
     return { filter: [{ $and: conditions }] };
   }
 
+  /** The record can get another customer. */
+  override getChoice(): object {
+    return { ...super.getChoice(), accountId: this.#getAccountId() };
+  }
+
   #getAccountId(): string {
     const { parentModel } = this.options;
     const field = String(this.settings.linked_account_field ?? 'account_id');
