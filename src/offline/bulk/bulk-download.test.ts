@@ -204,11 +204,12 @@ test('records that forms copy values from are read without naming hundreds of fi
   expect(await readFirst()).toMatchObject({ view: undefined, fields: undefined });
 });
 
-test('a module is skipped if its records can not be stored', async () => {
+test('a module is skipped if its records can not be stored, which is no finished download', async () => {
   const download = startDownload();
   vi.spyOn(ground.database, 'transaction').mockRejectedValue(Object.assign(new Error('full'), { code: 4 }));
   download.enqueue(bucket(order('Accounts')));
   download.start();
   await waitForEnd();
   expect(download.state.status.Accounts?.status).toBe('offline_error.Code:out_of_space');
+  expect(download.state.lastCompletedTs).toBeNull();
 });

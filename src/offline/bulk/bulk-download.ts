@@ -52,6 +52,8 @@ export class BulkDownload {
   isOnHold = false;
   /** The last completed bucket, until its event is sent. */
   #finished?: BucketName;
+  /** A module was downloaded since the last end. */
+  #hasLoaded = false;
 
   constructor(
     storage: OfflineStorage,
@@ -100,6 +102,7 @@ export class BulkDownload {
   clear(): void {
     this.#isWanted = false;
     this.#finished = undefined;
+    this.#hasLoaded = false;
     this.#stored.clear();
   }
 
@@ -136,7 +139,8 @@ export class BulkDownload {
     const finished = this.#finished;
     if (!finished || this.state.queue.length) return;
     this.#finished = undefined;
-    this.update({ lastCompletedTs: getTimestamp() });
+    if (this.#hasLoaded) this.update({ lastCompletedTs: getTimestamp() });
+    this.#hasLoaded = false;
     app.events.trigger('offline:bulkload:progress', 'complete', finished);
   }
 
@@ -257,6 +261,7 @@ export class BulkDownload {
 
   #end(order: ModuleOrder, progress: ModuleProgress, status: ModuleProgress['status']): void {
     Object.assign(progress, { status, currentCount: 0 });
+    this.#hasLoaded ||= status === 200;
     const queue = this.state.queue.map((bucket, index) =>
       index ? bucket : { ...bucket, modules: bucket.modules.filter(({ name }) => name !== order.name) },
     );
