@@ -6,7 +6,10 @@ import { doNotCopyFieldTypes, isNeverCopied } from './copy-rules';
 import type { Attributes, SetOptions } from './model';
 import type { TarvoBean } from './tarvo-bean';
 
-/** Copies the values of another record, except those that a copy must not have. */
+/**
+ * Copies the values of another record, except those that a copy must not have. With `fieldNames`, copies only these
+ * fields.
+ */
 export function copyRecord(
   target: TarvoBean,
   source: TarvoBean,
@@ -16,7 +19,7 @@ export function copyRecord(
   // Clear the defaults: if the source has no value for a field, the copy shouldn't have one either.
   target.set(mapValues(target._defaults, () => ''));
   target.set(getCopiedValues(source, target.module, fieldNames), options);
-  copyRelatedRecords(target, source);
+  copyRelatedRecords(target, source, fieldNames);
   const dropped = [...getUncopiedFields(target), ...getLockedFields(target)];
   target.set(Object.fromEntries(dropped.map((name) => [name, undefined])), { unset: true });
 }
@@ -37,8 +40,9 @@ function isCopied(name: string, field: FieldDefinition): boolean {
 }
 
 /** Creates a new record for each one in the source's collection-type fields. */
-function copyRelatedRecords(target: TarvoBean, source: TarvoBean): void {
+function copyRelatedRecords(target: TarvoBean, source: TarvoBean, fieldNames?: string[]): void {
   for (const name of Object.keys(source.getCollectionFields(source.attributes))) {
+    if (fieldNames && !fieldNames.includes(name)) continue;
     const related = source.getRecords(name);
     if (!related) continue;
     const copies = related.map((record) => {

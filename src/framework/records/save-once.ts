@@ -28,9 +28,10 @@ export async function saveOnce(
       if (error instanceof HttpError && error.isConflict) app.error.handleHttpError(error);
       throw error;
     }
-    // The record was created earlier, but the answer was lost. The user may have changed the text since then.
+    // The record was created earlier, but the answer was lost. The user may have changed the text since then. The records
+    // in its lists were created with it.
     const changed = options.fields.filter(
-      (name) => record.has(name) && !isEqual(record.get(name), stored[name]),
+      (name) => record.has(name) && !record.getRecords(name) && !isEqual(record.get(name), stored[name]),
     );
     record.set(omit(stored, changed), { method: 'read' });
     if (record.link) record.link.isNew = false;

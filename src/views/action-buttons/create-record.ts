@@ -1,4 +1,5 @@
-import { omitBy } from 'lodash-es';
+import { omit, omitBy } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
 import { buildRoute } from '../../app/utils/routes';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
@@ -9,9 +10,11 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { canCopyAmounts, canCopyValue } from '../actions/copy-amounts';
-import { openForm } from '../actions/dynamic-forms';
+import { getCopiedFields, openForm } from '../actions/dynamic-forms';
+import { completeAppointment } from '../appointments/copied-appointment';
 import { fillNewRecord } from '../edit/new-record';
 import { takeFromParent } from '../edit/parent-values';
+import { completeOpportunity } from '../opportunity-form/copied-opportunity';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { readEntries, resolveEntries } from './field-values';
@@ -27,6 +30,11 @@ const NEVER_COPIED = (
   'team_count_link'
 ).split(' ');
 
+const APPOINTMENTS = ['Calls', 'Meetings'];
+
+/** The groups of a quote with its line items. */
+const LINE_ITEMS = 'bundles';
+
 /**
  * The ids of records that couldn't be saved, by their source record and the settings of the step. The server may have
  * stored them although its answer was lost, so the next attempt uses the same id.
@@ -41,23 +49,41 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
   const module = String(properties.module);
   demandAccess(app.acl.hasAccess('edit', module) && canCreateModule(module));
   const isOnShow = app.controller.layoutManager.watchShown();
-  const source = await readWhole(model);
+  const source = await readWhole(model, view.isEditView());
   const isCopy = isTrue(properties.copyFromParent);
   demandAccess(!isCopy || canCopyAmounts(source, module));
   const created = startRecord(source, module, properties);
   if (isCopy) copyCommonFields(created, source);
-  copyChosenFields(created, source, properties.parentAttributes);
+  const chosen = readChosenFields(created, source, properties.parentAttributes);
+  created.set(chosen);
   const entries = readEntries(created, properties.attributes);
-  created.set(await resolveEntries(entries, { source, created, label: FAILURE }));
+  const entered = await resolveEntries(entries, { source, created, label: FAILURE });
+  created.set(entered);
   if (isTrue(properties.autoCreate)) await saveWithKeptId(created, model, JSON.stringify(properties));
-  else if (isOnShow()) await openNewForm(created, source, view.isEditView());
+  else if (isOnShow()) {
+    await openNewForm(created, source, { isOverForm: view.isEditView(), chosen: { ...chosen, ...entered } });
+  }
 };
 
-/** Loads the complete record, because a screen only has the values it shows. Keeps unsaved changes of the user. */
-async function readWhole({ module, id, attributes }: TarvoBean): Promise<TarvoBean> {
+/** Whether the new record is a copy of the current one, with everything that belongs to it. */
+function isCopyOf(source: TarvoBean, created: TarvoBean): boolean {
+  return created.isCopy() && created.module === source.module;
+}
+
+/**
+ * Loads the complete record, because a screen only has the values it shows, and the first records of long lists. Keeps
+ * unsaved changes of the user.
+ */
+async function readWhole(model: TarvoBean, isInForm: boolean): Promise<TarvoBean> {
+  const { module, id, attributes } = model;
   const whole = app.data.createBean(module, { id });
-  await whole.fetchAsync();
-  return whole.set(attributes);
+  await whole.fetchAsync({
+    // Without a list of fields, only the recurrence of a call or meeting is loaded.
+    fields: APPOINTMENTS.includes(module) ? getCopiedFields(module) : undefined,
+    params: isOnline() ? { skipOfflineRead: true } : undefined,
+  });
+  const lists = isInForm ? [] : Object.keys(model.getCollectionFields(attributes));
+  return whole.set(omit(attributes, lists));
 }
 
 function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }: Attributes): TarvoBean {
@@ -81,13 +107,19 @@ function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }
 
 function copyCommonFields(record: TarvoBean, source: TarvoBean): void {
   const names = Object.keys(record.fields ?? {}).filter((name) => {
-    const isSame = record.getFieldDefinition(name)?.type === source.getFieldDefinition(name)?.type;
-    return isSame && !NEVER_COPIED.includes(name) && source.get(name) !== undefined;
+    const type = record.getFieldDefinition(name)?.type;
+    const isSame = type === source.getFieldDefinition(name)?.type;
+    // Other lists, such as comments and attachments, stay with the original.
+    const isOwn = type !== 'collection' || name === LINE_ITEMS;
+    return isSame && isOwn && !NEVER_COPIED.includes(name) && source.get(name) !== undefined;
   });
   record.copy(source, names);
+  if (APPOINTMENTS.includes(record.module)) completeAppointment(record, source);
+  if (record.module === 'Opportunities' && isCopyOf(source, record)) completeOpportunity(record, source);
 }
 
-function copyChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown): void {
+function readChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown): Attributes {
+  const values: Attributes = {};
   for (const entry of Object.values(membersOf(choice))) {
     const { fieldName, parentFieldName } = membersOf(entry);
     const field = record.getFieldDefinition(String(fieldName));
@@ -95,11 +127,12 @@ function copyChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
     if (!field?.name || !parentField?.name || NEVER_COPIED.includes(field.name)) continue;
     // Without its currency, an amount would be wrong.
     demandAccess(field.name !== 'currency_id' || canCopyValue(source, parentField.name, record, field.name));
-    record.set(field.name, source.get(parentField.name));
+    values[field.name] = source.get(parentField.name);
     if (field.type === 'relate' && field.id_name && parentField.type === 'relate' && parentField.id_name) {
-      record.set(field.id_name, source.get(parentField.id_name));
+      values[field.id_name] = source.get(parentField.id_name);
     }
   }
+  return values;
 }
 
 async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string): Promise<void> {
@@ -107,7 +140,10 @@ async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string
   unconfirmed.set(source, ids);
   record.newId = ids.get(step) ?? generateUUID();
   ids.set(step, record.newId);
-  await save(record);
+  if (record.isCopy() && record.getRecords(LINE_ITEMS)) {
+    const quotes = await app.areas.load('quotes');
+    await quotes.saveCopiedQuote(record, () => save(record));
+  } else await save(record);
   ids.delete(step);
 }
 
@@ -127,21 +163,27 @@ async function save(record: TarvoBean): Promise<void> {
   });
 }
 
-async function openNewForm(record: TarvoBean, source: TarvoBean, isOverForm: boolean): Promise<void> {
+/** Opens a form with the new record. `chosen` are the values that the administrator has chosen for it. */
+async function openNewForm(
+  record: TarvoBean,
+  source: TarvoBean,
+  { isOverForm, chosen }: { isOverForm: boolean; chosen: Attributes },
+): Promise<void> {
   const { module } = record;
   const link = record.link?.name;
-  const defaultFieldsValues = omitBy(record.attributes, (value) => value === undefined);
-  if (!isOverForm) {
+  const isCopy = isCopyOf(source, record);
+  if (!isOverForm && !isCopy) {
     const url = buildRoute(record, { hash: { link, action: 'create' } });
-    app.controller.navigate({ url, data: { defaultFieldsValues } });
+    app.controller.navigate({ url, data: { defaultFieldsValues: getValues(record) } });
     return;
   }
   const parent = link && { link, parentModule: source.module, parentModelId: source.id, parentModel: source };
-  await openForm(
-    module,
-    { create: true, model: record, ...parent },
-    {
-      data: { byActionButton: true, defaultFieldsValues },
-    },
-  );
+  // The form completes the copy like one that the user makes, and then enters the chosen values again.
+  const copy = isCopy && { duplicate: true, sourceModel: source };
+  const data = { byActionButton: isOverForm, defaultFieldsValues: isCopy ? chosen : getValues(record) };
+  await openForm(module, { create: true, model: record, ...parent, ...copy }, { data });
+}
+
+function getValues({ attributes }: TarvoBean): Attributes {
+  return omitBy(attributes, (value) => value === undefined);
 }

@@ -75,7 +75,7 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
 }
 
 /** Copies keep what the original's form doesn't load, such as guests, and who can see the record. */
-function getCopiedFields(module: string): string[] {
+export function getCopiedFields(module: string): string[] {
   const entered = Object.keys(app.metadata.getViewFields({ module, view: 'edit' }));
   const fields = app.metadata.getModule(module, 'fields') ?? {};
   return union(entered, ['assigned_user_name', 'tag', 'team_name']).filter((name) => name in fields);

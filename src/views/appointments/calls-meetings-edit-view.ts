@@ -13,7 +13,7 @@ import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getDuration, getEnd, roundUpStart } from './appointment-times';
-import { inviteGuestsOf } from './copied-guests';
+import { completeAppointment } from './copied-appointment';
 import { Invitations } from './invitations';
 
 /** The known values of a call that took place. */
@@ -51,9 +51,7 @@ export class CallsMeetingsEditView extends TasksEditView {
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { model, sourceModel } = options.context?.attributes ?? {};
-    // The copy of a later event starts its own series.
-    model?.unset('repeat_parent_id');
-    if (model && sourceModel instanceof TarvoBean) inviteGuestsOf(sourceModel, model);
+    if (model && sourceModel instanceof TarvoBean) completeAppointment(model, sourceModel);
   }
 
   override bindDataChange(): void {

@@ -2,9 +2,15 @@ import { expect, test } from 'vitest';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { membersOf } from '../../framework/utils/members';
+import { TarvoView } from '../../ui/tarvo-view';
+import { createRecord } from '../action-buttons/create-record';
 import { duplicateRecord } from '../actions/dynamic-forms';
 import appointments from '../appointments';
-import { create, startWithServer, waitForForm } from './test-server-form';
+import noteForm from '../note-form';
+import opportunityForm from '../opportunity-form';
+import quotes from '../quotes';
+import { create, read, startWithServer, waitForForm } from './test-server-form';
 
 const day = '2027-03-01';
 const guest = { id: 'contact-1' };
@@ -78,4 +84,69 @@ test.each<[what: string, module: string, values: Attributes, more: Attributes, p
   await ServerAnswers.whenComplete([record]);
   expect(record.getSnapshot()).toMatchObject(own);
   if (more.contacts) expect(record.getRecords('invitees')?.map((each) => each.id)).toContain(guest.id);
+});
+
+/** Presses a button that copies the record on the screen under another name. */
+async function pressCopyButton(module: string, autoCreate: boolean): Promise<void> {
+  const getView = () => app.controller.layoutManager.getRecordLayout()?.getMainView();
+  await expect.poll(() => getView()?.model?.dataFetched).toBe(true);
+  const view = getView();
+  if (!(view instanceof TarvoView) || !view.model) throw new Error('There is no record.');
+  const attributes = Object.entries({ name: 'Copy', date_closed: day }).map(([fieldName, value]) => ({
+    fieldName,
+    value: { [fieldName]: value },
+  }));
+  await createRecord({ module, copyFromParent: true, autoCreate, attributes }, { model: view.model, view });
+}
+
+const findCopies = async (module: string) => {
+  const { records } = await read(module, { filter: [{ name: 'Copy' }] });
+  return Array.isArray(records) ? records.map(membersOf) : [];
+};
+
+/** The names of the records in a list, and of those in their own lists. */
+function getNames(list: unknown): unknown[] {
+  const { records } = membersOf(list);
+  if (!Array.isArray(records)) return [];
+  return records.flatMap((each) => [each.name || each.description, ...getNames(each.product_bundle_items)]);
+}
+
+test.each(
+  [
+    { what: 'the line items of a quote', address: 'Quotes/quote-1', list: 'bundles', isCopied: true },
+    { what: 'the guests of a meeting', address: 'Meetings/meeting-1', list: 'invitees', isCopied: true },
+    { what: 'no files of a note', address: 'Notes/note-1', list: 'attachment_list', isCopied: false },
+    { what: 'no comments', address: 'Opportunities/opportunity-1', list: 'commentlog', isCopied: false },
+  ].flatMap((row) => [
+    { ...row, way: 'at once' },
+    { ...row, way: 'with a form' },
+  ]),
+)('a button copies $what $way', async ({ address, list, isCopied, way }) => {
+  await startWithServer('copies', appointments, noteForm, opportunityForm, quotes);
+  const [module = ''] = address.split('/');
+  const original = await read(address);
+  const size = [membersOf(original[list]).records].flat().length;
+  expect(size).toBeGreaterThan(1);
+  app.controller.navigate(address);
+  await pressCopyButton(module, way === 'at once');
+  if (way === 'with a form') {
+    const { form, record } = await waitForForm();
+    expect(record.getRecords(list)?.length ?? 0).toBe(isCopied ? size : 0);
+    expect((await form.save()).result).toBe('saved');
+  }
+  const copies = (await findCopies(module)).map(({ total, ...copy }) => ({
+    total,
+    names: getNames(copy[list]),
+  }));
+  expect(copies).toEqual([{ total: original.total, names: isCopied ? getNames(original[list]) : [] }]);
+});
+
+test('a button copies a quote once, even if the answer is lost and the user presses it again', async () => {
+  const network = await startWithServer('copies', quotes);
+  app.controller.navigate('Quotes/quote-1');
+  network.failWrite('answer lost');
+  await expect(pressCopyButton('Quotes', true)).rejects.toMatchObject({ status: 0 });
+  await pressCopyButton('Quotes', true);
+  const totals = (await findCopies('Quotes')).map(({ total }) => total);
+  expect(totals).toEqual([(await read('Quotes/quote-1')).total]);
 });

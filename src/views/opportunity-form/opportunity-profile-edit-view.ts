@@ -1,7 +1,7 @@
 import { union, without } from 'lodash-es';
-import { app } from '../../framework/app';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
+import { completeOpportunity } from './copied-opportunity';
 import type { RliCollectionEditView } from './rli-collection-edit-view';
 
 /** The link to the line items. A new opportunity is sent with them. */
@@ -11,19 +11,10 @@ export const LINE_ITEMS = 'revenuelineitems';
 export class OpportunityProfileEditView extends EditView {
   declare parts?: RliCollectionEditView;
 
-  /**
-   * A copy has no line items. If the original has none either, its amount was typed, so the copy keeps it. Otherwise the
-   * other estimates were for line items that the copy lacks, too.
-   */
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { model, sourceModel } = options.context?.attributes ?? {};
-    if (!model || !(sourceModel instanceof TarvoBean)) return;
-    const isTyped = String(sourceModel.get('total_revenue_line_items')) === '0';
-    if (!isTyped) model.set({ best_case: undefined, worst_case: undefined }, { unset: true });
-    else if (app.acl.hasAccessToModel('create', model, 'amount')) {
-      model.set('amount', sourceModel.get('amount'));
-    }
+    if (model && sourceModel instanceof TarvoBean) completeOpportunity(model, sourceModel);
   }
 
   /** Line items of an existing opportunity are saved one by one. */

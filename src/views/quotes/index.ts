@@ -9,6 +9,7 @@ import { QuotesEditView } from './quotes-edit-view';
 import './quotes.css';
 
 export { convertToOpportunity, convertToQuote } from './conversions';
+export { saveCopiedQuote } from './save-copied-quote';
 
 const quotes: Area = {
   views: [

@@ -13,10 +13,10 @@ const MODULE = 'Quotes';
  * device.
  */
 export async function refreshTotals(quote: TarvoBean, { products }: QuoteLineItems): Promise<void> {
-  const requests = products.map(({ id }) =>
+  const requests = products.map(({ id, newId }) =>
     buildBulkRequest({
       module: 'Products',
-      attributes: { id, link: 'quotes', relatedId: quote.id },
+      attributes: { id: id ?? newId, link: 'quotes', relatedId: quote.id },
       method: 'POST',
     }),
   );

@@ -1,11 +1,17 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
+/** Completes a copy of a call or meeting. The copy of a later event starts its own series. */
+export function completeAppointment(copy: TarvoBean, source: TarvoBean): void {
+  copy.unset('repeat_parent_id');
+  inviteGuestsOf(source, copy);
+}
+
 /**
  * Invites the same guests to the copy of a call or meeting. Copying the record has also copied its guests, but these
  * copies don't exist on the server.
  */
-export function inviteGuestsOf(source: TarvoBean, copy: TarvoBean): void {
+function inviteGuestsOf(source: TarvoBean, copy: TarvoBean): void {
   const [present, guests] = [source, copy].map((record) => record.getRecords('invitees'));
   if (!present || !guests) return;
   guests.remove([...guests.models]);
