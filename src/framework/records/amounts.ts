@@ -2,6 +2,7 @@ import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { isOn } from '../utils/is-on';
 import type { Attributes } from './model';
+import type { RecordVersions } from './record-versions';
 
 /** The fields with amounts in the record's currency. */
 export function listAmountFields(fields: FieldDefinition[], values: Attributes): FieldDefinition[] {
@@ -27,6 +28,18 @@ export function convertAmount(name: string, values: Attributes, other: Attribute
     toCurrency(values.currency_id),
     toCurrency(other.currency_id),
   );
+}
+
+/**
+ * The amounts that the user hasn't entered, when entered ones are put on top of another version of the record. They are
+ * converted to the currency of the user's amounts, so that none changes its worth.
+ */
+export function mergeAmounts(names: string[], { own, server, seen: [seen] }: RecordVersions): Attributes {
+  if (!('currency_id' in own && 'currency_id' in server)) return {};
+  const others = names.filter(
+    (name) => name in server && !(name in own && !isConverted(name, seen ?? {}, own)),
+  );
+  return Object.fromEntries(others.map((name) => [name, convertAmount(name, server, own)]));
 }
 
 /** Whether a new amount is only the former one in another currency. */

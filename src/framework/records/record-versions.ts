@@ -1,5 +1,6 @@
-import { isEqual, isPlainObject, mapValues, pickBy, union } from 'lodash-es';
+import { intersection, isEqual, isPlainObject, mapValues, pickBy, union } from 'lodash-es';
 import { membersOf } from '../utils/members';
+import { isConverted } from './amounts';
 import { type FieldVersions, isSameEntry, mergeList } from './merge-list';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes } from './model';
@@ -12,6 +13,8 @@ import { isSameValue } from './same-value';
  * - Changes to different fields are merged without a question.
  * - Lists are merged entry by entry.
  * - The user decides if one person's work would be lost, or if an amount depends on the changes of both.
+ * - An amount belongs to its currency. The user decides if somebody else has changed the currency of an amount that the
+ *   user has entered. If merging changes the currency, the other amounts are converted.
  */
 
 /**
@@ -40,6 +43,7 @@ export function findConflicts({ own, server, seen }: RecordVersions, typeOf: Typ
     if (!(name in server) || own[name] instanceof MixedBeanCollection) return false;
     const type = typeOf(name);
     if (followsFromOthers(type, name, own)) return false;
+    if (type === 'currency' && isConverted(name, seen[0] ?? {}, own)) return false;
     const isKnown = [own, ...seen].some((version) => isSameFieldValue(type, version?.[name], server[name]));
     return !isKnown && !keepsBoth(type, { before: seen[0]?.[name], own: own[name], theirs: server[name] });
   });
@@ -62,11 +66,13 @@ function followsFromOthers(type: string | undefined, name: string, own: Attribut
 }
 
 /**
- * Adds the other time to a changed start or end of an appointment. The user has seen both, and its duration depends on
- * both.
+ * Adds what the user has seen together with the changed values, and what they mean nothing without: the other time of an
+ * appointment, whose duration depends on both, and the currency of an amount.
  */
-export function withBothTimes(changed: string[]): string[] {
-  return TIMES.some((time) => changed.includes(time)) ? union(changed, TIMES) : changed;
+export function withCompanions(changed: string[], amounts: string[]): string[] {
+  const times = intersection(TIMES, changed).length ? TIMES : [];
+  const currency = intersection(amounts, changed).length ? ['currency_id'] : [];
+  return union(changed, times, currency);
 }
 
 /** Names of the fields that differ between two versions of the server. */

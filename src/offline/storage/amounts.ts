@@ -1,9 +1,9 @@
-import { mapValues, pick, pickBy } from 'lodash-es';
+import { mapValues, pick } from 'lodash-es';
 import {
   convertAmount,
-  isConverted,
   isSameCurrency,
   listAmountFields,
+  mergeAmounts,
 } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow } from '../../plugins/platform-calls';
@@ -43,11 +43,12 @@ export function repeatAmounts(
 ): SqlRow {
   const amounts = listAmounts(table, present);
   if (!['currency_id', ...amounts].some((name) => entered.includes(name))) return {};
-  const others = amounts.filter((name) => !entered.includes(name) || isConverted(name, before, after));
-  const kept = pick(present, others);
-  if (isSameCurrency(present, after)) return kept;
-  const converted = mapValues(pickBy(kept), (_amount, name) =>
-    table.toColumn(name, convertAmount(name, present, after)),
+  const { currency_id = null } = after;
+  const own = { ...pick(after, entered), currency_id };
+  const merged = mergeAmounts(amounts, { own, server: present, seen: [before] });
+  const columns = mapValues(
+    merged,
+    (amount, name) => (amount ? table.toColumn(name, amount) : present[name]) ?? null,
   );
-  return { ...kept, ...converted, currency_id: after.currency_id ?? null };
+  return { ...columns, currency_id };
 }

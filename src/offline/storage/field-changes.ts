@@ -1,8 +1,9 @@
 import type { Attributes } from '../../framework/records/model';
-import { withBothTimes } from '../../framework/records/record-versions';
+import { withCompanions } from '../../framework/records/record-versions';
 import type { SqlRow } from '../../plugins/platform-calls';
 import type { FieldChanges } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
+import { listAmounts } from './amounts';
 
 /** The server sets these dates, so they never count as the user's changes. */
 export const SERVER_DATES = ['date_entered', 'date_modified'];
@@ -22,7 +23,7 @@ export function getBeforeAndAfter(
   );
   if (!changed.length) return null;
   const current: Attributes = { ...record, ...values };
-  const names = withBothTimes(changed).filter((name) => name in current);
+  const names = withCompanions(changed, listAmounts(table, current)).filter((name) => name in current);
   return Object.fromEntries(
     names.map((name) => [name, { before: record?.[name] ?? null, after: current[name] ?? null }]),
   );

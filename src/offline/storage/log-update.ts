@@ -66,11 +66,20 @@ export class LogUpdate {
     return { table, stored };
   }
 
-  /** Stores the server's version of a record, but keeps the values that still wait to be sent. */
-  async saveCopy(module: string, id: string, values: Attributes = {}): Promise<void> {
+  /**
+   * Stores the server's version of a record, but keeps the values that still wait to be sent. `merged` has waiting values
+   * that the server's version has changed.
+   */
+  async saveCopy(
+    module: string,
+    id: string,
+    values: Attributes = {},
+    merged: Attributes = {},
+  ): Promise<void> {
     const { table, stored } = await this.findStored(module, id);
     if (!table || !stored) return;
-    const row = mergeCopy(table, { ...values, id }, stored, this.waiting.columnsOf(id));
+    const copy = mergeCopy(table, { ...values, id }, stored, this.waiting.columnsOf(id));
+    const row = table.toRow(merged, copy);
     this.add(...storeCopy(this.session.model, table, row, stored));
   }
 

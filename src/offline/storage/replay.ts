@@ -1,9 +1,9 @@
 import { difference, isEqual, pick, uniqBy } from 'lodash-es';
-import { withBothTimes } from '../../framework/records/record-versions';
+import { withCompanions } from '../../framework/records/record-versions';
 import { readText } from '../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../sql/link-statements';
 import { isLinkRow, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
-import { repeatAmounts } from './amounts';
+import { listAmounts, repeatAmounts } from './amounts';
 import { calculateAgain, listResults } from './calculated-values';
 import type { LogUpdate } from './log-update';
 import {
@@ -114,7 +114,7 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const results = listResults(subject.table, fields, after);
   const entered = difference(
     fields,
-    difference(withBothTimes(changed), changed),
+    difference(withCompanions(changed, listAmounts(subject.table, after)), changed),
     results.map(({ name }) => name),
   );
   const parents = subject.table.fields.filter(({ id_name = '' }) => entered.includes(id_name));

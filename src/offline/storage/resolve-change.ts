@@ -1,7 +1,8 @@
-import { isEmpty, mapValues, omit, pickBy } from 'lodash-es';
+import { difference, isEmpty, mapValues, omit, pick, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import { mergeList } from '../../framework/records/merge-list';
+import { mergeAmounts } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
+import { mergeLists, withCompanions } from '../../framework/records/record-versions';
 import { buildDeleteRelationship } from '../sql/link-statements';
 import {
   isLinkRow,
@@ -12,13 +13,15 @@ import {
   SyncActions,
   UNANSWERED,
 } from '../sql/log-row';
+import type { ModuleTable } from '../sql/module-table';
+import { listAmounts } from './amounts';
 import { isDifferent, SERVER_DATES } from './field-changes';
 import { LogUpdate } from './log-update';
 import type { StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
-import { listFields } from './waiting-changes';
+import { listSentFields } from './waiting-changes';
 import { canCompare, findWaitingConflicts } from './waiting-conflicts';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
@@ -93,8 +96,8 @@ async function takeCopy(
 ): Promise<void> {
   const table = update.session.model.table(module);
   const isContested = table && findWaitingConflicts(table, update.rowsOf(id), omit(server, sent)).length > 0;
-  if (!isContested) continueFrom(update, id, server);
-  await update.saveCopy(module, id, isContested ? omit(server, 'date_modified') : server);
+  const amounts = isContested || !table ? {} : continueFrom(update, table, id, server);
+  await update.saveCopy(module, id, isContested ? omit(server, 'date_modified') : server, amounts);
 }
 
 /** Drops all changes of the record's values, and shows the server's. */
@@ -117,13 +120,13 @@ function keepFields(row: RecordRow, fields: string[]): RecordRow {
 
 /** The server has a newer value of the same fields. Drop older values that were refused or still wait. */
 function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] = []): void {
-  const fields = Object.keys(omit(row._tx_updated_fields, refused));
+  const fields = difference(listSentFields(row._tx_updated_fields), refused);
   const { CREATE, DELETE } = SyncActions;
   for (const older of update.waiting.before(row).rows) {
     const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
     if (!isOfValues || older._tx_bean_id !== row._tx_bean_id) continue;
     const rest = omit(older._tx_updated_fields, fields);
-    if (!listFields(rest).length) update.end(older);
+    if (!listSentFields(rest).length) update.end(older);
     else update.change({ ...older, _tx_updated_fields: rest });
   }
 }
@@ -135,7 +138,7 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     await accept(update, row, { kind: 'accepted', record });
     return;
   }
-  continueFrom(update, row._tx_bean_id, record);
+  const amounts = continueFrom(update, table, row._tx_bean_id, record);
   const merged = update.rowsOf(row._tx_bean_id).find(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? row;
   if (isLinkRow(merged)) return;
   const noted = { ...merged, _tx_error: String(CONFLICT), _tx_error_count: row._tx_error_count + 1 };
@@ -143,10 +146,13 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     update.change(noted);
   } else {
     const theirs = table.toRow(record);
-    const isOpen = ({ after }: { after: unknown }, name: string) =>
-      !SERVER_DATES.includes(name) && isDifferent(table, name, after, theirs);
-    const changes = pickBy(merged._tx_updated_fields ?? {}, isOpen);
-    if (!Object.keys(changes).length) {
+    const fields = merged._tx_updated_fields ?? {};
+    const isOpen = (name: string) =>
+      !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
+    const open = Object.keys(fields).filter(isOpen);
+    const kept = withCompanions(open, listAmounts(table, record));
+    const changes = pickBy(fields, (_change, name) => kept.includes(name));
+    if (!open.length) {
       await accept(update, row, { kind: 'accepted', record });
       return;
     }
@@ -155,26 +161,39 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
       _tx_updated_fields: changes,
     });
   }
-  await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record);
+  await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record, amounts);
 }
 
 /**
- * Lets the waiting changes of a record continue from the server's version. Each change of a list, such as the e-mail
- * addresses, sends the whole list, so it takes over what others have changed there.
+ * Lets the waiting changes of a record continue from the server's version, and returns their amounts. Each change of a list,
+ * such as the e-mail addresses, sends the whole list, so it takes over what others have changed there. A change of the
+ * currency also converts the amounts that others have entered.
  */
-function continueFrom(update: LogUpdate, id: string, server: Attributes): void {
-  const known = { ...server };
+function continueFrom(update: LogUpdate, table: ModuleTable, id: string, server: Attributes): Attributes {
+  const waiting: Attributes = {};
   for (const row of update.rowsOf(id)) {
     if (isLinkRow(row)) continue;
-    const changes = pickBy(row._tx_updated_fields ?? {}, (_change, name) => canCompare(known[name]));
+    const known: Attributes = { ...server, ...waiting };
+    const fields = row._tx_updated_fields ?? {};
+    const changes = pickBy(fields, (_change, name) => canCompare(known[name]));
     if (isEmpty(changes)) continue;
-    const renewed = mapValues(changes, ({ before, after: own, ...rest }, name) => {
-      const theirs = known[name];
-      known[name] = mergeList({ before, own, theirs });
-      return { ...rest, before: theirs, after: known[name] };
-    });
-    update.change({ ...row, _tx_updated_fields: { ...row._tx_updated_fields, ...renewed } });
+    const own = mapValues(changes, 'after');
+    const versions = { own, server: known, seen: [mapValues(changes, 'before')] };
+    const amounts = pickBy(
+      mergeAmounts(listAmounts(table, known), versions),
+      (amount, name) => name in own || amount !== known[name],
+    );
+    const values = { ...own, ...mergeLists(versions), ...amounts };
+    const renewed = mapValues(values, (after, name) => ({
+      ...(!(name in own) && table.field(name)?.calculated && { isConverted: true }),
+      ...fields[name],
+      before: known[name],
+      after,
+    }));
+    update.change({ ...row, _tx_updated_fields: { ...fields, ...renewed } });
+    Object.assign(waiting, values);
   }
+  return pick(waiting, listAmounts(table, server));
 }
 
 /** The first attempt created the record and its link on the server, but the answer was lost. */

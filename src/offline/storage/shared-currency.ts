@@ -43,7 +43,7 @@ export function leaveOutCurrency(update: LogUpdate, row: RecordRow): void {
 function readCurrency(row: LogRow): string | undefined {
   const change =
     !isLinkRow(row) && row._tx_action === SyncActions.UPDATE && row._tx_updated_fields?.currency_id;
-  return change ? `${change.before} ${change.after}` : undefined;
+  return change && change.before !== change.after ? `${change.before} ${change.after}` : undefined;
 }
 
 /** The quote that a record belongs to, or the record itself. */

@@ -148,6 +148,12 @@ export function listFields(changes: FieldChanges | null): string[] {
   return Object.keys(changes ?? {}).filter((name) => !name.startsWith(FILE_ENTRY));
 }
 
+/** The names of the fields to send. The currency of an amount only says what it is worth, unless it has changed as well. */
+export function listSentFields(changes: FieldChanges | null): string[] {
+  const { before, after } = changes?.currency_id ?? {};
+  return listFields(changes).filter((name) => name !== 'currency_id' || before !== after);
+}
+
 /** The names of the stored files that a change uploads to fields. */
 export function listFiles({ _tx_updated_fields }: LogRow): string[] {
   const entries = Object.entries(_tx_updated_fields ?? {}).filter(([name]) => name.startsWith(FILE_ENTRY));

@@ -15,7 +15,7 @@ import type { ServerCalls } from '../requests/server-calls';
 import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
-import { listFields } from '../storage/waiting-changes';
+import { listSentFields } from '../storage/waiting-changes';
 import { findClosedFields } from './closed-fields';
 import { judgeHeldFile } from './held-files';
 import { keepAsDraft, settleMail } from './held-mails';
@@ -312,7 +312,7 @@ function toLinkChanges(rows: LinkRow[]): Attributes {
 function getNewValues(row: LogRow): Attributes {
   if (isLinkRow(row)) return {};
   const changes = row._tx_updated_fields ?? {};
-  const names = listFields(changes).filter(
+  const names = listSentFields(changes).filter(
     (name) => !changes[name]?.isConverted && !isCalculatedByServer(row._tx_bean_module, name),
   );
   return keepAsDraft(

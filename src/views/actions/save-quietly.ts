@@ -1,7 +1,7 @@
 import { pick } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import type { Attributes } from '../../framework/records/model';
-import { findConflicts } from '../../framework/records/record-versions';
+import { findConflicts, withCompanions } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
@@ -25,7 +25,9 @@ export async function saveQuietly(
     if (!server) throw error;
     const typeOf = (name: string) => record.getFieldDefinition(name)?.type;
     const isNews = server.date_modified !== seen.date_modified;
-    const own = pick(values, Object.keys(seen));
+    const amounts = record.getAmountFields().map(({ name }) => name);
+    const known = pick(values, Object.keys(seen));
+    const own = pick({ ...seen, ...known }, withCompanions(Object.keys(known), amounts));
     if (!isNews || findConflicts({ own, server, seen: [seen] }, typeOf).length) return false;
     return saveQuietly(record, values, options);
   }

@@ -1,3 +1,4 @@
+import { mapValues, pick, pickBy } from 'lodash-es';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -86,11 +87,15 @@ async function save(form: EditView): Promise<boolean> {
 }
 
 /** The user saves without a network, and the device sends the changes when it is back. */
-async function saveLater(device: TestDevice, form: EditView, change: Change): Promise<void> {
+async function saveLater(
+  device: TestDevice,
+  form: EditView,
+  changeAsColleague: () => Promise<void>,
+): Promise<void> {
   const { network } = app;
   Object.assign(app, { network: { type: 'none' } });
   expect(await save(form)).toBe(true);
-  await changeAsColleague(change);
+  await changeAsColleague();
   Object.assign(app, { network });
   await expect
     .poll(async () => {
@@ -116,7 +121,7 @@ test.each(cases)('a colleague changes the %s, and the user %j, saved %s', async 
     showConfirm.mockResolvedValue(isMerged);
     const { form, record } = await openForm(`${CONTACT}/edit`);
     for (const each of changed) enter(form, each);
-    if (device && mode === 'later') await saveLater(device, form, change);
+    if (device && mode === 'later') await saveLater(device, form, () => changeAsColleague(change));
     else {
       await changeAsColleague(change);
       expect(await save(form)).toBe(!isAsked);
@@ -159,6 +164,72 @@ test('a colleague changes the start of a meeting, and the user its end', async (
   expect(showConfirm).toHaveBeenCalledTimes(1);
   expect(await read(MEETING)).toMatchObject({ date_start, duration_hours: 5 });
 });
+
+const DEAL = 'Opportunities/opportunity-1';
+
+/** What an amount of a deal is worth, whatever its currency. */
+const worthOf = (deal: Attributes, name: string) =>
+  Math.round(Number(app.currency.convertToBase(deal[name], String(deal.currency_id))));
+
+const convertDeal = (deal: Attributes, currency_id: string) => ({
+  ...mapValues(pickBy(pick(deal, 'best_case', 'worst_case')), (amount) =>
+    app.currency.convertAmount(amount, String(deal.currency_id), currency_id),
+  ),
+  currency_id,
+});
+
+const currencyCases = MODES.flatMap((mode) =>
+  ['', 500].flatMap((before) => [true, false].map((isMerged) => [before, mode, isMerged] as const)),
+);
+
+test.each(currencyCases)(
+  'an amount of %j is entered while a colleague changes the currency, saved %s, merged: %j',
+  async (before, mode, isMerged) => {
+    await start();
+    showConfirm.mockResolvedValue(isMerged);
+    const device = mode === 'without offline mode' ? undefined : await TestDevice.start();
+    onTestFinished(() => device?.stop());
+    await sendAsColleague('PUT', DEAL, { best_case: before });
+    const deal = await read(DEAL);
+    const { form, record } = await openForm(`${DEAL}/edit`);
+    form.unsaved?.begin();
+    record.set('best_case', 1000);
+    const changeCurrency = () => sendAsColleague('PUT', DEAL, convertDeal(deal, 'gbp'));
+    if (device && mode === 'later') await saveLater(device, form, changeCurrency);
+    else {
+      await changeCurrency();
+      expect(await save(form)).toBe(false);
+      await save(form);
+    }
+    expect(showConfirm).toHaveBeenCalledTimes(1);
+    const stored = await read(DEAL);
+    expect(worthOf(stored, 'best_case')).toBe(isMerged ? 1000 : Number(before));
+    expect(worthOf(stored, 'worst_case')).toBe(worthOf(deal, 'worst_case'));
+  },
+);
+
+test.each(currencyCases.filter(([, , isMerged]) => isMerged))(
+  'a colleague enters an amount instead of %j while the user changes the currency, saved %s',
+  async (before, mode) => {
+    await start();
+    const device = mode === 'without offline mode' ? undefined : await TestDevice.start();
+    onTestFinished(() => device?.stop());
+    await sendAsColleague('PUT', DEAL, { best_case: before });
+    const { form, record } = await openForm(`${DEAL}/edit`);
+    form.unsaved?.begin();
+    record.changeCurrencyId('gbp');
+    const enterAmount = () => sendAsColleague('PUT', DEAL, { best_case: 1000 });
+    if (device && mode === 'later') await saveLater(device, form, enterAmount);
+    else {
+      await enterAmount();
+      expect(await save(form)).toBe(true);
+    }
+    expect(showConfirm).not.toHaveBeenCalled();
+    const stored = await read(DEAL);
+    expect(stored.currency_id).toBe('gbp');
+    expect(worthOf(stored, 'best_case')).toBe(1000);
+  },
+);
 
 const QUOTE = 'Quotes/quote-1';
 const ITEM = 'quoted-item-1';

@@ -6,7 +6,7 @@ import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
-import { ADOPTED, findNews } from '../../framework/records/record-versions';
+import { ADOPTED, findNews, withCompanions } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
@@ -71,14 +71,14 @@ export class UnsavedForm extends UnsavedRecord {
   /** Removes values from a response that must not overwrite the record. */
   #withhold(values: Attributes, method: unknown): Attributes {
     const isRead = method === 'read';
-    const entered = isRead ? this.#getFieldsKeptByReads() : this.separateFields;
+    const entered = isRead ? withCompanions(this.#getFieldsKeptByReads(), this.amounts) : this.separateFields;
     const seen = isRead ? this.#getSeenVersion(values, entered) : {};
-    const kept = union(entered, Object.keys(seen));
+    const merged = isRead
+      ? omit(this.merge(pick(this.record.attributes, entered), values), Object.keys(seen))
+      : {};
+    const kept = union(entered, Object.keys(seen), Object.keys(merged));
     const stored: Attributes = { ...this.#before, ...values, ...seen };
     this.#withheld = Object.fromEntries(kept.map((name) => [name, stored[name]]));
-    const merged = isRead
-      ? omit(this.mergeLists(pick(this.record.attributes, entered), values), Object.keys(seen))
-      : {};
     return { ...omit(values, kept), ...merged };
   }
 
@@ -91,7 +91,8 @@ export class UnsavedForm extends UnsavedRecord {
     if (!seen?.date_modified || isSameVersion(seen, answer)) return {};
     const own = { ...pick(this.record.attributes, entered), ...this.#typedValues };
     const changed = this.compare(own, answer);
-    return changed.length ? pick(seen, ['date_modified', ...changed]) : {};
+    const amounts = changed.includes('currency_id') ? this.amounts : [];
+    return changed.length ? pick(seen, ['date_modified', ...changed, ...amounts]) : {};
   }
 
   /** The response to a save contains the user's values in the server's format. Other updates overwrite less. */

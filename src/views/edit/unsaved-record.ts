@@ -1,7 +1,8 @@
 import { difference, omit, pick, union, without } from 'lodash-es';
+import { mergeAmounts } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
-import { findConflicts, mergeLists, withBothTimes } from '../../framework/records/record-versions';
+import { findConflicts, mergeLists, withCompanions } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { SentParts } from './sent-parts';
 
@@ -104,9 +105,14 @@ export abstract class UnsavedRecord {
     return findConflicts({ own, server, seen }, this.typeOf);
   }
 
-  /** The user's lists, with the changes that other users have made to them. */
-  protected mergeLists(own: Attributes, server: Attributes): Attributes {
-    return mergeLists({ own, server, seen: [this.seen] });
+  /** The user's lists with the changes of others, and their amounts in the user's currency. */
+  protected merge(own: Attributes, server: Attributes): Attributes {
+    const versions = { own, server, seen: [this.seen] };
+    return { ...mergeLists(versions), ...mergeAmounts(this.amounts, versions) };
+  }
+
+  protected get amounts(): string[] {
+    return this.record.getAmountFields().map(({ name }) => name);
   }
 
   /** The user's changes that the server doesn't have. Values that the server calculates don't count. */
@@ -124,7 +130,7 @@ export abstract class UnsavedRecord {
   #pickChanged(isWanted: (name: string) => boolean): Attributes {
     const changed = this.stored ? this.changedFields : this.#getFieldsChangedSinceSent();
     const names = difference(changed, this.separateFields).filter(isWanted);
-    return pick(this.record.attributes, withBothTimes(names));
+    return pick(this.record.attributes, withCompanions(names, this.amounts));
   }
 
   #isCalculated(name: string): boolean {
@@ -139,7 +145,7 @@ export abstract class UnsavedRecord {
   /** Continues from the server's record and puts the given user values on top. */
   adopt(server: Attributes, own: Attributes): void {
     const { record } = this;
-    const kept = { ...own, ...this.mergeLists(own, server) };
+    const kept = { ...own, ...this.merge(own, server) };
     this.#parts.settle(server);
     record.inSync = true;
     record.set({ ...omit(server, this.keptFields), ...kept }, { method: 'read' });

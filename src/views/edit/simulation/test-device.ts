@@ -5,10 +5,12 @@ import { OfflineMode } from '../../../offline/offline-mode';
 import { prepareTables } from '../../../offline/prepare-tables';
 import { createFileStore } from '../../../offline/storage/test-storage';
 
+const KEPT = ['Contacts', 'Opportunities'];
+
 /** The tables are only created once. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
-/** A phone that stores contacts, and the changes waiting for the server. */
+/** A phone that stores some modules, and the changes waiting for the server. */
 export class TestDevice {
   readonly layers: OfflineLayers;
   readonly #database: MemoryDatabase;
@@ -25,7 +27,7 @@ export class TestDevice {
   }
 
   static async start(): Promise<TestDevice> {
-    const others = Object.keys(app.metadata.getModules()).filter((name) => name !== 'Contacts');
+    const others = Object.keys(app.metadata.getModules()).filter((name) => !KEPT.includes(name));
     app.config.offline.exclude = others;
     const device = new TestDevice(await openMemoryDatabase(tables));
     await prepareTables(device.layers);
