@@ -1,13 +1,21 @@
 import { app } from '../../framework/app';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { formatNumberLocale } from '../../framework/utils/number-format';
 import { isBlank, nameGap } from '../int/number-text';
 
 /** Formats an amount with its currency symbol in the user's format. */
 export function formatFieldAmount(value: unknown, field: FieldSettings, record: TarvoBean): unknown {
-  return isBlank(value)
-    ? nameGap(value)
+  if (isBlank(value)) return nameGap(value);
+  return isCurrencyHidden(field, record)
+    ? formatNumberLocale(value)
     : app.currency.formatAmountLocale(value, getCurrencyId(field, record));
+}
+
+/** The user may see the amount but not its currency. A new record is in the base currency then. */
+export function isCurrencyHidden(field: FieldSettings, record?: TarvoBean): boolean {
+  const canDiffer = Boolean(record?.id) && !field.is_base_currency;
+  return canDiffer && !app.acl.hasAccessToModel('view', record, 'currency_id');
 }
 
 /** The currency of an amount. A record without a currency uses the base currency. */
@@ -18,6 +26,7 @@ export function getCurrencyId(field: FieldSettings, record?: TarvoBean): string 
 
 /** The amount in the user's preferred currency. Empty if the record uses it, or if the user doesn't want to see it. */
 export function formatPreferredAmount(value: unknown, field: FieldSettings, record?: TarvoBean): string {
+  if (isCurrencyHidden(field, record)) return '';
   const own = getCurrencyId(field, record);
   const preferred = String(app.user.getPreference('currency_id') || own);
   const isWanted = Boolean(app.user.getPreference('currency_show_preferred'));

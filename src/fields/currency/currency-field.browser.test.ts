@@ -85,3 +85,10 @@ it('also shows the amount in the preferred currency, unless the record already u
   field.model.set({ currency_id: 'eur' });
   expect(getText()).toEqual(['€100.00']);
 });
+
+it('names no currency for an amount whose currency the user may not see', () => {
+  app.user.getAcls = () => ({ Accounts: { fields: { currency_id: { read: 'no' } } } });
+  const values = { id: 'a1', amount: 100 };
+  expect(openField('detail', amount, values, { others }).$el.text()).toMatch(/^[^€$]*100\.00\s*$/);
+  expect(openField('edit', amount, values, { others }).$('select')).toHaveLength(0);
+});

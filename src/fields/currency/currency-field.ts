@@ -5,7 +5,7 @@ import type { FieldOptions } from '../../framework/components/field';
 import { LACK_CHANGE } from '../../ui/coming-values';
 import { IntField } from '../int/int-field';
 import type { ListText } from '../list-text';
-import { formatFieldAmount, formatPreferredAmount, getCurrencyId } from './amount-text';
+import { formatFieldAmount, formatPreferredAmount, getCurrencyId, isCurrencyHidden } from './amount-text';
 import {
   type CurrencyChoice,
   canChangeCurrency,
@@ -45,7 +45,8 @@ export class CurrencyField extends IntField {
 
   override initialize(options: FieldOptions): void {
     super.initialize(options);
-    this.isCurrencySelectorVisible = !this.def.is_base_currency && ifFewCurrenciesAreAvailable();
+    const canShowCurrency = !this.def.is_base_currency && !isCurrencyHidden(this.def, this.model);
+    this.isCurrencySelectorVisible = canShowCurrency && ifFewCurrenciesAreAvailable();
     if (this.model && this.context.isCreate()) takePreferredCurrency(this.model);
   }
 
@@ -60,7 +61,8 @@ export class CurrencyField extends IntField {
 
   override onBeforeRender(): void {
     super.onBeforeRender();
-    this.availableCurrencies = getCurrencyChoices(getCurrencyId(this.def, this.model));
+    const isHidden = isCurrencyHidden(this.def, this.model);
+    this.availableCurrencies = isHidden ? {} : getCurrencyChoices(getCurrencyId(this.def, this.model));
     this.preferredValue = formatPreferredAmount(this.model?.get(this.name), this.def, this.model);
   }
 

@@ -1,5 +1,5 @@
 import { isObject } from 'lodash-es';
-import { getCurrencyId } from '../../fields/currency/amount-text';
+import { getCurrencyId, isCurrencyHidden } from '../../fields/currency/amount-text';
 import { formatDay, formatMoment } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -32,11 +32,12 @@ const FORMATS: Record<string, Format> = {
       .join(),
   /** Removes the currency symbol and the digit grouping, so that spreadsheets recognize the number. */
   currency(value, record, field) {
+    const settings = { name: '', ...field };
     const symbol =
-      app.currency.getCurrencySymbol(getCurrencyId({ name: '', ...field }, record)) ||
+      app.currency.getCurrencySymbol(getCurrencyId(settings, record)) ||
       app.currency.getCurrencySymbol(app.currency.getBaseCurrencyId());
     const amount = Number(value) || 0;
-    return `${symbol}${Math.round((amount + Number.EPSILON) * 100) / 100}`;
+    return `${isCurrencyHidden(settings, record) ? '' : symbol}${Math.round((amount + Number.EPSILON) * 100) / 100}`;
   },
 };
 
