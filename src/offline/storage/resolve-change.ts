@@ -1,4 +1,4 @@
-import { difference, isEmpty, mapValues, omit, pick, pickBy } from 'lodash-es';
+import { difference, isEmpty, map, mapValues, omit, pick, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { mergeAmounts } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
@@ -15,6 +15,7 @@ import {
 } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
 import { listAmounts } from './amounts';
+import { calculateAgain, listResults } from './calculated-values';
 import { isDifferent, SERVER_DATES } from './field-changes';
 import { LogUpdate } from './log-update';
 import type { StoredRecord } from './offline-storage';
@@ -96,7 +97,7 @@ async function takeCopy(
 ): Promise<void> {
   const table = update.session.model.table(module);
   const isContested = table && findWaitingConflicts(table, update.rowsOf(id), omit(server, sent)).length > 0;
-  const amounts = isContested || !table ? {} : continueFrom(update, table, id, server);
+  const amounts = isContested || !table ? {} : await continueFrom(update, table, id, server);
   await update.saveCopy(module, id, isContested ? omit(server, 'date_modified') : server, amounts);
 }
 
@@ -138,7 +139,7 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     await accept(update, row, { kind: 'accepted', record });
     return;
   }
-  const amounts = continueFrom(update, table, row._tx_bean_id, record);
+  const amounts = await continueFrom(update, table, row._tx_bean_id, record);
   const merged = update.rowsOf(row._tx_bean_id).find(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? row;
   if (isLinkRow(merged)) return;
   const noted = { ...merged, _tx_error: String(CONFLICT), _tx_error_count: row._tx_error_count + 1 };
@@ -167,9 +168,15 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
 /**
  * Lets the waiting changes of a record continue from the server's version, and returns their amounts. Each change of a list,
  * such as the e-mail addresses, sends the whole list, so it takes over what others have changed there. A change of the
- * currency also converts the amounts that others have entered.
+ * currency also converts the amounts that others have entered, and totals are calculated again.
  */
-function continueFrom(update: LogUpdate, table: ModuleTable, id: string, server: Attributes): Attributes {
+async function continueFrom(
+  update: LogUpdate,
+  table: ModuleTable,
+  id: string,
+  server: Attributes,
+): Promise<Attributes> {
+  const { stored } = await update.findStored(table.name, id);
   const waiting: Attributes = {};
   for (const row of update.rowsOf(id)) {
     if (isLinkRow(row)) continue;
@@ -183,7 +190,10 @@ function continueFrom(update: LogUpdate, table: ModuleTable, id: string, server:
       mergeAmounts(listAmounts(table, known), versions),
       (amount, name) => name in own || amount !== known[name],
     );
-    const values = { ...own, ...mergeLists(versions), ...amounts };
+    const merged = { ...own, ...mergeLists(versions), ...amounts };
+    const results = listResults(table, Object.keys(own), table.toRow(own, stored));
+    const next = calculateAgain(table, results, table.toRow({ ...known, ...merged }, stored));
+    const values: Attributes = { ...merged, ...pick(next, map(results, 'name')) };
     const renewed = mapValues(values, (after, name) => ({
       ...(!(name in own) && table.field(name)?.calculated && { isConverted: true }),
       ...fields[name],

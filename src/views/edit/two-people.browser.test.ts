@@ -302,13 +302,24 @@ test.each(quoteCases)('a colleague has a quote open and %s, and the user %s', as
   }
 });
 
-test('the total of a line item follows from the quantity of the user and the price of a colleague', async () => {
-  await start();
-  showConfirm.mockResolvedValue(true);
-  const { form, record } = await openForm('RevenueLineItems/line-item-1/edit');
-  form.unsaved?.begin();
-  record.set('quantity', 4);
-  await sendAsColleague('PUT', 'RevenueLineItems/line-item-1', { discount_price: 100 });
-  await form.save();
-  expect(Number(record.get('likely_case'))).toBe(400);
-});
+test.each(MODES)(
+  'the total of a line item follows from the quantity of the user and the price of a colleague, saved %s',
+  async (mode) => {
+    await start();
+    showConfirm.mockResolvedValue(true);
+    const device = mode === 'without offline mode' ? undefined : await TestDevice.start();
+    onTestFinished(() => device?.stop());
+    const { form, record } = await openForm('RevenueLineItems/line-item-1/edit');
+    form.unsaved?.begin();
+    record.set('quantity', 4);
+    const changePrice = () => sendAsColleague('PUT', 'RevenueLineItems/line-item-1', { discount_price: 100 });
+    if (device && mode === 'later') await saveLater(device, form, changePrice);
+    else {
+      await changePrice();
+      await form.save();
+      expect(Number(record.get('likely_case'))).toBe(400);
+      await form.save();
+    }
+    expect(Number((await read('RevenueLineItems/line-item-1')).likely_case)).toBe(400);
+  },
+);
