@@ -4,17 +4,18 @@ import { HttpError } from '../framework/api/http-error';
 import type { HttpOutcome } from '../framework/api/http-layer';
 import { announce, type RequestEvent } from '../framework/api/request-events';
 import { app } from '../framework/app';
+import type { AppEvents } from '../framework/event-hub';
 import { startScreens } from '../test-screens';
 import type { OfflineLayers } from './offline-layers';
 import { OfflineMode } from './offline-mode';
 import { StatusMonitor } from './status-monitor';
 
 /** The monitor of a device on which one change waits. */
-function createMonitor(getServerTime = async () => ''): StatusMonitor {
+function createMonitor(getServerTime = async () => '', failedTransactions = 0): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
   app.offlineEnabled = true;
-  const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions: 0 }));
+  const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions }));
   const layers = {
     storage: { log: { countTransactions: count }, space: {} },
     syncManager: { isSyncing: () => false },
@@ -42,6 +43,18 @@ test('one message says that there is no connection, and that the first change is
   // The next outage begins with a change.
   read();
   expect(getAlerts()).toEqual([]);
+});
+
+test('tells of each change that the server refuses, also if the same one is refused again', async () => {
+  const monitor = createMonitor(undefined, 1);
+  monitor.start();
+  for (const errorCode of [422, 422]) {
+    app.events.trigger('offline:tx:error', { errorCode } as AppEvents['offline:tx:error'][0]);
+    await expect.poll(() => app.alert.getAll().has('offline_state')).toBe(true);
+    app.alert.dismissAll();
+    await monitor.update();
+    expect(app.alert.getAll().has('offline_state')).toBe(false);
+  }
 });
 
 const CRM = '/rest/v11_20/me';

@@ -6,9 +6,11 @@ import { getLabelText } from '../app/utils/label-text';
 import { HttpError } from '../framework/api/http-error';
 import { type RequestEvent, requestEvents } from '../framework/api/request-events';
 import { app } from '../framework/app';
+import type { AppEvents } from '../framework/event-hub';
 import { isServerAddress } from '../framework/utils/urls';
 import type { OfflineLayers } from './offline-layers';
 import { type OfflineStatus, State } from './offline-mode';
+import { PASSING_ERRORS } from './sql/log-row';
 
 const DEFAULT_PERIOD = 10_000;
 
@@ -48,6 +50,7 @@ export class StatusMonitor {
   start(): void {
     requestEvents.addEventListener('ajaxComplete', this.#followConnection);
     app.events.on('network:changed', this.#followNetwork);
+    app.events.on('offline:tx:error', this.#announceRefusal);
     const { debug, monitorTimeout = DEFAULT_PERIOD } = app.config.offline;
     if (!debug.monitorStatus) return;
     for (const name of CHANGE_EVENTS) app.events.on(name, this.#updateSoon);
@@ -62,6 +65,7 @@ export class StatusMonitor {
   stop(): void {
     requestEvents.removeEventListener('ajaxComplete', this.#followConnection);
     app.events.off('network:changed', this.#followNetwork);
+    app.events.off('offline:tx:error', this.#announceRefusal);
     for (const name of CHANGE_EVENTS) app.events.off(name, this.#updateSoon);
     this.#updateSoon.cancel();
     clearInterval(this.#timer);
@@ -78,8 +82,6 @@ export class StatusMonitor {
       .catch((error) => logError('Failed to count transactions: ', error));
     // Offline mode may have ended in the meantime.
     if (!app.offline?.status) return;
-    const { failedTransactions: known = 0 } = app.offline.status;
-    if (counts && counts.failedTransactions > known) app.alert.showAgain(REFUSED.label);
     const status = {
       ...counts,
       noConnection: this.#isServerLost || !isOnline(),
@@ -94,8 +96,8 @@ export class StatusMonitor {
   }
 
   /**
-   * Shows the alert for waiting changes once per run of the app. The alert for refused changes is repeated when there
-   * are more, and when the user returns.
+   * Shows the alert for waiting changes once per run of the app. The alert for refused changes is repeated when
+   * another is refused, and when the user returns.
    */
   showStateAlert({ isRepeated = false } = {}): void {
     const { failedTransactions, totalTransactions, noConnection } = app.offline?.status ?? {};
@@ -121,6 +123,12 @@ export class StatusMonitor {
     app.alert.dismissAll('success');
     if (noConnection) replaceNetworkError();
   }
+
+  readonly #announceRefusal = ({ errorCode }: AppEvents['offline:tx:error'][0]): void => {
+    if (PASSING_ERRORS.includes(String(errorCode))) return;
+    app.alert.showAgain(REFUSED.label);
+    this.#updateSoon();
+  };
 
   /** Only the CRM's own answers count. On some Wi-Fis, a sign-in page answers all requests. */
   readonly #followConnection = (event: Event): void => {

@@ -31,9 +31,11 @@ test("mirrors the screen in the browser's address, and handles the browser's Bac
   expect(location.hash).toBe('#Accounts');
 });
 
-test('keeps the screen and the way back after a reload, and opens a typed address', async () => {
+test('keeps the screen and the way back after reloads and a new sign-in, and opens a typed address', async () => {
   load('#Accounts');
   app.controller.navigate('Contacts/2');
+  app.router.stop();
+  load(undefined, { isSignedIn: false });
   app.router.stop();
   const { shown } = load();
   expect(shown).toEqual(['#Contacts/2']);

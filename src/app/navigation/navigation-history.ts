@@ -136,8 +136,10 @@ export class NavigationHistory {
     if (this.#refusedUrl) urls.push(this.#refusedUrl);
     const url = urls.pop();
     const isWaiting = this.#current.updateUrlOnly;
-    const wasShown = !isWaiting || (url === location.hash && membersOf(history.state).wasShown);
-    const state = { trail: urls.slice(-TRAIL_LENGTH), wasShown };
+    const { wasShown } = membersOf(history.state);
+    // The user was there before, and returns after signing in again.
+    const isKnown = isWaiting && wasShown && url === location.hash;
+    const state = isKnown ? history.state : { trail: urls.slice(-TRAIL_LENGTH), wasShown: !isWaiting };
     if (history.state) history.pushState(state, '', url);
     // A typed address already has an entry in the browser's history. Reuse it.
     else history.replaceState(state, '', url);
