@@ -105,7 +105,9 @@ async function findStart(update: LogUpdate, subject: Subject, stored: State, row
  * was only sent together with the changed one follows the record, and what the device had calculated is calculated again.
  */
 function repeat(subject: Subject, row: LogRow, state: State, original?: Moment): State {
-  if (!original || row._tx_action !== SyncActions.UPDATE) {
+  // A change of another record may have been made through a link of this one.
+  const isOwn = row._tx_bean_id === subject.id;
+  if (!original || !isOwn || row._tx_action !== SyncActions.UPDATE) {
     return merge(subject, row, state, readSide(subject, row, 'after'));
   }
   const { before, after } = original;

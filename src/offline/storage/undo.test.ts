@@ -108,6 +108,14 @@ const create =
       await changes.createRelated({ ...path, module: moduleOf(path.id) }, values);
   };
 
+/** Renames a record that was opened from another one. */
+const renameThrough =
+  (path: { id: string; link: string }, id: string, name: string): Step =>
+  async ({ changes, records }) => {
+    const full = { ...path, module: moduleOf(path.id) };
+    if (await records.readRelated(full, id)) await changes.updateRelated(full, { id, name });
+  };
+
 const remove =
   (id: string): Step =>
   async (storage) =>
@@ -141,6 +149,8 @@ const sell = (entered: Attributes): Step =>
 const STEPS: Record<string, Step> = {
   'rename a1': change('a1', { name: 'Masts' }),
   'rename a1 again': change('a1', { name: 'Oars' }),
+  'rename c1 of a1': renameThrough({ id: 'a1', link: 'contacts' }, 'c1', 'Hall'),
+  'rename a1 of c1': renameThrough({ id: 'c1', link: 'accounts' }, 'a1', 'Hulls'),
   'create a3': create('a3'),
   'create a3 for c1': create('a3', { id: 'c1', link: 'accounts' }),
   'create c2 for a2': create('c2', { id: 'a2', link: 'contacts' }),
@@ -214,6 +224,12 @@ const history = fc.array(
   { minLength: 1, maxLength: 5 },
 );
 
+/** The same field of two records, one of which was opened from the other. */
+const RELATED = [
+  { name: 'rename a1', undone: 1 },
+  { name: 'rename c1 of a1', undone: 0 },
+];
+
 test('after undoing changes in any order, the device shows what it would show without them', async () => {
   await fc.assert(
     fc.asyncProperty(history, async (steps) => {
@@ -235,6 +251,6 @@ test('after undoing changes in any order, the device shows what it would show wi
       for (const each of [database, other.database]) each.close();
       expect(seen).toEqual(expected);
     }),
-    { numRuns: HISTORIES, seed: SEED },
+    { numRuns: HISTORIES, seed: SEED, examples: [[RELATED]] },
   );
 });
