@@ -3,6 +3,7 @@ import { toStoredValue } from '../../app/field-rules/stored-value';
 import { ExpressionError, ExpressionParser } from '../../expressions/index';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { SqlRow, SqlValue } from '../../plugins/platform-calls';
 import type { ModuleTable } from '../sql/module-table';
 
@@ -13,25 +14,35 @@ const parser = new ExpressionParser();
  * them, too. Leaves out formulas that read other records.
  */
 export function listResults(table: ModuleTable, changed: string[], after: SqlRow): FieldDefinition[] {
+  const record = toBean(table, after);
   return table.fields.filter((field) => {
     const { name, calculated, formula = '' } = field;
     const isDue =
       calculated && parser.getFieldsFromExpression(formula).some((each) => changed.includes(each));
     const isOwn = isDue && !parser.getRelatedFieldsFromFormula(formula).length;
-    return isOwn && calculate(table, field, after) === after[name];
+    return isOwn && calculate(table, field, record) === after[name];
   });
 }
 
 /** Calculates the fields again, each with the results of those before it. Without a result, a field keeps its value. */
 export function calculateAgain(table: ModuleTable, fields: FieldDefinition[], row: SqlRow): SqlRow {
   const next = { ...row };
-  for (const field of fields) next[field.name] = calculate(table, field, next) ?? next[field.name] ?? null;
+  for (const field of fields) {
+    next[field.name] = calculate(table, field, toBean(table, next)) ?? next[field.name] ?? null;
+  }
   return next;
 }
 
-/** Returns undefined if the device lacks a value or a function. */
-function calculate(table: ModuleTable, field: FieldDefinition, row: SqlRow): SqlValue | undefined {
-  const record = app.data.createBean(table.name, table.toRecord(row, true));
+function toBean(table: ModuleTable, row: SqlRow): TarvoBean {
+  return app.data.createBean(table.name, table.toRecord(row, true));
+}
+
+/** The result as it is stored. Returns undefined if the device lacks a value or a function. */
+export function calculate(
+  table: ModuleTable,
+  field: FieldDefinition,
+  record: TarvoBean,
+): SqlValue | undefined {
   const options = { questions: [], canAsk: false, isCalculation: true };
   const formulas = new RecordFormulas(record, field.name, options);
   try {

@@ -389,6 +389,44 @@ describe('undoing a change', () => {
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
   });
 
+  test('adds up a quote without the line items whose change is undone', async () => {
+    await keepQuotes(storage);
+    const ofItem = (id: string, subtotal: number) => ({ id, quantity: subtotal / 10, subtotal });
+    const ofQuote = { currency_id: '-99', quote_id: 'q1' };
+    const prices = { ...ofQuote, bundle_id: 'g1', discount_price: 10 };
+    const items = [ofItem('p1', 30), ofItem('p2', 20)].map((item) => ({ ...prices, ...item }));
+    await storage.copies.saveRecords({ module: 'Products', records: items });
+    const saveAll = async (subtotal: number, item: Attributes & { id: string }) => {
+      await storage.changes.update('Quotes', { id: 'q1', subtotal });
+      await storage.changes.update('ProductBundles', { id: 'g1', subtotal });
+      await storage.changes.update('Products', item);
+    };
+    const group = { id: 'g1', ...ofQuote, subtotal: 50 };
+    await storage.copies.saveRecords({ module: 'ProductBundles', records: [group] });
+    await storage.copies.saveRecords({ module: 'Quotes', records: [{ ...group, id: 'q1' }] });
+    await saveAll(110, ofItem('p1', 90));
+    await saveAll(130, ofItem('p1', 110));
+    await saveAll(180, ofItem('p2', 70));
+
+    const listTotals = async () =>
+      [await read('Quotes', 'q1'), await read('ProductBundles', 'g1')].map((record) => record?.subtotal);
+    const undoFirst = async (id: string) => undo((await listWaiting()).indexOf(`UPDATE ${id}`));
+    await undoFirst('p1');
+    expect(await listTotals()).toEqual([180, 180]);
+    await undoFirst('p1');
+    expect(await listTotals()).toEqual([100, 100]);
+    const rows = await storage.log.readTransactions({ limit: 9 });
+    expect(rows).toMatchObject(
+      [
+        { before: 20, after: 70 },
+        { before: 50, after: 100 },
+        { before: 50, after: 100 },
+      ].map((subtotal) => ({ _tx_updated_fields: { subtotal } })),
+    );
+    await undoFirst('p2');
+    expect([await listTotals(), await listWaiting()]).toEqual([[50, 50], []]);
+  });
+
   test('removes a new group of a quote with its new line items and comments', async () => {
     await keepQuotes(storage);
     await storage.copies.saveRecords({ module: 'Quotes', records: [{ id: 'q1', name: 'Ovens' }] });

@@ -13,16 +13,24 @@ import {
 import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
-import { OWNERS } from './owners';
+import { findTop, OWNERS } from './owners';
 import { findShownPartner } from './record-state';
 import { replay } from './replay';
 import { findSharedCurrency, leaveOutCurrency } from './shared-currency';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
+import { findTotals, renewTotals } from './totals';
 import { isAbout, listFields } from './waiting-changes';
 
 /** Undoes a change. Then the device shows what it would show if only the others had been made. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
+  const top = await findTop(session, row._tx_bean_module, row._tx_bean_id);
+  const totals = await findTotals(session, top);
+  await undo(session, row);
+  await renewTotals(session, top, totals);
+}
+
+async function undo(session: StorageSession, row: LogRow): Promise<void> {
   const isNew = row._tx_action === SyncActions.CREATE;
   if (isNew) await removeNewParts(session, row);
   const naming = isNew ? await readNaming(session, row) : [];
@@ -82,7 +90,7 @@ async function removeNewParts(session: StorageSession, owner: LogRow): Promise<v
       row._tx_related_id === owner._tx_bean_id &&
       OWNERS[row._tx_bean_module] === owner._tx_bean_module,
   );
-  for (const part of parts) await rollbackTransaction(session, part);
+  for (const part of parts) await undo(session, part);
 }
 
 /**

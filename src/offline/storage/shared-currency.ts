@@ -1,11 +1,9 @@
 import { groupBy, mapValues, omit } from 'lodash-es';
 import { isConverted } from '../../framework/records/amounts';
-import { readText } from '../sql/column-values';
-import { selectPartners } from '../sql/link-statements';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import { listAmounts } from './amounts';
 import type { LogUpdate } from './log-update';
-import { OWNERS } from './owners';
+import { findTop, listParts } from './owners';
 import type { StorageSession } from './storage-session';
 import { listFields, WaitingChanges } from './waiting-changes';
 
@@ -18,7 +16,7 @@ import { listFields, WaitingChanges } from './waiting-changes';
 export async function findSharedCurrency(session: StorageSession, row: LogRow): Promise<RecordRow[]> {
   const currency = readCurrency(row);
   if (!currency) return [];
-  const [module, id] = await findTop(session, row._tx_bean_module, row._tx_bean_id);
+  const { module, id } = await findTop(session, row._tx_bean_module, row._tx_bean_id);
   const { rows } = await WaitingChanges.of(session, await listParts(session, module, id));
   const same = rows.filter((other): other is RecordRow => readCurrency(other) === currency);
   const changes = groupBy(same, '_tx_bean_id');
@@ -44,32 +42,4 @@ function readCurrency(row: LogRow): string | undefined {
   const change =
     !isLinkRow(row) && row._tx_action === SyncActions.UPDATE && row._tx_updated_fields?.currency_id;
   return change && change.before !== change.after ? `${change.before} ${change.after}` : undefined;
-}
-
-/** The quote that a record belongs to, or the record itself. */
-async function findTop(session: StorageSession, module: string, id: string): Promise<[string, string]> {
-  const owner = OWNERS[module];
-  const [ownerId] = owner ? await readPartners(session, [module, owner], id) : [];
-  return owner && ownerId ? findTop(session, owner, ownerId) : [module, id];
-}
-
-/** The ids of a record and of everything that belongs to it. */
-async function listParts(session: StorageSession, module: string, id: string): Promise<string[]> {
-  const ids = [id];
-  for (const part of Object.keys(OWNERS).filter((name) => OWNERS[name] === module)) {
-    for (const partId of await readPartners(session, [module, part], id)) {
-      ids.push(...(await listParts(session, part, partId)));
-    }
-  }
-  return ids;
-}
-
-async function readPartners(
-  session: StorageSession,
-  [module, relatedModule]: [string, string],
-  id: string,
-): Promise<string[]> {
-  const link = session.model.links(module).find((each) => each.relatedModule === relatedModule);
-  const [partners = []] = link ? await session.read([selectPartners(link, id)]) : [];
-  return partners.map((row) => readText(row, 'id'));
 }

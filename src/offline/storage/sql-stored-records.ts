@@ -55,7 +55,7 @@ export class SqlStoredRecords implements StoredRecords {
     return this.#session.run(async () => {
       const [rows = []] = await this.#session.read(this.#session.table(module).select([id]));
       const [row] = rows.filter(({ _deleted }) => !_deleted);
-      return row && this.#complete(module, row);
+      return row && this.complete(module, row);
     });
   }
 
@@ -65,7 +65,7 @@ export class SqlStoredRecords implements StoredRecords {
       const subject = this.#session.subject(link.relatedModule);
       const select = buildSqlSelectManyRelated(subject, link, path.id, { max_num: 1 }, relatedId);
       const [[row] = []] = await this.#session.read([select]);
-      return row && this.#complete(link.relatedModule, row);
+      return row && this.complete(link.relatedModule, row);
     });
   }
 
@@ -164,8 +164,8 @@ export class SqlStoredRecords implements StoredRecords {
     return (await Promise.all(records)).flat();
   }
 
-  /** A single record is returned with all of its collection fields. */
-  async #complete(module: string, row: SqlRow): Promise<StoredRecord | undefined> {
+  /** A single record is returned with all of its collection fields. For a task that has read its row. */
+  async complete(module: string, row: SqlRow): Promise<StoredRecord | undefined> {
     const [record] = await toRecords(this.#session, module, [row], true);
     if (!record) return undefined;
     for (const collection of getCollectionFields(this.#session.model, module)) {
