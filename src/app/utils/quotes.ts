@@ -23,6 +23,15 @@ export function getQuotesQLIFooterFields(): ViewField[] {
   });
 }
 
+/** Returns the fields of a module that are shown among a quote's line items, not in a form of their own. */
+export function getQuoteFields(module: string): ViewField[] {
+  if (module === 'Products') return getQuotesQLIFields();
+  if (module === 'Quotes') return getQuotesQLIFooterFields();
+  if (module === 'ProductBundleNotes') return getPanelFields(module, 'quote-data-group-list');
+  if (module !== 'ProductBundles') return [];
+  return [{ name: 'name' }, ...getPanelFields(module, 'quote-data-group-footer')];
+}
+
 /** Returns whether the field set consists of a discount and its type. */
 export function isDiscountFieldSet({ type, fields = [] }: ViewField): boolean {
   return type === 'fieldset' && fields.length === 2 && fields.every((field) => getDiscountPlace(field) >= 0);

@@ -1,6 +1,7 @@
 import Handlebars from 'handlebars/runtime';
 import { isEqual, isPlainObject, pick } from 'lodash-es';
 import { supportsFollowing } from '../../app/utils/modules';
+import { getQuoteFields } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
@@ -41,8 +42,8 @@ export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
   const names = isForm
     ? Object.keys(fields).filter((name) => listFormFields(module).includes(name))
     : Object.keys(fields);
-  // The record has rights of its own.
-  const record = app.data.createBean(module, pick(row.bean, '_acl'));
+  // The record has rights of its own, and says whether its discount is a percentage.
+  const record = app.data.createBean(module, pick(row.bean, '_acl', 'discount_select'));
   return names.flatMap((name) => {
     const change = fields[name];
     if (!change) return [];
@@ -59,9 +60,8 @@ export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
 }
 
 function listFormFields(module: string): string[] {
-  return ['edit', 'detail'].flatMap((view) =>
-    getPanelFieldNames(app.metadata.getView(module, view)?.panels, module),
-  );
+  const panels = ['edit', 'detail'].flatMap((view) => app.metadata.getView(module, view)?.panels ?? []);
+  return getPanelFieldNames([...panels, { fields: getQuoteFields(module) }], module);
 }
 
 /**
@@ -73,7 +73,9 @@ function findField(module: string, name: string): FieldDefinition | undefined {
   const field = app.metadata.getField({ module, name });
   const isTechnical = TECHNICAL_FIELDS.includes(name) || field?.type === 'id';
   if (!field || (isTechnical && !app.config.offline.debug.render)) return undefined;
-  return SHOWN_AS_TEXT.includes(field.type ?? '') ? { ...field, type: 'varchar' } : field;
+  const { type = '' } = field;
+  const shown = SHOWN_AS_TEXT.includes(type) ? 'varchar' : (app.metadata.fieldTypeMap[type] ?? type);
+  return { ...field, type: name === 'discount_amount' ? 'discount' : shown };
 }
 
 function showChange(
@@ -87,7 +89,7 @@ function showChange(
   if (isClosed(name, record)) return { label, after: app.lang.get('LBL_NO_FIELD_ACCESS') };
   const { before, after } = fields[name] ?? {};
   // Format an amount in the currency it had then, and a parent with the module it had then.
-  const companions = Object.entries(pick(fields, 'currency_id', 'parent_type'));
+  const companions = Object.entries(pick(fields, 'currency_id', 'parent_type', 'discount_select'));
   const valuesOf = (side: 'before' | 'after'): Attributes =>
     Object.fromEntries(companions.map(([companion, change]) => [companion, change[side]]));
   const isSet = before === 0 || Boolean(before);

@@ -73,6 +73,18 @@ test.each<[what: string, fields: FieldChanges, shown: string[]]>([
   expect(readFields()).toEqual(shown);
 });
 
+test('the change of a line item shows what the quote shows of it, with a discount in percent', async () => {
+  const _tx_updated_fields = {
+    quantity: { before: 25, after: 9 },
+    discount_amount: { before: 5, after: 10 },
+    deal_calc: { before: 1, after: 2 },
+  };
+  const bean = { id: 'p1', name: 'Oven', discount_select: 1 };
+  await open({ _tx_bean_module: 'Products', _tx_updated_fields, bean });
+  await findButton();
+  expect(readFields()).toEqual(['Quantity: 25.00 9.00', 'Discount: 5.00% 10.00%']);
+});
+
 test.each([
   ['in the module', { Opportunities: { fields: { name: { read: 'no' } } } }, undefined],
   ['of the record', {}, { fields: { name: { read: 'no' } } }],
