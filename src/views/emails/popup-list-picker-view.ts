@@ -120,9 +120,10 @@ export class PopupListPickerView extends TarvoView {
     return true;
   }
 
-  /** Hides the list by removing its content. */
+  /** Hides the list by removing its content. Ignores the response to a search that is still running. */
   override hide(): boolean {
     this.updateVisibleState(false);
+    this.collection?.abortFetchRequest();
     this.collection?.reset();
     return true;
   }

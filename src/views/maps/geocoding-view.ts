@@ -42,7 +42,7 @@ export class GeocodingView extends StaticView {
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
-      'input .map__search-query': ({ target }) => this.#suggest?.(target.value.trim()),
+      'input .map__search-query': this.#onTyping,
       'keydown .map__search-query': this.#onKey,
       'click .map__search-result > button': this.#chooseSuggestion,
       'click .map_search-address': this.onAddressClick,
@@ -103,6 +103,12 @@ export class GeocodingView extends StaticView {
   }
 
   // The search
+
+  /** The current suggestions belong to another text. */
+  #onTyping({ target }: JQuery.TriggeredEvent): void {
+    this.#fillSuggestions([]);
+    this.#suggest?.(target.value.trim());
+  }
 
   #onKey(event: JQuery.TriggeredEvent): void {
     if (event.key !== 'Enter') return;

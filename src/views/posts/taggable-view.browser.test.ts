@@ -26,6 +26,11 @@ test('a post mentions colleagues with access, and stays open until it is saved',
   await userEvent.keyboard('Hi @an');
   await network.answer('Users', { next_offset: -1, records: users });
   await expect.element(page.getByRole('button', { name: 'Anouk' })).toBeDisabled();
+  // While another name is searched, nobody is offered.
+  await userEvent.keyboard('n');
+  await expect.element(page.getByRole('button', { name: 'Anouk' })).not.toBeInTheDocument();
+  await userEvent.keyboard('{Backspace}');
+  await network.answer('Users', { next_offset: -1, records: users });
   await page.getByRole('button', { name: 'Ann & Co' }).click();
   await userEvent.keyboard('!');
   const button = page.getByRole('button', { name: 'Comment' });

@@ -107,9 +107,11 @@ export class TaggableView extends StaticView {
     const isSelecting = input.selectionStart !== input.selectionEnd;
     this.#term = isSelecting ? undefined : findSearchTerm(input.value, input.selectionStart);
     this.#search.drop();
-    if (this.#term && !this.#isAnswered(this.#term)) this.#searchSoon(this.#term);
-    else this.#searchSoon.cancel();
-    if (!this.#term) this.#closeList();
+    this.#searchSoon.cancel();
+    if (this.#term && this.#isAnswered(this.#term)) return;
+    // A tap must not mention somebody who was found for another text.
+    this.#closeList();
+    if (this.#term) this.#searchSoon(this.#term);
   }
 
   /** Updates the input with the current text, and restores the caret. */

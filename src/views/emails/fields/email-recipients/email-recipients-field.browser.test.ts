@@ -78,6 +78,26 @@ test('tells people of the same name apart by their addresses', async () => {
     .toEqual(['3@example.com']);
 });
 
+test('never offers people who were found for another text, and searches again after an outage', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  await userEvent.type(input, 'ter');
+  await network.answer('q=ter', { records: [person('1', 'Teresa Lopes')] });
+  const teresa = page.getByRole('button', { name: 'Teresa Lopes' });
+  await expect.element(teresa).toBeVisible();
+  await userEvent.fill(input, 'cat');
+  await expect.element(teresa).not.toBeInTheDocument();
+  const lost = await network.next('q=cat');
+  network.sent.length = 0;
+  await lost.fail('error');
+  app.events.trigger('network:changed');
+  await network.answer('q=cat', { records: [person('2', 'Cat Figueiredo')] });
+  await expect.element(page.getByRole('button', { name: 'Cat Figueiredo' })).toBeVisible();
+});
+
 test('adds a complete address as a new recipient', async () => {
   await page
     .getByText(/Type a contact name/)

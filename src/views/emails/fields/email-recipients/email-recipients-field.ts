@@ -1,6 +1,6 @@
 import { debounce } from 'lodash-es';
 import { ServerAnswers } from '../../../../app/field-rules/server-answers';
-import { checkConnection } from '../../../../app/utils/connection';
+import { checkConnection, isOnline } from '../../../../app/utils/connection';
 import { getCurrentField } from '../../../../fields/base/current-field';
 import { CollectionField } from '../../../../fields/collection/collection-field';
 import { HttpError } from '../../../../framework/api/http-error';
@@ -53,6 +53,7 @@ export class EmailRecipientsField extends CollectionField {
     this.hidden = Boolean(this.def.hidden);
     this.entry = RecipientEntry.of(this.model, this.name);
     if (this.typedText) this.startEditing();
+    this.listenTo(app.events, 'network:changed', this.#searchAgain);
   }
 
   get recipients(): MixedBeanCollection | undefined {
@@ -149,6 +150,8 @@ export class EmailRecipientsField extends CollectionField {
 
   #onTyping(): void {
     this.entry.text = String(this.getInputElement().val() ?? '');
+    // A tap must not add somebody who was found for another text.
+    if (this.typedText !== this.#searchText) this.hideResults();
     this.#searchSoon();
   }
 
@@ -187,16 +190,22 @@ export class EmailRecipientsField extends CollectionField {
     this.getInputElement().trigger('focus');
   }
 
-  /** Shows the matches for a text. */
+  /** Shows the matches for a text. After an error, the same text can be searched again. */
   search(text: string): void {
     if (text === this.#searchText) return;
+    this.hideResults();
+    if (!text) return;
     this.#searchText = text;
-    if (!text) this.hideResults();
-    // Keep the current list after an error.
-    else
-      this.#getPicker()
-        .loadData({ query: text })
-        .catch(() => {});
+    this.#getPicker()
+      .loadData({ query: text })
+      .catch(() => {
+        if (text === this.#searchText) this.hideResults();
+      });
+  }
+
+  /** The connection may be back, and the user may still be waiting for the matches. */
+  #searchAgain(): void {
+    if (isOnline() && this.getInputElement().is(':focus')) this.search(this.typedText);
   }
 
   #getPicker(): PopupListPickerView {
