@@ -1,3 +1,4 @@
+import { isEqual, uniqWith } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlStatement, SqlValue } from '../../plugins/platform-calls';
 import type { ColumnLink, End, Link, RelateColumns, TableLink } from './links';
@@ -221,9 +222,6 @@ function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: E
 
 // When records change
 
-/** Participants of an email store the name of their record, but no link leads from that record to them. */
-const PARTICIPANTS = 'EmailParticipants';
-
 /** Updates a record's name in the records that show it. */
 export function buildSqlUpdateChildren(
   model: OfflineModel,
@@ -234,12 +232,15 @@ export function buildSqlUpdateChildren(
   const linked = model.links(module).flatMap((link) => {
     const shown = link.type === 'table' ? link.shownIn.related : link.columns;
     if (!shown?.name || (link.type === 'column' && link.holder === 'own')) return [];
-    const where = { sql: `${ident(shown.id)} = ?`, params: [id] };
-    return update(link.relatedModule, where, [set(shown.name, name)]);
+    return { table: link.relatedModule, id: shown.id, name: shown.name };
   });
-  if (!model.table(PARTICIPANTS)?.hasColumn('parent_name')) return linked;
-  const isParticipant = { sql: '"parent_id" = ?', params: [id] };
-  return [...linked, update(PARTICIPANTS, isParticipant, [set('parent_name', name)])];
+  // Not every parent has a link to its records, such as meetings or the participants of an email.
+  const children = model.modules
+    .filter((child) => model.metadata.modules?.[child]?.fields?.parent_name)
+    .map((table) => ({ table, id: 'parent_id', name: 'parent_name' }));
+  return uniqWith([...linked, ...children], isEqual).map((shown) =>
+    update(shown.table, { sql: `${ident(shown.id)} = ?`, params: [id] }, [set(shown.name, name)]),
+  );
 }
 
 /** Removes the links of deleted records, and clears their ids in the child records. */

@@ -218,11 +218,14 @@ test('a new name appears wherever the record is named', async () => {
   await save('Contacts', { id: 'c1', account_id: 'a1', account_name: 'Sails' });
   await save('Opportunities', { id: 'o1', account_id: 'a1', account_name: 'Sails' });
   await save('EmailParticipants', { id: 'e1', parent_id: 'a1', parent_name: 'Sails' });
+  await save('Meetings', { id: 'm1', parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Lee' });
   await storage.changes.update('Accounts', { id: 'a1', name: 'Masts' });
+  await storage.changes.update('Contacts', { id: 'c1', name: 'Hall' });
   const others = [read('Contacts', 'c1'), read('Opportunities', 'o1'), read('EmailParticipants', 'e1')];
-  expect(await Promise.all(others)).toMatchObject([
+  expect(await Promise.all([...others, read('Meetings', 'm1')])).toMatchObject([
     { account_name: 'Masts' },
     { account_name: 'Masts' },
     { parent_name: 'Masts' },
+    { parent_name: 'Hall' },
   ]);
 });
