@@ -425,6 +425,19 @@ describe('undoing a change', () => {
     );
     await undoFirst('p2');
     expect([await listTotals(), await listWaiting()]).toEqual([[50, 50], []]);
+
+    await saveAll(110, ofItem('p1', 90));
+    const inPounds = { currency_id: 'gbp' };
+    await storage.changes.update('Quotes', { id: 'q1', ...inPounds });
+    await storage.changes.update('ProductBundles', { id: 'g1', ...inPounds });
+    for (const id of ['p1', 'p2']) {
+      await storage.changes.update('Products', { id, ...inPounds, discount_price: 8.6 });
+    }
+    await undoFirst('p1');
+    expect(await listTotals()).toEqual([43, 43]);
+    await undoFirst('q1');
+    expect([await listTotals(), await listWaiting()]).toEqual([[50, 50], []]);
+    expect(await read('ProductBundles', 'g1')).toMatchObject({ currency_id: '-99' });
   });
 
   test('removes a new group of a quote with its new line items and comments', async () => {

@@ -26,12 +26,13 @@ export async function findSharedCurrency(session: StorageSession, row: LogRow): 
   return Object.values(omit(changes, row._tx_bean_id)).flatMap((others) => others[index] ?? []);
 }
 
-/** The change without the new currency, and without the amounts that were converted to it. */
+/** The change without the new currency, and without the amounts that were converted to it or calculated in it. */
 export function leaveOutCurrency(update: LogUpdate, row: RecordRow): void {
   const table = update.session.model.table(row._tx_bean_module);
   const fields = row._tx_updated_fields ?? {};
   const [before, after] = [mapValues(fields, 'before'), mapValues(fields, 'after')];
-  const names = table ? listAmounts(table, after).filter((name) => isConverted(name, before, after)) : [];
+  const amounts = table ? listAmounts(table, after) : [];
+  const names = amounts.filter((name) => table?.field(name)?.enforced || isConverted(name, before, after));
   const rest = omit(fields, 'currency_id', names);
   if (listFields(rest).length) update.change({ ...row, _tx_updated_fields: rest });
   else update.end(row);

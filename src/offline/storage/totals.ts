@@ -1,4 +1,4 @@
-import { findLastIndex, isEqual, omit } from 'lodash-es';
+import { findLast, isEqual, omit } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -85,9 +85,7 @@ const isOwner = (module: string) => Object.values(OWNERS).includes(module);
 
 /** Leaves each total to one change, with its present value. A change ends if it has nothing else. */
 function correctLog(update: LogUpdate, table: ModuleTable, id: string, results: SqlRow): void {
-  const own = update.rowsOf(id).filter(isEntry);
-  // Amounts from before a change of the currency can't be compared.
-  const rows = own.slice(Math.max(findLastIndex(own, changesCurrency), 0));
+  const rows = update.rowsOf(id).filter(isEntry);
   const corrected = new Map<RecordRow, FieldChanges>(
     rows.map((row) => [row, omit(row._tx_updated_fields, Object.keys(results))]),
   );
@@ -95,8 +93,10 @@ function correctLog(update: LogUpdate, table: ModuleTable, id: string, results: 
     const changing = rows.filter((row) => row._tx_updated_fields?.[name]);
     const [first] = changing;
     const change = first?._tx_updated_fields?.[name];
-    const last = first?._tx_action === SyncActions.CREATE ? first : changing.at(-1);
-    const fields = last && corrected.get(last);
+    // A change of the currency has the former currency for the value before, and the present one for the total.
+    const last = findLast(changing, changesCurrency) ?? changing.at(-1);
+    const holder = first?._tx_action === SyncActions.CREATE ? first : last;
+    const fields = holder && corrected.get(holder);
     if (fields && change && table.toColumn(name, change.before) !== after)
       fields[name] = { ...change, after };
   }
