@@ -4,7 +4,7 @@ import { htmlEntitiesToString } from '../../app/utils/markup';
 import type { Highlight } from '../../framework/api/global-search';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
-import { isNameErased } from '../../framework/records/record-names';
+import { getRecordName, isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { escapeHtml, markPart } from '../../framework/utils/text';
 
@@ -13,12 +13,21 @@ export const searchHelpers = { __sanitizeSearchResult: markFound, searchListItem
 
 /** Escapes the text, except for the highlighting tags of the server's search. */
 function markFound(text: string): string {
-  // Every second piece is the content of a highlighting tag.
-  const pieces = text.split(/<strong>(.*?)<\/strong>/s).map((piece, index) => {
-    const shown = escapeHtml(htmlEntitiesToString({ stringToTransform: piece }));
+  return markPieces(splitFound(text));
+}
+
+/** Every second piece is the content of a highlighting tag. */
+function splitFound(text: string): string[] {
+  const pieces = text.split(/<strong>(.*?)<\/strong>/s);
+  return pieces.map((piece) => htmlEntitiesToString({ stringToTransform: piece }));
+}
+
+function markPieces(pieces: string[]): string {
+  const marked = pieces.map((piece, index) => {
+    const shown = escapeHtml(piece);
     return index % 2 ? `<span class="highlight">${shown}</span>` : shown;
   });
-  return pieces.join('');
+  return marked.join('');
 }
 
 /** The name of a found record, plus a line for each other field that matches the search. */
@@ -26,13 +35,22 @@ function searchListItem(record: TarvoBean): Handlebars.SafeString | '' {
   const { module } = record;
   if (!app.acl.hasAccess('list', module)) return '';
   const { name, ...others }: Record<string, Highlight> = record.searchInfo?.highlighted ?? {};
-  const ownName = isNameErased(record) ? app.lang.get('LBL_VALUE_ERASED', module) : record.get('name');
-  const title = name ? markTexts(name) : escapeHtml(ownName);
+  const ownName = isNameErased(record) ? app.lang.get('LBL_VALUE_ERASED', module) : getRecordName(record);
+  const title = markName(ownName, name);
   const lines = Object.values(others).map((field) => {
     const label = escapeHtml(app.lang.get(field.label, field.module));
     return `<div class="search-result clip">${label}: ${markTexts(field)}</div>`;
   });
   return new Handlebars.SafeString(`<div class="item-name clip">${title}</div>${lines.join('')}`);
+}
+
+/** Marks the found words in the record's name. The server may write a person's name in another order than the user. */
+function markName(name: string, found?: Highlight): string {
+  const hits = [found?.text ?? []]
+    .flat()
+    .flatMap((text) => splitFound(text).filter((_piece, index) => index % 2));
+  const words = hits.flatMap((hit) => hit.split(/[\s,]+/)).filter(Boolean);
+  return markPieces(words.length ? name.split(new RegExp(`(${words.map(escapeRegExp).join('|')})`)) : [name]);
 }
 
 function markTexts({ text }: Highlight): string {

@@ -16,7 +16,7 @@ const FOUND = [
     name: 'Ana Harper',
     _search: {
       highlighted: {
-        name: { text: ['Ana <strong>Har</strong>per'], label: 'LBL_NAME', module: 'Contacts' },
+        name: { text: ['<strong>Har</strong>per, Ana'], label: 'LBL_NAME', module: 'Contacts' },
         city: { text: '<img src=x> <strong>Har</strong>wich &amp; more', label: 'City', module: 'Contacts' },
       },
     },
