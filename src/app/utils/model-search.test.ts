@@ -24,6 +24,7 @@ beforeEach(() => useFilters({ ...people, quicksearch_priority: 1, quicksearch_fi
 
 test.each([
   ['Contacts', '   ', []],
+  ['Contacts', ',', [{ $or: [starts('name', ','), { $or: whole(',') }] }]],
   ['Contacts', 'ab', [{ $or: [starts('name', 'ab'), { $or: whole('ab') }] }]],
   [
     'Contacts',

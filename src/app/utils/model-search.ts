@@ -78,7 +78,9 @@ function buildSplitTermFilter(fields: string[], operator: string, term: string):
 
 /** Finds Teresa Lopes by "Ter", "Lop", "Te Lo", "Lo Te" and "Lopes, T", because users see and type names in any order. */
 export function buildNameFilter(fields: [string, string], operator: string, term: string): FilterClause {
-  const words = term.split(/[\s,]+/).filter(Boolean);
+  const typed = term.split(/[\s,]+/).filter(Boolean);
+  // Every name starts with an empty text, but none with a comma.
+  const words = typed.length ? typed : [term.trim()];
   const match = (parts: string[][]) =>
     parts.map((part, index) => buildFilterDef(fields[index] ?? '', operator, part.join(' ')));
   const cuts = words.slice(1).flatMap((_word, index) => {
