@@ -58,6 +58,7 @@ test('tells of each change that the server refuses, also if the same one is refu
 });
 
 const CRM = '/rest/v11_20/me';
+const TIME = '/rest/v11_20/ping/whattimeisit';
 const PAGE = '<h1>Welcome</h1>';
 
 /** A request ends. */
@@ -84,22 +85,27 @@ test.each<[who: string, url: string, textStatus: HttpOutcome['textStatus'], text
   expect(app.offline?.status?.noConnection).toBe(isLost);
 });
 
-test.each([
-  { what: 'the server is back after an outage', misses: 3, times: 1 },
-  { what: 'only a certain request fails', misses: 0, times: 0 },
-])('the app loads what is missing $times times when $what', async ({ misses, times }) => {
+test('the app loads what is missing after each outage, but not over and over when only a certain request fails', async () => {
+  let misses = 0;
   let asked = 0;
   const monitor = createMonitor(async () => {
     asked += 1;
-    if (asked <= misses) end(CRM, 'parsererror', PAGE);
-    else end(CRM, 'success', '{}');
+    misses -= 1;
+    if (misses >= 0) end(TIME, 'parsererror', PAGE);
+    else end(TIME, 'success', '{}');
     return '';
   });
   app.config.offline.monitorTimeout = 1;
-  const load = vi.fn();
-  app.events.on('network:changed', load);
+  const load = vi.fn(() => end(CRM, 'error', ''));
   monitor.start();
-  end(CRM, 'parsererror', PAGE);
-  await expect.poll(() => [asked, app.offline?.status?.noConnection]).toEqual([misses + 1, false]);
-  expect(load).toHaveBeenCalledTimes(times);
+  app.events.on('network:changed', load);
+  end(CRM, 'error', '');
+  // Another request succeeds before the monitor looks for the server.
+  end(TIME, 'success', '{}');
+  await expect.poll(() => asked).toBeGreaterThan(5);
+  expect(load).toHaveBeenCalledTimes(1);
+  end(`${CRM}/preferences`, 'error', '');
+  await expect.poll(() => load.mock.calls.length).toBe(2);
+  misses = 3;
+  await expect.poll(() => load.mock.calls.length).toBe(3);
 });

@@ -1,4 +1,4 @@
-import { debounce } from 'lodash-es';
+import { debounce, throttle } from 'lodash-es';
 import { replaceNetworkError } from '../app/errors/error-alerts';
 import { logError } from '../app/logger';
 import { isOnline } from '../app/utils/connection';
@@ -17,6 +17,9 @@ const DEFAULT_PERIOD = 10_000;
 /** Many changes can come and go at once, so they are counted together. */
 const CHANGE_EVENTS = ['offline:tx:create', 'offline:tx:delete'] as const;
 const PATIENCE = 250;
+
+/** If the same request fails each time, loading everything again won't help it. */
+const RELOAD_PAUSE = 60_000;
 
 const ALERT = 'offline_state';
 
@@ -38,10 +41,15 @@ export class StatusMonitor {
   #isServerLost = false;
   /** The device is connected again, but no request has reached the server yet. */
   #isConnecting = false;
-  /** The server hasn't answered a small request either, so it isn't just a certain request that fails. */
-  #isOut = false;
+  /** A request didn't reach the server, so a screen may lack its content. */
+  #isContentMissing = false;
+  /** The addresses whose last request didn't reach the server. */
+  readonly #unreached = new Set<string>();
   #isAsking = false;
   readonly #updateSoon = debounce(() => this.update(), PATIENCE);
+  readonly #loadMissing = throttle(() => app.events.trigger('network:changed'), RELOAD_PAUSE, {
+    trailing: false,
+  });
 
   constructor(layers: Pick<OfflineLayers, 'storage' | 'server' | 'syncManager'>) {
     this.#layers = layers;
@@ -68,6 +76,7 @@ export class StatusMonitor {
     app.events.off('offline:tx:error', this.#announceRefusal);
     for (const name of CHANGE_EVENTS) app.events.off(name, this.#updateSoon);
     this.#updateSoon.cancel();
+    this.#loadMissing.cancel();
     clearInterval(this.#timer);
     app.alert.dismiss(ALERT);
     // The next user has changes of their own.
@@ -138,27 +147,39 @@ export class StatusMonitor {
     const isNews = this.#isConnecting || isLost !== this.#isServerLost;
     this.#isServerLost = isLost;
     this.#isConnecting = false;
+    this.#noteMissing(request.url, isLost);
     if (isNews) this.#updateSoon();
   };
+
+  #noteMissing(url: string, isLost: boolean): void {
+    const [address = ''] = url.split('?');
+    const wasLost = this.#unreached.delete(address);
+    // While the app syncs, no screen is open.
+    if (!isLost || app.tarvo._isSyncing) return;
+    this.#unreached.add(address);
+    this.#isContentMissing = true;
+    // Another request is lost now, so this is another outage.
+    if (!wasLost) this.#loadMissing.cancel();
+  }
 
   /**
    * The device doesn't report a new connection when the user has signed in to the Wi-Fi, or when the server is back. So
    * ask the server until it answers, and then let the app load what is missing.
    */
   async #lookForServer(): Promise<void> {
-    if (this.#isAsking || !isOnline() || !(this.#isServerLost || this.#isOut)) return;
+    if (this.#isAsking || !isOnline() || !(this.#isServerLost || this.#isContentMissing)) return;
     this.#isAsking = true;
     await this.#layers.server.getServerTime().catch(() => {});
     this.#isAsking = false;
-    const isBack = this.#isOut && !this.#isServerLost;
-    this.#isOut = this.#isServerLost;
-    if (isBack) app.events.trigger('network:changed');
+    // The server doesn't answer a small request either, so load everything as soon as it does.
+    if (this.#isServerLost) this.#loadMissing.cancel();
+    else if (this.#isContentMissing) this.#loadMissing();
   }
 
   /** Send a request to the server. Otherwise the last failure would count for the new connection too. */
   readonly #followNetwork = (): void => {
     this.#isConnecting = isOnline() && this.#isServerLost;
-    this.#isOut = false;
+    this.#isContentMissing = false;
     if (this.#isConnecting) this.#layers.server.getServerTime().catch(() => {});
     this.update();
   };
