@@ -15,12 +15,15 @@ const parser = new ExpressionParser();
  */
 export function listResults(table: ModuleTable, changed: string[], after: SqlRow): FieldDefinition[] {
   const record = toBean(table, after);
+  const affected = new Set(changed);
   return table.fields.filter((field) => {
     const { name, calculated, formula = '' } = field;
-    const isDue =
-      calculated && parser.getFieldsFromExpression(formula).some((each) => changed.includes(each));
+    const isDue = calculated && parser.getFieldsFromExpression(formula).some((each) => affected.has(each));
     const isOwn = isDue && !parser.getRelatedFieldsFromFormula(formula).length;
-    return isOwn && calculate(table, field, record) === after[name];
+    const isResult = isOwn && calculate(table, field, record) === after[name];
+    // Other formulas can read the result.
+    if (isResult) affected.add(name);
+    return isResult;
   });
 }
 

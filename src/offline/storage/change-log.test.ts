@@ -368,6 +368,19 @@ describe('undoing a change', () => {
       expect(rows.map((row) => row._tx_updated_fields)).toEqual(left);
     });
 
+    test('calculates the results of other changes in the former currency', async () => {
+      const place = { currency_id: '-99', quote_id: 'q1', bundle_id: 'g1' };
+      const prices = { discount_price: 10, discount_amount: 10, discount_select: true };
+      const results = { subtotal: 30, total_amount: 27, deal_calc: 3 };
+      const records = [{ id: 'p2', ...place, ...prices, quantity: 3, ...results }];
+      await storage.copies.saveRecords({ module: 'Products', records });
+      const inPounds = { discount_price: 8.6, subtotal: 77.4, total_amount: 69.66, deal_calc: 7.74 };
+      await storage.changes.update('Products', { id: 'p2', currency_id: 'gbp', quantity: 9, ...inPounds });
+      await undo(0);
+      const expected = { discount_price: 10, subtotal: 90, total_amount: 81, deal_calc: 9 };
+      expect(await read('Products', 'p2')).toMatchObject(expected);
+    });
+
     test('leaves the other parts alone when the server has that quote already', async () => {
       await answer({ kind: 'accepted', record: { id: 'q1', currency_id: 'gbp' } });
       await undo(1);
