@@ -15,11 +15,13 @@ export interface Hit {
   rank: number;
 }
 
-/** The words of a search text, such as "Lopes, Teresa". A record has to contain all of them. */
+/**
+ * The words of a search text, such as "Lopes, Teresa". A record has to contain all of them. A comma alone is searched as
+ * it is.
+ */
 export function wordsOf(text: string): string[] {
-  return fold(text)
-    .split(/[\s,]+/)
-    .filter(Boolean);
+  const words = fold(text).split(/[\s,]+/);
+  return (words.some(Boolean) ? words : [text.trim()]).filter(Boolean);
 }
 
 /** Phone numbers are written in many ways, so a number is also found with other characters between its digits. */

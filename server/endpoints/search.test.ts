@@ -40,6 +40,7 @@ it.each<[name: string, query: object, facets: object, ids: string[]]>([
   ['part of a word, in every module', { q: 'bake' }, {}, ['bakery', 'ines', 'lead']],
   ['every word, in any field', { q: 'baker INES' }, {}, ['ines']],
   ['a phone number, however it is written', { q: '(+351)21-0 00' }, {}, ['bold']],
+  ['nothing by a comma alone', { q: ' , ' }, {}, []],
   ['one module', { q: 'bake', module_list: 'Accounts' }, {}, ['bakery']],
   ['no text but a favourite', { q: '' }, { agg_filters: { favorite_link: true } }, ['bakery']],
   [
