@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
@@ -10,10 +11,18 @@ import appointments from '../appointments';
 import noteForm from '../note-form';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
-import { create, read, startWithServer, waitForForm } from './test-server-form';
+import {
+  continueWithRights,
+  create,
+  read,
+  sendAsColleague,
+  startWithServer,
+  waitForForm,
+} from './test-server-form';
 
 const day = '2027-03-01';
 const guest = { id: 'contact-1' };
+const hidden = { read: 'no', write: 'no', create: 'no' };
 
 /** The record in whose list the user copies the original. */
 interface Parent {
@@ -86,17 +95,23 @@ test.each<[what: string, module: string, values: Attributes, more: Attributes, p
   if (more.contacts) expect(record.getRecords('invitees')?.map((each) => each.id)).toContain(guest.id);
 });
 
-/** Presses a button that copies the record on the screen under another name. */
-async function pressCopyButton(module: string, autoCreate: boolean): Promise<void> {
+/** Waits until the screen has loaded its record. */
+async function waitForScreen(): Promise<{ view: TarvoView; model: TarvoBean }> {
   const getView = () => app.controller.layoutManager.getRecordLayout()?.getMainView();
   await expect.poll(() => getView()?.model?.dataFetched).toBe(true);
   const view = getView();
   if (!(view instanceof TarvoView) || !view.model) throw new Error('There is no record.');
+  return { view, model: view.model };
+}
+
+/** Presses a button that copies the record on the screen under another name. */
+async function pressCopyButton(module: string, autoCreate: boolean): Promise<void> {
+  const { view, model } = await waitForScreen();
   const attributes = Object.entries({ name: 'Copy', date_closed: day }).map(([fieldName, value]) => ({
     fieldName,
     value: { [fieldName]: value },
   }));
-  await createRecord({ module, copyFromParent: true, autoCreate, attributes }, { model: view.model, view });
+  await createRecord({ module, copyFromParent: true, autoCreate, attributes }, { model, view });
 }
 
 const findCopies = async (module: string) => {
@@ -139,6 +154,26 @@ test.each(
     names: getNames(copy[list]),
   }));
   expect(copies).toEqual([{ total: original.total, names: isCopied ? getNames(original[list]) : [] }]);
+});
+
+test.each([
+  ['has no tax rate', {}, { taxrate_id: '', taxrate_value: 0 }],
+  [
+    'has a tax rate that the user may not see',
+    { taxrate_id: hidden, taxrate_name: hidden },
+    { taxrate_value: 6 },
+  ],
+])('the copy of a quote that %s has the same tax', async (_what, fields, values) => {
+  const network = await startWithServer('copies', quotes);
+  await sendAsColleague('PUT', 'Quotes/quote-1', values);
+  await continueWithRights({ Quotes: { fields } }, network);
+  const { tax, total } = await read('Quotes/quote-1');
+  app.controller.navigate('Quotes/quote-1');
+  const { model } = await waitForScreen();
+  duplicateRecord({}, model);
+  const { form, record } = await waitForForm();
+  expect((await form.save()).result).toBe('saved');
+  expect(await read(`Quotes/${record.id}`)).toMatchObject({ tax, total });
 });
 
 test('a button copies a quote once, even if the answer is lost and the user presses it again', async () => {

@@ -157,6 +157,7 @@ test.each([
   ['may not see an estimate', 'Opportunities/opportunity-1', { Opportunities: noEstimate }, true],
   ['may not choose euros', 'RevenueLineItems/line-item-10', { RevenueLineItems: noCurrency }, true],
   ['may not choose francs', 'RevenueLineItems/line-item-15', { RevenueLineItems: noCurrency }, false],
+  ['may not see the tax', 'Quotes/quote-1', { Quotes: { fields: { taxrate_value: hidden } } }, false],
   ['may not choose pounds', 'Quotes/quote-2', { Quotes: noCurrency }, false],
   ['may not choose the currency of prices', 'Quotes/quote-2', { Products: noCurrency }, false],
   ['may not enter a discount', 'RevenueLineItems/line-item-10', { RevenueLineItems: noDiscount }, false],

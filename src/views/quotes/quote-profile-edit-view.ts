@@ -32,7 +32,8 @@ export class QuoteProfileEditView extends EditView {
     if (!model) return;
     model.set({ [AUTO_POPULATE]: true }, { silent: true });
     this.listenTo(model, `change:${AUTO_POPULATE}`, this.#passOnChoice);
-    if (this.isCreate) this.#takeTaxRate();
+    // A copy keeps the tax of the original, even if that has no tax rate.
+    if (this.isCreate && !this.context.get('duplicate')) this.#takeTaxRate();
     if (options.isConverted) takeAddresses(this);
   }
 

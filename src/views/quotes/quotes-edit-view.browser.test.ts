@@ -237,7 +237,6 @@ test("a copy includes the line items, but not the link to the original's revenue
   for (const item of items.products) item.set({ revenuelineitem_id: 'r1', quote_id: 'q1' });
   const form = await openForm('Quotes', { duplicate: true, sourceModel });
   const saving = form?.save();
-  await network.answer('TaxRates', { records: [] });
   const { body } = await network.next('/Quotes?');
   const groups = JSON.parse(String(body)).product_bundles.create;
   const names = groups.map(({ products }: { products: { create: { name: string }[] } }) =>
