@@ -302,6 +302,18 @@ test.each(quoteCases)('a colleague has a quote open and %s, and the user %s', as
   }
 });
 
+test('a line item without a product from the catalog is deleted without a question', async () => {
+  await start();
+  await sendAsColleague('PUT', `Products/${ITEM}`, { product_template_id: '', name: 'Advice' });
+  const { form } = await openForm(`${QUOTE}/edit`, { activeTab: 'lineitems' });
+  const { parts } = form;
+  if (!(parts instanceof QuoteLineItems)) throw new Error('The form has no line items.');
+  const item = find(parts.products, ITEM);
+  for (const group of parts.groups) parts.removeItem(group, item);
+  expect((await form.save()).result).toBe('saved');
+  expect(JSON.stringify(await read(QUOTE))).not.toContain(ITEM);
+});
+
 test.each(MODES)(
   'the total of a line item follows from the quantity of the user and the price of a colleague, saved %s',
   async (mode) => {

@@ -410,6 +410,12 @@ export function callAfterItself(item: TarvoBean): void {
   if (item.id) item.setSyncedAttributes({ ...item.getSynced(), [PRODUCT]: name });
 }
 
+/** A line item's values as the form shows them: a product that isn't from the catalog has the item's own name. */
+function nameProduct(values: Attributes): Attributes {
+  const isUnnamed = PRODUCT in values && !values[PRODUCT];
+  return isUnnamed ? { ...values, [PRODUCT]: values.name } : values;
+}
+
 /** The fields of line items and of comments. */
 export function getItemColumns(): Record<'Products' | 'ProductBundleNotes', ViewField[]> {
   const comments = app.metadata.getView('ProductBundleNotes', 'quote-data-group-list');
@@ -454,8 +460,9 @@ function readRecords(content: unknown): Attributes[] {
 }
 
 /** Whether somebody else has changed what the user saw of a record before removing it. */
-function hasNews(record: TarvoBean, server?: Attributes): boolean {
-  const seen = record.getSynced();
+function hasNews(record: TarvoBean, server: Attributes = {}): boolean {
+  const seen = nameProduct(record.getSynced());
+  const present = nameProduct(server);
   const names = [
     ...Object.values(getItemColumns())
       .flatMap(getFields)
@@ -464,9 +471,7 @@ function hasNews(record: TarvoBean, server?: Attributes): boolean {
   ];
   return names.some(
     (name) =>
-      server &&
-      name in server &&
-      !isSameFieldValue(record.getFieldDefinition(name)?.type, seen[name], server[name]),
+      name in present && !isSameFieldValue(record.getFieldDefinition(name)?.type, seen[name], present[name]),
   );
 }
 
