@@ -16,8 +16,9 @@ export function createSubscriptionsEndpoint(onRead: (subscriptions: Subscription
       method,
       'Purchases',
       {},
-      // The costs come from the server, so purchases from the device would lack them.
-      { ...params, skipOfflineRead: true },
+      // The costs come from the server, so purchases from the device would lack them. While changes wait, an answer that
+      // is stored also comes from there, without its line items.
+      { ...params, skipOfflineRead: true, skipOfflineSave: true },
       {
         async success(answer, request) {
           isAnswered = true;
