@@ -23,6 +23,7 @@ test.each<[string, Case]>([
     { definition: { baseType: 'list' }, change: true, expected: { backgroundSync: true } },
   ],
   ['a record', { definition: { baseType: 'detail' }, expected: {} }],
+  ['a changed record', { definition: { baseType: 'detail' }, change: partial, expected: {} }],
   ['a record to which the user returns', { definition: { baseType: 'detail' }, isReturning: true }],
   [
     'a changed record to which the user returns',

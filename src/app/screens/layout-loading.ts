@@ -27,12 +27,13 @@ export function getLoadOptions(layout: ScreenLayout, isReturning: boolean): Relo
   const { context, needLoadParams } = layout;
   const { isDynamic, baseType = '' } = layout.getDefinition();
   if (isDynamic || !context.isDataFetched()) return {};
-  // Load changes from elsewhere in the background, without an alert.
-  if (needLoadParams) return { backgroundSync: true, ...membersOf(needLoadParams) };
   const isOutdated = RECORD_SCREENS.includes(baseType)
     ? !isReturning
     : baseType === 'list' && app.config.ui.forceListReload;
-  return isOutdated ? {} : undefined;
+  const missing = needLoadParams && membersOf(needLoadParams);
+  if (!missing || (isOutdated && missing.partialLoad)) return isOutdated ? {} : undefined;
+  // Load changes from elsewhere in the background, without an alert.
+  return { backgroundSync: true, ...missing };
 }
 
 function loadLayout(layout: ScreenLayout, options: ReloadOptions): Promise<unknown> {
