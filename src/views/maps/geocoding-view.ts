@@ -127,11 +127,12 @@ export class GeocodingView extends StaticView {
     if (text) this.#placeWhenFound(locateAddress(text, this.options.data.provider));
   }
 
-  /** Ignores the response if the user has typed something else in the meantime. */
+  /** Ignores the response if the user has typed something else in the meantime, or has searched for the text. */
   async #showSuggestions(text: string): Promise<void> {
     if (this.disposed || !this.#canAsk()) return;
     const places = await this.options.data.provider.findPlaces(text).catch(() => []);
-    if (this.$('.map__search-query').val()?.toString().trim() === text) this.#fillSuggestions(places);
+    const $input = this.$('.map__search-query');
+    if ($input.is(':focus') && $input.val()?.toString().trim() === text) this.#fillSuggestions(places);
   }
 
   #fillSuggestions(places: Place[]): void {
