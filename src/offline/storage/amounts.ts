@@ -1,6 +1,7 @@
-import { mapValues, pick } from 'lodash-es';
+import { intersection, mapValues, pick } from 'lodash-es';
 import {
   convertAmount,
+  isConverted,
   isSameCurrency,
   listAmountFields,
   mergeAmounts,
@@ -12,6 +13,20 @@ import type { ModuleTable } from '../sql/module-table';
 /** The names of the amounts that are converted together when the record gets another currency. */
 export function listAmounts(table: ModuleTable, values: Attributes): string[] {
   return listAmountFields(table.fields, values).map(({ name }) => name);
+}
+
+/** The new amounts of a change that only a formula can set, such as the total of a quote. */
+export function listTotals(table: ModuleTable, changed: string[], before: SqlRow, after: SqlRow): string[] {
+  return intersection(changed, listAmounts(table, after)).filter((name) => {
+    const { calculated, enforced } = table.field(name) ?? {};
+    return calculated && enforced && !isConverted(name, before, after);
+  });
+}
+
+/** Amounts of a stored record in the currency of another version. */
+export function convertColumns(table: ModuleTable, names: string[], row: SqlRow, other: SqlRow): SqlRow {
+  const convert = (name: string) => table.toColumn(name, convertAmount(name, row, other)) ?? null;
+  return Object.fromEntries(names.map((name) => [name, convert(name)]));
 }
 
 /**

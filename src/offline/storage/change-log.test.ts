@@ -381,6 +381,20 @@ describe('undoing a change', () => {
       expect(await read('Products', 'p2')).toMatchObject(expected);
     });
 
+    test('includes its parts also when their totals have changed since', async () => {
+      await storage.changes.update('Quotes', { id: 'q1', total: 266.6 });
+      await storage.changes.update('ProductBundles', { id: 'g1', subtotal: 258 });
+      await storage.changes.update('Products', { id: 'p1', quantity: 6, subtotal: 258 });
+      await undo(0);
+      expect(await readAll()).toMatchObject([
+        { currency_id: '-99', shipping: 10, total: 310 },
+        { currency_id: '-99', subtotal: 300 },
+        { currency_id: '-99', discount_price: 50, quantity: 6, subtotal: 300 },
+      ]);
+      const sent = { _tx_updated_fields: { currency_id: { after: '-99' } } };
+      expect(await storage.log.readTransactions({ limit: 3 })).toMatchObject([sent, sent, sent]);
+    });
+
     test('leaves the other parts alone when the server has that quote already', async () => {
       await answer({ kind: 'accepted', record: { id: 'q1', currency_id: 'gbp' } });
       await undo(1);

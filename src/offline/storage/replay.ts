@@ -3,7 +3,7 @@ import { withCompanions } from '../../framework/records/record-versions';
 import { readText } from '../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../sql/link-statements';
 import { isLinkRow, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
-import { listAmounts, repeatAmounts } from './amounts';
+import { convertColumns, listAmounts, listTotals, repeatAmounts } from './amounts';
 import { calculateAgain, listResults } from './calculated-values';
 import type { LogUpdate } from './log-update';
 import {
@@ -103,6 +103,7 @@ async function findStart(update: LogUpdate, subject: Subject, stored: State, row
 /**
  * Makes a change again, possibly on top of other values. A parent keeps its module, and an amount its currency. A time that
  * was only sent together with the changed one follows the record, and what the device had calculated is calculated again.
+ * Totals of other records only get the present currency here. They are added up later.
  */
 function repeat(subject: Subject, row: LogRow, state: State, original?: Moment): State {
   // A change of another record may have been made through a link of this one.
@@ -114,8 +115,10 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const fields = listFields(row._tx_updated_fields);
   const changed = fields.filter((name) => before[name] !== after[name]);
   const results = listResults(subject.table, fields, after);
+  const totals = listTotals(subject.table, changed, before, after);
   const entered = difference(
     fields,
+    totals,
     difference(withCompanions(changed, listAmounts(subject.table, after)), changed),
     results.map(({ name }) => name),
   );
@@ -123,7 +126,8 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const modules = parents.flatMap(({ type_name = [] }) => type_name);
   const amounts = repeatAmounts(subject.table, { entered, before, after, present: state });
   const repeated = merge(subject, row, state, { ...pick(after, entered, modules), ...amounts });
-  return calculateAgain(subject.table, results, repeated);
+  const converted = convertColumns(subject.table, totals, after, repeated);
+  return calculateAgain(subject.table, results, { ...repeated, ...converted });
 }
 
 /** The change with the values that it now starts from, and with those that have become part of it. */
