@@ -42,6 +42,12 @@ export function mergeAmounts(names: string[], { own, server, seen: [seen] }: Rec
   return Object.fromEntries(others.map((name) => [name, convertAmount(name, server, own)]));
 }
 
+/** The amounts that have another worth but the same number, because the user has entered it again in a new currency. */
+export function listReentered(names: string[], before: Attributes, after: Attributes): string[] {
+  const isReentered = (name: string) => after[name] && Number(before[name]) === Number(after[name]);
+  return names.filter((name) => isReentered(name) && !isSameCurrency(before, after));
+}
+
 /** Whether a new amount is only the former one in another currency. */
 export function isConverted(name: string, before: Attributes, after: Attributes): boolean {
   const converted = convertAmount(name, before, after);

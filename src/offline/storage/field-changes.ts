@@ -1,3 +1,5 @@
+import { union } from 'lodash-es';
+import { listReentered } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import { withCompanions } from '../../framework/records/record-versions';
 import type { SqlRow } from '../../plugins/platform-calls';
@@ -23,7 +25,11 @@ export function getBeforeAndAfter(
   );
   if (!changed.length) return null;
   const current: Attributes = { ...record, ...values };
-  const names = withCompanions(changed, listAmounts(table, current)).filter((name) => name in current);
+  const amounts = listAmounts(table, current);
+  const reentered = listReentered(amounts, record ?? current, current).filter(
+    (name) => !table.field(name)?.calculated,
+  );
+  const names = withCompanions(union(changed, reentered), amounts).filter((name) => name in current);
   return Object.fromEntries(
     names.map((name) => [name, { before: record?.[name] ?? null, after: current[name] ?? null }]),
   );

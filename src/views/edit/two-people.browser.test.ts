@@ -231,6 +231,28 @@ test.each(currencyCases.filter(([, , isMerged]) => isMerged))(
   },
 );
 
+test.each(MODES)(
+  'a colleague changes another field while the user enters the same number in a new currency, saved %s',
+  async (mode) => {
+    await start();
+    const device = mode === 'without offline mode' ? undefined : await TestDevice.start();
+    onTestFinished(() => device?.stop());
+    await sendAsColleague('PUT', DEAL, { best_case: 1000 });
+    const { form, record } = await openForm(`${DEAL}/edit`);
+    form.unsaved?.begin();
+    record.changeCurrencyId('gbp');
+    record.set('best_case', 1000);
+    const rename = () => sendAsColleague('PUT', DEAL, { name: 'theirs' });
+    if (device && mode === 'later') await saveLater(device, form, rename);
+    else {
+      await rename();
+      expect(await save(form)).toBe(true);
+    }
+    expect(showConfirm).not.toHaveBeenCalled();
+    expect(await read(DEAL)).toMatchObject({ name: 'theirs', best_case: 1000, currency_id: 'gbp' });
+  },
+);
+
 const QUOTE = 'Quotes/quote-1';
 const ITEM = 'quoted-item-1';
 const GROUP = 'group-of line items-2';

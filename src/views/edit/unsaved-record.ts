@@ -1,5 +1,5 @@
 import { difference, omit, pick, union, without } from 'lodash-es';
-import { mergeAmounts } from '../../framework/records/amounts';
+import { listReentered, mergeAmounts } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import { findConflicts, mergeLists, withCompanions } from '../../framework/records/record-versions';
@@ -129,8 +129,10 @@ export abstract class UnsavedRecord {
 
   #pickChanged(isWanted: (name: string) => boolean): Attributes {
     const changed = this.stored ? this.changedFields : this.#getFieldsChangedSinceSent();
-    const names = difference(changed, this.separateFields).filter(isWanted);
-    return pick(this.record.attributes, withCompanions(names, this.amounts));
+    const { attributes } = this.record;
+    const reentered = listReentered(this.amounts, this.seen ?? attributes, attributes);
+    const names = difference(union(changed, reentered), this.separateFields).filter(isWanted);
+    return pick(attributes, withCompanions(names, this.amounts));
   }
 
   #isCalculated(name: string): boolean {
