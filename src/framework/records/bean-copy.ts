@@ -16,8 +16,8 @@ export function copyRecord(
   fieldNames?: string[],
   options?: SetOptions,
 ): void {
-  // Clear the defaults: if the source has no value for a field, the copy shouldn't have one either.
-  target.set(mapValues(target._defaults, () => ''));
+  // If the source has no value for a field, the copy shouldn't have one either. Other kinds of records keep their defaults.
+  if (target.module === source.module) target.set(mapValues(target._defaults, () => ''));
   target.set(getCopiedValues(source, target.module, fieldNames), options);
   copyRelatedRecords(target, source, fieldNames);
   const dropped = [...getUncopiedFields(target), ...getLockedFields(target)];

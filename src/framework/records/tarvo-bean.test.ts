@@ -23,6 +23,12 @@ test('a copy leaves out what belongs to the original, and gets its own related r
   expect(copy.getRelatedCollection('contacts').hasDelta()).toBe(false);
 });
 
+test('a record that takes values from one of another module keeps its defaults', () => {
+  const account = app.data.createBean('Accounts');
+  account.copy(app.data.createBean('Contacts', { name: 'Mia' }));
+  expect(account.getSnapshot()).toEqual({ name: 'Mia', status: 'New', employees: 1 });
+});
+
 test.each([
   ['MIV', 90],
   ['GOLB', undefined],

@@ -9,6 +9,7 @@ import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
+import { isEmptyValue } from '../../framework/utils/objects';
 import { canCopyAmounts, canCopyValue } from '../actions/copy-amounts';
 import { getCopiedFields, openForm } from '../actions/dynamic-forms';
 import { completeAppointment } from '../appointments/copied-appointment';
@@ -111,7 +112,8 @@ function copyCommonFields(record: TarvoBean, source: TarvoBean): void {
     const isSame = type === source.getFieldDefinition(name)?.type;
     // Other lists, such as comments and attachments, stay with the original.
     const isOwn = type !== 'collection' || name === LINE_ITEMS;
-    return isSame && isOwn && !NEVER_COPIED.includes(name) && source.get(name) !== undefined;
+    // An empty value doesn't replace a default.
+    return isSame && isOwn && !NEVER_COPIED.includes(name) && !isEmptyValue(source.get(name));
   });
   record.copy(source, names);
   if (APPOINTMENTS.includes(record.module)) completeAppointment(record, source);
