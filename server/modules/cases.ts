@@ -34,9 +34,15 @@ const profile = [
   'team_name',
 ];
 
-/** Solved cases show their solution first. */
-const solvedFirst = ['name', 'status', 'resolution'];
-const solved = recordView(...solvedFirst, ...profile.filter((name) => !solvedFirst.includes(name)));
+/** Solved cases show their solution first, and nobody waits for an answer any more. */
+const solvedFirst = ['name', 'status', 'resolution', 'closing_note'];
+const solvedProfile = [
+  ...solvedFirst,
+  ...profile.filter((name) => ![...solvedFirst, 'follow_up_datetime'].includes(name)),
+];
+
+const buttons = ['next_steps', 'more_steps'];
+const background = ['case_number', 'resolved_datetime', comments, ...history];
 
 export const cases: ModuleDefinition = {
   name: 'Cases',
@@ -85,6 +91,7 @@ export const cases: ModuleDefinition = {
     is_escalated: { type: 'bool', label: texts('Escalated', 'Eskaliert'), readonly: true, default: false },
     visit_report: { type: 'htmleditable', label: texts('Report of the visit', 'Besuchsbericht') },
     resolution: { type: 'text', label: texts('Solution', 'Lösung') },
+    closing_note: { type: 'text', label: texts('Closing note', 'Abschlussnotiz') },
     next_steps: {
       type: 'actionbutton',
       label: texts('Next steps', 'Nächste Schritte'),
@@ -116,15 +123,7 @@ export const cases: ModuleDefinition = {
       ],
       'date_modified:desc',
     ),
-    detail: recordView(
-      'next_steps',
-      'more_steps',
-      ...profile,
-      'case_number',
-      'resolved_datetime',
-      comments,
-      ...history,
-    ),
+    detail: recordView(...buttons, ...profile, ...background),
     edit: recordView(...profile),
   },
   subpanels: ['calls', 'meetings', 'tasks', 'notes'],
@@ -173,6 +172,9 @@ export const cases: ModuleDefinition = {
   settings: recordSettings('coral', 'qicon-case-lg', {
     activityStreamEnabled: true,
     isEscalatable: true,
-    dropdownViews: { edit: { status: { Closed: { meta: solved } } } },
+    dropdownViews: {
+      detail: { status: { Closed: { meta: recordView(...buttons, ...solvedProfile, ...background) } } },
+      edit: { status: { Closed: { meta: recordView(...solvedProfile) } } },
+    },
   }),
 };

@@ -31,6 +31,7 @@ export function addCases(world: World, companies: Company[], count: number): voi
         is_escalated: !isClosed && random.chance(0.1),
         description,
         resolution: isClosed ? resolution : '',
+        closing_note: isClosed && number % 2 ? 'Called again a week later: all is well.' : '',
         tag: world.tags(),
       },
     );
