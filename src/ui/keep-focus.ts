@@ -1,4 +1,5 @@
-const CONTROLS = 'a[href], button, input, select, textarea';
+/** What can have the focus. A screen's heading gets it when the screen opens, for screen readers. */
+const CONTROLS = 'a[href], button, input, select, textarea, h1';
 
 /**
  * Renders an element again. If a control in it had the focus, its replacement gets the focus and the cursor position.

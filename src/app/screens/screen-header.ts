@@ -67,9 +67,6 @@ function readButtons(buttons: NonNullable<HeaderConfig['buttons']>, names: Heade
 
 function updateTitle(layout: ScreenLayout): void {
   const { title = '', subtitle = '' } = buildHeaderConfig(layout);
-  const header = layout._header;
-  if (!header) return;
-  Object.assign(header.config, { title, subtitle });
-  header.setTitle(title);
-  header.setSubtitle(subtitle);
+  layout._header?.setTitle(title);
+  layout._header?.setSubtitle(subtitle);
 }

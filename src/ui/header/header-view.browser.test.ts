@@ -160,11 +160,13 @@ test.each<[gesture: string, direction: TextDirection, open: Open, effect: string
   },
 );
 
-test('a button keeps the focus when the header changes', () => {
+test.each(['.menuBtn', '.header-title'])('%s keeps the focus when the header changes', (place) => {
   const header = open({ mainMenu: true }, HeaderView);
-  header.$('.menuBtn').trigger('focus');
-  header.setConfig({ title: 'Other' });
-  expect(document.activeElement).toBe(header.$('.menuBtn').get(0));
+  header.$(place).trigger('focus');
+  header.setTitle('Cases');
+  header.setConfig({ search: true });
+  expect(document.activeElement).toBe(header.$(place).get(0));
+  expect(header.$('.header-title').text()).toBe('Cases');
 });
 
 test('a single action runs from the button, several open a menu', () => {

@@ -128,10 +128,12 @@ export class HeaderView extends StaticView implements ScreenHeader {
   }
 
   setTitle(text: string): void {
+    this.#config.title = text;
     this.#setText('.header-title', text);
   }
 
   setSubtitle(text: string): void {
+    this.#config.subtitle = text;
     this.#setText('.header-subtitle', text);
   }
 

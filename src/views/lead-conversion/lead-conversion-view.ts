@@ -153,7 +153,10 @@ export class LeadConversionView extends SwitchContainerView {
       },
       'view:show': () => {
         this.#updateNavigation();
-        app.controller.updateHeader(this, () => ({ title: this.#getTitle() }), { isMerge: true });
+        app.controller.updateHeader(this, (header) => {
+          header.setTitle(this.#getTitle());
+          return undefined;
+        });
       },
     };
   }

@@ -43,9 +43,12 @@ export class CaseDetailView extends ContainerView {
     return 'detail';
   }
 
+  get #title(): string {
+    return this.#case ? `${this.#case.process} - ${this.#case.activity}` : '';
+  }
+
   override headerConfig(config: HeaderConfig = {}): HeaderConfig {
-    const title = this.#case ? `${this.#case.process} - ${this.#case.activity}` : '';
-    return { ...config, title, rightMenu: false, back: true, mainMenu: true };
+    return { ...config, title: this.#title, rightMenu: false, back: true, mainMenu: true };
   }
 
   // The record and the panel
@@ -128,7 +131,10 @@ export class CaseDetailView extends ContainerView {
     }
     const { actionPanel: panel, detail } = this.viewRefs;
     if (panel instanceof PopupActionPanelView) panel.setData(describeCase(processCase));
-    app.controller.updateHeader(this, () => this.headerConfig(), { isMerge: true });
+    app.controller.updateHeader(this, (header) => {
+      header.setTitle(this.#title);
+      return undefined;
+    });
     return this._loadView(detail, { ...options, forceFetch: true });
   }
 
