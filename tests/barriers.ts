@@ -1,11 +1,15 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright';
+import { findFaintTexts } from './faint-texts.ts';
 
 /** Each theme, on a different device. */
 export const LOOKS = [
   ['phone', 'light'],
   ['tablet', 'dark'],
 ] as const;
+
+/** This rule compares CSS colours, which drawings aren't painted with. `findFaintTexts` judges their texts. */
+const LEAVE_OUT_DRAWINGS = `axe.configure({ rules: [{ id: 'color-contrast', selector: ':not(svg *)' }] });`;
 
 /** Returns the accessibility problems of the current page, by rule and element. */
 export async function findBarriers(page: Page): Promise<string[]> {
@@ -15,14 +19,19 @@ export async function findBarriers(page: Page): Promise<string[]> {
     return document.getAnimations().every((each) => each.playState !== 'running' || isLasting(each));
   });
   // The script stays until the page reloads, and takes long to start.
-  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source + LEAVE_OUT_DRAWINGS);
   const { violations }: axe.AxeResults = await page.evaluate(() =>
     Reflect.get(window, 'axe').run({ resultTypes: ['violations'] }),
   );
   const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
   const barriers = serious.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
   const labelKeys = (await page.locator('body').innerText()).match(/\b(LBL|ERR|LNK|TPL)_\w+/g) ?? [];
-  return [...barriers, ...labelKeys.map((key) => `no text for ${key}`)];
+  const faintTexts = await page.evaluate(findFaintTexts);
+  return [
+    ...barriers,
+    ...labelKeys.map((key) => `no text for ${key}`),
+    ...faintTexts.map((text) => `too little contrast in a drawing: ${text}`),
+  ];
 }
 
 /** Loads the app with this device and theme. */
