@@ -53,7 +53,7 @@ export interface ModuleDefinition {
   isPrivate?: boolean;
 }
 
-/** A relationship between two modules. The pairs of many-to-many relationships are in the sample data. */
+/** A relationship between two modules. The sample data has the pairs of those with a join table. */
 export type SampleRelationship = Relationship & {
   relationship_type: 'one-to-many' | 'many-to-many' | 'one-to-one';
 };
@@ -85,7 +85,7 @@ export interface SampleFile {
 export interface SampleData {
   /** Module name to its records. */
   records: Record<string, SampleRecord[]>;
-  /** Many-to-many relationship name to its pairs: id on the left side, id on the right side. */
+  /** The name of a relationship with a join table to its pairs: id on the left side, id on the right side. */
   links: Record<string, [left: string, right: string][]>;
   files?: SampleFile[];
 }

@@ -1,4 +1,4 @@
-/** The pairs of a many-to-many relationship, with a lookup from either side. */
+/** The pairs of a relationship with a join table, with a lookup from either side. */
 export class PairTable {
   readonly #partners = { lhs: new Map<string, Set<string>>(), rhs: new Map<string, Set<string>>() };
 

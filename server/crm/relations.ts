@@ -5,9 +5,9 @@ import type { RecordStore, StoredRecord } from './record-store.ts';
 import type { Link, Schema } from './schema.ts';
 
 /**
- * The relationships between records. One-to-many relationships are stored in a field of the right-hand record,
- * many-to-many relationships as pairs. The main partner of a record (the account of a contact) is also stored in the
- * record's id field, so that lists don't have to search the pairs.
+ * The relationships between records. Those with a join table are stored as pairs, all others in a field of the
+ * right-hand record. The only or main partner of a record (the account of a contact) is also stored in the record's id
+ * field, so that lists don't have to search the pairs.
  */
 export class Relations {
   readonly #schema: Schema;
@@ -17,8 +17,8 @@ export class Relations {
   constructor(schema: Schema, records: RecordStore, pairs: SampleData['links']) {
     this.#schema = schema;
     this.#records = records;
-    for (const { name, relationship_type } of schema.relationships) {
-      if (relationship_type !== 'many-to-many') continue;
+    for (const { name, join_table } of schema.relationships) {
+      if (!join_table) continue;
       const table = new PairTable();
       for (const [left, right] of pairs[name] ?? []) table.add(left, right);
       this.#tables.set(name, table);
@@ -50,9 +50,12 @@ export class Relations {
     const [left, right] = side === 'lhs' ? [record, other] : [other, record];
     const table = this.#tables.get(relationship.name);
     if (table) {
+      const back = this.#schema.opposite(link);
+      this.#makeRoom(record, link, other);
+      if (back) this.#makeRoom(other, back, record);
       table.add(left.id, right.id);
       showPartner(record, link, other.id);
-      showPartner(other, this.#schema.opposite(link), record.id);
+      showPartner(other, back, record.id);
       this.#records.touch(left);
     } else {
       right[rightKey(relationship)] = left.id;
@@ -86,6 +89,13 @@ export class Relations {
     if (other) this.connect(record, link, other);
   }
 
+  /** A record that can have only one partner loses the former one. */
+  #makeRoom(record: StoredRecord, link: Link, partner: StoredRecord): void {
+    if (!hasOnePartner(link)) return;
+    const former = this.related(record, link).filter(({ id }) => id !== partner.id);
+    for (const other of former) this.disconnect(record, link, other);
+  }
+
   /** When the main partner is removed, the next partner becomes the main one. */
   #dropMain(record: StoredRecord, link: Link | undefined, partner: string): void {
     if (!link?.idField || record[link.idField] !== partner) return;
@@ -103,6 +113,10 @@ export class Relations {
       else table.add(String(id), record.id);
     }
   }
+}
+
+function hasOnePartner({ relationship: { relationship_type: type }, side }: Link): boolean {
+  return type === 'one-to-one' || (type === 'one-to-many' && side === 'rhs');
 }
 
 /** The first partner is the main one. If the relationship marks a main partner, the newest is. */

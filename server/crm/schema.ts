@@ -95,7 +95,7 @@ function describeLink(
   return {
     name,
     relationship,
-    isPaired: relationship.relationship_type === 'many-to-many',
+    isPaired: Boolean(relationship.join_table),
     side,
     relatedModule: side === 'lhs' ? relationship.rhs_module : relationship.lhs_module,
     idField: Object.values(fields).find((other) => other.type === 'relate' && other.link === name)?.id_name,

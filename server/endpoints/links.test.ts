@@ -13,7 +13,12 @@ const data = {
       { id: 'ines', first_name: 'Inês', last_name: 'Duarte', account_id: 'bakery' },
       { id: 'jon', first_name: 'Jon', last_name: 'Bell' },
     ],
-    Opportunities: [{ id: 'ovens', name: 'Ovens', account_id: 'bakery' }],
+    Opportunities: [
+      { id: 'ovens', name: 'Ovens', account_id: 'bakery' },
+      { id: 'tent', name: 'Tent' },
+    ],
+    Documents: [{ id: 'draft' }, { id: 'final' }],
+    Purchases: [{ id: 'oven' }, { id: 'mixer' }, { id: 'tray' }, { id: 'door' }],
     Calls: [{ id: 'call', name: 'Ask back', parent_type: 'Accounts', parent_id: 'bakery' }],
     Meetings: [{ id: 'tasting', ...meeting }],
   },
@@ -81,6 +86,44 @@ it('need the right to edit the record that stores the link, from either side', a
   const body = { opportunities: { add: ['ovens'] } };
   expect((await kwame.send('PUT Accounts/sails', { body })).status).toBe(403);
   expect(await sally.ids('GET Accounts/bakery/link/opportunities')).toEqual(['ovens']);
+});
+
+describe('a record with a single partner', () => {
+  const readLinks = async (module: string, link: string, ids: string[]) =>
+    Object.fromEntries(
+      await Promise.all(ids.map(async (id) => [id, await sally.ids(`GET ${module}/${id}/link/${link}`)])),
+    );
+
+  it.each([
+    ['by its id', () => sally.send('PUT Opportunities/tent', { body: { contract_id: 'draft' } })],
+    ['through the link', () => sally.send('POST Documents/draft/link/opportunities/tent')],
+  ])('leaves the former one, and so does the partner in a one-to-one link, %s', async (_how, connect) => {
+    await sally.send('PUT Opportunities/ovens', { body: { contract_id: 'draft' } });
+    await sally.send('PUT Opportunities/tent', { body: { contract_id: 'final' } });
+    await connect();
+    expect(await readLinks('Opportunities', 'contract', ['ovens', 'tent'])).toEqual({
+      ovens: [],
+      tent: ['draft'],
+    });
+    expect(await readLinks('Documents', 'opportunities', ['draft', 'final'])).toEqual({
+      draft: ['tent'],
+      final: [],
+    });
+    expect((await sally.send('GET Opportunities/ovens')).body.contract_name).toBe('');
+    expect((await sally.send('GET Documents/draft')).body.opportunity_name).toBe('Tent');
+  });
+
+  it('keeps the other parts of its machine', async () => {
+    for (const part of ['tray', 'door']) await sally.send(`POST Purchases/oven/link/parts/${part}`);
+    await sally.send('POST Purchases/mixer/link/parts/door');
+    const machines = ['oven', 'mixer', 'tray'];
+    expect(await readLinks('Purchases', 'parts', machines)).toEqual({
+      oven: ['tray'],
+      mixer: ['door'],
+      tray: [],
+    });
+    expect((await sally.send('GET Purchases/door')).body.machine_id).toBe('mixer');
+  });
 });
 
 describe('a save with changes of links', () => {

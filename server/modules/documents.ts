@@ -9,6 +9,7 @@ import {
   nameField,
   ownershipFields,
   recordFields,
+  relatedRecord,
 } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { history, listView, recordView } from './views.ts';
@@ -20,7 +21,15 @@ const revision = (): SampleField => ({
   source: 'non-db',
 });
 
-const profile = ['name', 'filename', 'description', 'assigned_user_name', 'tag', 'team_name'];
+const profile = [
+  'name',
+  'filename',
+  'description',
+  'opportunity_name',
+  'assigned_user_name',
+  'tag',
+  'team_name',
+];
 
 /** Files for the whole company, such as letters and contracts. */
 export const documents: ModuleDefinition = {
@@ -37,6 +46,10 @@ export const documents: ModuleDefinition = {
     latest_revision_file_size: revision(),
     latest_revision_file_ext: revision(),
     accounts: linkField('Accounts', 'accounts_documents'),
+    ...relatedRecord('opportunity', 'Opportunities', texts('Contract for', 'Vertrag für'), {
+      link: 'opportunities',
+    }),
+    opportunities: linkField('Opportunities', 'opportunity_contract', { link_type: 'one' }),
     envelopes: linkField('DocuSignEnvelopes', 'document_envelopes'),
     ...ownershipFields,
   },

@@ -51,6 +51,7 @@ const profile = [
   'worst_case',
   'opportunity_type',
   'lead_source',
+  'contract_name',
   'tag',
   'team_name',
 ];
@@ -86,6 +87,8 @@ export const opportunities: ModuleDefinition = {
       options: 'opportunity_type_dom',
     },
     lead_source: { type: 'enum', label: texts('Came through', 'Kam durch'), options: 'lead_source_dom' },
+    ...relatedRecord('contract', 'Documents', texts('Contract', 'Vertrag'), { link: 'contract' }),
+    contract: linkField('Documents', 'opportunity_contract', { link_type: 'one' }),
     total_revenue_line_items: {
       type: 'int',
       label: moduleNames.RevenueLineItems.plural,

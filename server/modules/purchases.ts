@@ -23,10 +23,13 @@ const product = moduleNames.ProductTemplates.singular;
 
 const fromItems = (formula: string) => ({ formula, calculated: true, enforced: true, readonly: true });
 
+const partOf = texts('Part of', 'Teil von');
+
 const purchaseProfile = [
   'name',
   'account_name',
   'product_template_name',
+  'machine_name',
   'service',
   'renewable',
   'description',
@@ -65,6 +68,9 @@ export const purchases: ModuleDefinition = {
     },
     purchasedlineitems: linkField('PurchasedLineItems', 'purchase_items'),
     accounts: linkField('Accounts', 'account_purchases', { link_type: 'one' }),
+    ...relatedRecord('machine', 'Purchases', partOf, { link: 'machine' }),
+    machine: linkField('Purchases', 'purchase_parts', { link_type: 'one', label: partOf }),
+    parts: linkField('Purchases', 'purchase_parts', { label: texts('Parts', 'Teile') }),
     ...descriptionField,
     ...ownershipFields,
   },
@@ -73,7 +79,7 @@ export const purchases: ModuleDefinition = {
     detail: recordView(...purchaseProfile, 'start_date', 'end_date', ...history),
     edit: recordView(...purchaseProfile),
   },
-  subpanels: ['purchasedlineitems'],
+  subpanels: ['purchasedlineitems', 'parts'],
   filters: moduleFilters({ search: ['name'], fields: ['name', 'account_name', 'service', 'end_date'] }),
   settings: recordSettings('purple', 'qicon-purchase-lg'),
   tab: false,

@@ -43,6 +43,11 @@ function manyToMany(name: string, left: ModuleName, right: ModuleName): SampleRe
   };
 }
 
+/** Each record has one partner at most. The pairs are in a separate table. */
+function oneToOne(name: string, left: ModuleName, right: ModuleName): SampleRelationship {
+  return { ...manyToMany(name, left, right), relationship_type: 'one-to-one' };
+}
+
 /** Calls and meetings invite people, tasks and notes have one contact, and everything else has a parent record. */
 function activityRelationship(activity: Activity, subject: (typeof subjects)[number]): SampleRelationship {
   const { module, prefix } = subject;
@@ -73,6 +78,7 @@ export const relationships: SampleRelationship[] = [
   oneToMany('contact_leads', 'Contacts', 'Leads', 'contact_id'),
   oneToMany('opportunities_revenuelineitems', 'Opportunities', 'RevenueLineItems', 'opportunity_id'),
   manyToMany('opportunities_contacts', 'Opportunities', 'Contacts'),
+  oneToOne('opportunity_contract', 'Opportunities', 'Documents'),
   oneToMany('opportunity_leads', 'Opportunities', 'Leads', 'opportunity_id'),
   oneToMany('account_quotes', 'Accounts', 'Quotes', 'billing_account_id'),
   oneToMany('opportunity_quotes', 'Opportunities', 'Quotes', 'opportunity_id'),
@@ -80,6 +86,12 @@ export const relationships: SampleRelationship[] = [
   manyToMany('accounts_documents', 'Accounts', 'Documents'),
   oneToMany('document_envelopes', 'Documents', 'DocuSignEnvelopes', 'completed_document_id'),
   oneToMany('account_purchases', 'Accounts', 'Purchases', 'account_id'),
+  {
+    ...manyToMany('purchase_parts', 'Purchases', 'Purchases'),
+    relationship_type: 'one-to-many',
+    join_key_lhs: 'machine_id',
+    join_key_rhs: 'part_id',
+  },
   oneToMany('purchase_items', 'Purchases', 'PurchasedLineItems', 'purchase_id'),
   oneToMany('quote_bundles', 'Quotes', 'ProductBundles', 'quote_id'),
   oneToMany('quote_products', 'Quotes', 'Products', 'quote_id'),

@@ -1,5 +1,7 @@
+import type { SampleRecord } from '../../module-definition.ts';
 import type { Company } from './accounts.ts';
 import { times } from './appointments.ts';
+import { letter } from './letter.ts';
 import type { World } from './world.ts';
 
 /**
@@ -10,7 +12,8 @@ export function addShowcase(world: World, [company]: Company[]): void {
   if (!company) return;
   addMeeting(world, company);
   addOpenCases(world, company);
-  addService(world, company);
+  addPurchases(world, company);
+  addContract(world, company);
 }
 
 /** The meeting is always in the future, even late in the evening. */
@@ -42,27 +45,63 @@ function addOpenCases(world: World, company: Company): void {
   }
 }
 
-function addService(world: World, company: Company): void {
-  const { clock } = world;
-  const products = world.data.records.ProductTemplates?.filter(({ service }) => service) ?? [];
-  for (const [index, { id, name, discount_price }] of products.slice(0, 3).entries()) {
-    const origin = { owner: company.owner, age: 900 };
-    const shared = { name, product_template_id: id, service: true, renewable: true, currency_id: '-99' };
-    const purchase = world.add('Purchases', origin, { ...shared, base_rate: 1, account_id: company.id });
-    const start = -350 + index * 130;
-    world.add('PurchasedLineItems', origin, {
-      ...shared,
-      base_rate: 1,
-      purchase_id: purchase.id,
-      quantity: index + 1,
-      discount_price,
-      discount_amount: 0,
-      discount_select: true,
-      date_closed: clock.day(start),
-      service_start_date: clock.day(start),
-      service_end_date: clock.day(start + 364),
-      service_duration_value: 1,
-      service_duration_unit: 'year',
-    });
+/** Three services, and an oven with its parts. */
+function addPurchases(world: World, company: Company): void {
+  const products = world.data.records.ProductTemplates ?? [];
+  for (const [index, service] of products
+    .filter(({ service }) => service)
+    .slice(0, 3)
+    .entries()) {
+    addPurchase(world, company, service, -350 + index * 130, index + 1);
   }
+  const machines = ['Deck oven with three trays', 'Proofing cabinet', 'Spare parts kit'];
+  const [oven = '', ...parts] = products
+    .filter(({ name }) => machines.includes(String(name)))
+    .map((product) => addPurchase(world, company, product, -200, 1));
+  for (const part of parts) world.link('purchase_parts', oven, part);
+}
+
+/** Adds a purchase with one item, and returns its id. `day` is the number of days from today. */
+function addPurchase(
+  world: World,
+  company: Company,
+  { id: product_template_id, name, discount_price, service }: SampleRecord,
+  day: number,
+  quantity: number,
+): string {
+  const { clock } = world;
+  const origin = { owner: company.owner, age: 900 };
+  const shared = {
+    name,
+    product_template_id,
+    service,
+    renewable: service,
+    currency_id: '-99',
+    base_rate: 1,
+  };
+  const { id } = world.add('Purchases', origin, { ...shared, account_id: company.id });
+  world.add('PurchasedLineItems', origin, {
+    ...shared,
+    purchase_id: id,
+    quantity,
+    discount_price,
+    discount_amount: 0,
+    discount_select: true,
+    date_closed: clock.day(day),
+    service_start_date: clock.day(day),
+    service_end_date: clock.day(service ? day + 364 : day),
+    service_duration_value: 1,
+    service_duration_unit: service ? 'year' : 'day',
+  });
+  return id;
+}
+
+/** The draft of a contract for the company's deal. */
+function addContract(world: World, { id: companyId, name: company, owner }: Company): void {
+  const deal = world.data.records.Opportunities?.find(({ account_id }) => account_id === companyId);
+  if (!deal) return;
+  const name = `Contract: ${deal.name}`;
+  const { id } = world.add('Documents', { owner, age: 3 }, { name });
+  world.attach('Documents', id, 'filename', letter(name, [`Between ${company} and us`]));
+  world.link('opportunity_contract', deal.id, id);
 }
