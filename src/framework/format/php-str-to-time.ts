@@ -11,7 +11,7 @@ const OFFSETS: Record<string, number> = { next: 1, last: -1, this: 0 };
 const PARTS: [pattern: RegExp, step: Step][] = [
   [/^now/, (date) => date],
   [/^(?:today|midnight)/, (date) => date.startOf('day')],
-  [/^noon/, (date) => date.startOf('day').add(12, 'hour')],
+  [/^noon/, (date) => date.startOf('day').hour(12)],
   [/^yesterday/, (date) => date.startOf('day').subtract(1, 'day')],
   [/^tomorrow/, (date) => date.startOf('day').add(1, 'day')],
   [/^(first|last) day of(?: (next|last|this) month)?/, moveToMonthEnd],
@@ -38,7 +38,8 @@ function moveToMonthEnd(date: Dayjs, [, end, which = 'this']: RegExpExecArray): 
 
 /**
  * Parses a date as servers write it, including relative ones such as "-7 DAY" or "first day of next month". Returns
- * seconds since 1970, or false if the text can't be parsed. Days are UTC days.
+ * seconds since 1970, or false if the text can't be parsed. Relative days are the phone's own; a date that names no time
+ * zone is in UTC.
  */
 export function phpStrToTime(text: string): number | false {
   const time = /^\s*\d{4}-\d\d-\d\d/.test(text) ? dayjs.utc(text).valueOf() : readRelative(text);
@@ -48,7 +49,7 @@ export function phpStrToTime(text: string): number | false {
 function readRelative(text: string): number | undefined {
   let rest = text.trim().toLowerCase();
   if (!rest) return undefined;
-  let date = dayjs.utc();
+  let date = dayjs();
   while (rest) {
     const found = PARTS.map(([pattern, step]) => ({ match: pattern.exec(rest), step })).find(
       ({ match }) => match,

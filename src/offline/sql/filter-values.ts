@@ -1,11 +1,8 @@
 import dayjs from 'dayjs';
-import utc from 'dayjs/plugin/utc';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { getTimestamp } from '../../framework/utils/timing';
 import type { SqlValue } from '../../plugins/platform-calls';
 import { getSqlTypeByMetaType, isDateTime, SERIALIZED_TYPES } from './column-types';
-
-dayjs.extend(utc);
 
 /** How to compare the values of a field. Lists and objects can't be compared, except for tags and teams. */
 export type ValueKind = 'text' | 'integer' | 'real' | 'flag' | 'date' | 'moment' | 'tags' | 'teams';
@@ -24,7 +21,10 @@ export function kindOf({ type = '' }: FieldDefinition): ValueKind | undefined {
 
 export type Span = [from: SqlValue, to: SqlValue];
 
-/** Converts a value in a filter to the range of stored values that match it: a day matches all times of that day. */
+/**
+ * Converts a value in a filter to the range of stored values that match it: a day matches all times of that day, from
+ * midnight to midnight on the phone.
+ */
 const SPANS: { [Kind in ValueKind]?: (value: unknown) => Span | undefined } = {
   text: (value) => (isPlain(value) ? just(String(value)) : undefined),
   integer: toNumberSpan,
@@ -41,7 +41,8 @@ const SPANS: { [Kind in ValueKind]?: (value: unknown) => Span | undefined } = {
     const time = toTime(value);
     if (time === undefined) return undefined;
     if (String(value).length > 10) return just(getTimestamp(time));
-    return [getTimestamp(time), getTimestamp(dayjs.utc(time).endOf('day'))];
+    const day = dayjs(String(value));
+    return [getTimestamp(day), getTimestamp(day.endOf('day'))];
   },
 };
 
@@ -64,7 +65,7 @@ const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typ
 
 type Unit = 'day' | 'month' | 'year';
 
-/** From the start of one unit to the end of another, relative to the current one. Days are UTC days. */
+/** From the start of one unit to the end of another, relative to the current one on the phone. */
 const DATE_RANGES: Record<string, [unit: Unit, from: number, to: number]> = {
   yesterday: ['day', -1, -1],
   today: ['day', 0, 0],
@@ -86,7 +87,7 @@ export function parseRange(name: string): [first: string, last: string] | undefi
   const range = Object.hasOwn(DATE_RANGES, name) ? DATE_RANGES[name] : undefined;
   if (!range) return undefined;
   const [unit, from, to] = range;
-  const days = [dayjs.utc().add(from, unit).startOf(unit), dayjs.utc().add(to, unit).endOf(unit)];
+  const days = [dayjs().add(from, unit).startOf(unit), dayjs().add(to, unit).endOf(unit)];
   const [first = '', last = ''] = days.map((day) => day.format('YYYY-MM-DD'));
   return [first, last];
 }

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { pickBy } from 'lodash-es';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { Crm } from '../../../server/crm/crm';
 import { compileFilter } from '../../../server/crm/filter';
 import { presenterOf } from '../../../server/crm/record-answer';
@@ -108,6 +108,7 @@ beforeAll(async () => {
   await device.storage.copies.saveRecords({ module: 'Accounts', records: answers, owner });
 });
 
+afterEach(() => void vi.unstubAllEnvs());
 afterAll(() => void vi.useRealTimers());
 
 const TEXT_OPERATORS = ['$starts', '$ends', '$contains', '$not_contains'];
@@ -195,6 +196,23 @@ test(
     expect(supported).toBeGreaterThan(200);
   },
   60_000 + RUNS * 20,
+);
+
+test.each(['Pacific/Auckland', 'Asia/Kolkata', 'America/New_York'])(
+  'days begin and end at midnight in %s',
+  async (zone) => {
+    vi.stubEnv('TZ', zone);
+    const ranges = RANGES.slice(0, -1).map((name) => ({ $dateRange: name }));
+    const days = { $dateBetween: ['2024-05-25', '2024-05-31'] };
+    for (const field of ['date_entered', 'customer_since']) {
+      for (const argument of [...ranges, days, { $lte: '2024-05-31' }, { $gt: '2024-05-31' }]) {
+        const definition = [{ [field]: argument }];
+        const found = await device.storage.records.list('Accounts', { filter: definition, max_num: 100 });
+        const expected = askServer(definition)?.sort();
+        expect(found.map(({ id }) => id).sort(), JSON.stringify(definition)).toEqual(expected);
+      }
+    }
+  },
 );
 
 test('the device can apply every predefined filter', async () => {
