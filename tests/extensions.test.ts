@@ -3,7 +3,10 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { enter, getTitle, journey } from './journey.ts';
 
-const stages = { id: 'd1', view: { type: 'stages', label: 'Stages' } };
+const dashlets = [
+  { id: 'd1', view: { type: 'stages', label: 'Stages' } },
+  { id: 'd2', view: { type: 'newcomers', label: 'Latest customers' } },
+];
 
 journey.override('server', {
   data: {
@@ -16,7 +19,7 @@ journey.override('server', {
           name: 'My day',
           dashboard_module: 'Home',
           default_dashboard: true,
-          metadata: { dashlets: [stages] },
+          metadata: { dashlets },
         },
       ],
     },
@@ -41,7 +44,7 @@ async function addExamples(page: Page): Promise<void> {
 }
 
 journey(
-  'the examples in the documentation add a field, a screen and a dashlet, and change a form',
+  'the examples in the documentation add a field, a screen and dashlets, and change a form',
   async ({ app, page }) => {
     const field = { module: 'Accounts', name: 'rating_c', type: 'stars', label: 'Stars' };
     await fetch(`${app.address}/_sample/fields`, { method: 'POST', body: JSON.stringify(field) });
@@ -73,5 +76,8 @@ journey(
 
     await page.goto('/#Dashboards/day/d1');
     await page.getByText('New').first().waitFor();
+    await page.goto('/#Dashboards/day/d2');
+    await page.getByRole('link', { name: 'Mill' }).click();
+    await getTitle(page, 'Mill').waitFor();
   },
 );

@@ -1,7 +1,9 @@
+import { pick } from 'lodash-es';
 import { expect, test } from 'vitest';
 import english from '../../../public/strings/tarvo.json';
 import frenchCanadian from '../../../public/strings/tarvo_fr_CA.json';
 import { app } from '../../framework/app';
+import { builtInLabels } from '../../strings/built-in-labels';
 import { createConfig } from '../config/config';
 import { getLanguageSuffix } from './local-labels';
 
@@ -16,6 +18,8 @@ test.each([
   expect(getLanguageSuffix(language)).toBe(suffix);
 });
 
-test('has the same labels in every label file', () => {
+test('has the same labels in every label file, and the same English texts as the app', () => {
   expect(Object.keys(frenchCanadian.app_strings)).toEqual(Object.keys(english.app_strings));
+  const repeated = pick(builtInLabels.app_strings, Object.keys(english.app_strings));
+  expect(english.app_strings).toMatchObject(repeated);
 });
