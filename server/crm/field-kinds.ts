@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { isObject } from '../http/api-request.ts';
 import type { SampleField } from '../module-definition.ts';
 import { fold } from './fold.ts';
@@ -40,10 +41,10 @@ const bool: Kind = {
 };
 
 const date: Kind = {
-  clean: (value) => toMoment(value)?.slice(0, 10),
+  clean: toDay,
   compare: (value) => (isEmpty(value) ? undefined : String(value)),
   span: (value) => {
-    const day = toMoment(value)?.slice(0, 10);
+    const day = toDay(value);
     return day === undefined ? undefined : just(day);
   },
 };
@@ -144,6 +145,11 @@ export function toFlag(value: unknown): boolean | undefined {
   if (isEmpty(value)) return false;
   const index = ['false', 'true', '0', '1'].indexOf(String(value));
   return index < 0 ? undefined : index % 2 === 1;
+}
+
+/** Converts a moment to its day in the server's time zone. A day stays the same. */
+export function toDay(value: unknown): string | undefined {
+  return toMoment(value) && dayjs(String(value)).format('YYYY-MM-DD');
 }
 
 /**

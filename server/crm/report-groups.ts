@@ -2,7 +2,7 @@ import { groupBy, meanBy, sumBy } from 'lodash-es';
 import { lists } from '../data/index.ts';
 import type { Grouping, Summary } from '../data/reports.ts';
 import type { Language } from '../module-definition.ts';
-import { toFlag } from './field-kinds.ts';
+import { toDay, toFlag } from './field-kinds.ts';
 import { nameFormatOf, readerOf } from './field-readers.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
@@ -65,8 +65,7 @@ export function groupRecords(
     if (field?.type === 'bool')
       return toFlag(value) ? [0, String(flags.get('on'))] : [1, String(flags.get('off'))];
     if (value === undefined || value === null || value === '') return ['', ''];
-    if (column_function)
-      return PERIODS[column_function](new Date(String(value).slice(0, 10)), LOCALES[language]);
+    if (column_function) return PERIODS[column_function](new Date(String(toDay(value))), LOCALES[language]);
     const index = choices.findIndex(([key]) => key === String(value));
     return index < 0 ? [String(value), String(value)] : [index, String(choices[index]?.[1])];
   };

@@ -1,3 +1,5 @@
+import dayjs from 'dayjs';
+
 /** A quarter of a year, the unit for sales forecasts. */
 export interface TimePeriod {
   /** For example "2026-q2". */
@@ -12,10 +14,9 @@ export interface TimePeriod {
 /** The periods that clients can choose: from two quarters ago to three quarters ahead. */
 const CHOICES = [-2, -1, 0, 1, 2, 3];
 
-/** The period of a day; by default the current one. */
-export function periodOf(day?: string): TimePeriod {
-  const date = day ? new Date(day) : new Date();
-  return toPeriod(date.getUTCFullYear() * 4 + Math.floor(date.getUTCMonth() / 3));
+/** The period of a day or a moment, in local time; by default the current one. */
+export function periodOf(time?: string | number): TimePeriod {
+  return toPeriod(numberOf(time));
 }
 
 /** The choices of a server without forecasts: this quarter, the next one, and this year. */
@@ -23,7 +24,7 @@ const PLAIN_CHOICES: Record<string, () => TimePeriod | undefined> = {
   0: () => periodOf(),
   3: () => listPeriods()[3],
   12() {
-    const year = new Date().getUTCFullYear();
+    const year = new Date().getFullYear();
     return { id: '12', name: String(year), start: toDay(year, 0), end: toDay(year + 1, 0) };
   },
 };
@@ -36,15 +37,19 @@ export function findPeriod(id: string): TimePeriod | undefined {
 }
 
 export function listPeriods(): TimePeriod[] {
-  const now = new Date();
-  const present = now.getUTCFullYear() * 4 + Math.floor(now.getUTCMonth() / 3);
-  return CHOICES.map((offset) => toPeriod(present + offset));
+  return CHOICES.map((offset) => toPeriod(numberOf() + offset));
 }
 
 /** The first days of the three months in a period, and the first day after them. */
 export function monthsOf({ start }: TimePeriod): string[] {
   const [year = 0, month = 0] = start.split('-').map(Number);
   return [0, 1, 2, 3].map((offset) => toDay(year, month - 1 + offset));
+}
+
+/** Periods are numbered from year 0. */
+function numberOf(time?: string | number): number {
+  const date = dayjs(time);
+  return date.year() * 4 + Math.floor(date.month() / 3);
 }
 
 function toPeriod(number: number): TimePeriod {

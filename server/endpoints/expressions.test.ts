@@ -103,7 +103,7 @@ it('calculated fields are updated when a record is saved', async () => {
   // A copy comes with the original's calculated values.
   const copied = { sales_stage: 'Proposal', date_closed_timestamp: 1 };
   const { body } = await sally.send('POST RevenueLineItems', { body: { ...sold, ...copied } });
-  const date_closed_timestamp = Date.UTC(2027, 0, 1) / 1000;
+  const date_closed_timestamp = new Date(2027, 0, 1).getTime() / 1000;
   expect(body).toMatchObject({
     likely_case: 5,
     probability: 60,

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { mapValues, sumBy } from 'lodash-es';
 import { demand } from '../crm/access.ts';
 import { selectRecords } from '../crm/record-list.ts';
@@ -168,9 +169,7 @@ export function readDealStatistics({ crm, user, names }: Call) {
 
 /** The period from the path: its id, or the Unix time at which a deal closes. */
 function readPeriod({ names }: Call): TimePeriod {
-  const period = /^\d{9,}$/.test(names.id)
-    ? periodOf(new Date(Number(names.id) * 1000).toISOString())
-    : findPeriod(names.id);
+  const period = /^\d{9,}$/.test(names.id) ? periodOf(Number(names.id) * 1000) : findPeriod(names.id);
   if (!period) throw new ApiError('not_found', 'There is no such period');
   return period;
 }
@@ -230,6 +229,7 @@ function sumAmounts(records: StoredRecord[], name: string): number {
   );
 }
 
+/** The Unix time at which a day begins. */
 function toSeconds(day: unknown): number {
-  return Date.parse(String(day)) / 1000;
+  return dayjs(String(day)).unix();
 }

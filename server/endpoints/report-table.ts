@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { formatDate } from '../../src/framework/format/date-formats.ts';
 import { mayField } from '../crm/access.ts';
 import { isEmpty, toFlag } from '../crm/field-kinds.ts';
@@ -163,8 +164,7 @@ function rowWriter(scope: Scope, columns: string[]): (record: StoredRecord) => C
         return { value: symbol + writeNumber(scope, Number(value)) };
       }
       if (field?.type.startsWith('date')) {
-        const day = new Date(`${String(value).slice(0, 10)}T00:00`);
-        return { value: formatDate(day, String(user.preferences.datepref)) };
+        return { value: formatDate(dayjs(String(value)).toDate(), String(user.preferences.datepref)) };
       }
       return { value: choices.get(String(value)) ?? value };
     };

@@ -119,7 +119,7 @@ function addDeal(world: World, company: Company, plan: Plan): string {
     currency_id: currency,
     base_rate: currencies[currency].conversion_rate,
     date_closed: clock.day(closes),
-    date_closed_timestamp: Date.parse(clock.day(closes)) / 1000,
+    date_closed_timestamp: Date.parse(clock.moment(closes, 0)) / 1000,
     next_step: random.pick(stage.nextSteps),
   };
   const items = plan.items.map((each) => ({
