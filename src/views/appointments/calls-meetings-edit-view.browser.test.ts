@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import { buildCallRoute } from '../../plugins/call-route';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
-import { duplicateRecord } from '../actions/dynamic-forms';
+import { duplicateRecord, editSeries } from '../actions/dynamic-forms';
 import type { EditView } from '../edit/edit-view';
 import appointments from '.';
 import { CallsMeetingsEditView } from './calls-meetings-edit-view';
@@ -39,6 +39,26 @@ test('moves the end when the user changes the start, but not when the meeting is
   expect(model?.get('date_end')).toBe(stored.date_end);
   model?.set('date_start', '2026-07-02T09:00:00Z');
   expect(model?.get('date_end')).toBe('2026-07-02T09:30:00.000Z');
+});
+
+test('a series moves to another weekday with its first event, and back, but not with a single one', async () => {
+  const [monday, tuesday] = [6, 7].map((day) => new Date(2026, 6, day, 12).toISOString());
+  const weekly = { ...stored, repeat_type: 'Weekly', repeat_dow: '1', date_start: monday };
+  app.controller.navigate('Meetings/m1/edit');
+  await network.answer('Meetings/m1', weekly);
+  const event = getForm();
+  event.model?.set('date_start', tuesday);
+  expect(event.model?.get('repeat_dow')).toBe('1');
+
+  await editSeries({}, app.data.createBean('Meetings', weekly));
+  await network.answer('Meetings/m0', { ...weekly, id: 'm0', repeat_parent_id: '' });
+  const series = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
+  expect(series).not.toBe(event);
+  // The user clears the day before choosing another one.
+  for (const start of ['', tuesday]) series.model?.set('date_start', start);
+  expect(series.model?.get('repeat_dow')).toBe('2');
+  series.model?.set('date_start', monday);
+  expect(series.model?.get('repeat_dow')).toBe('1');
 });
 
 test('a restored draft of a logged call keeps what the user had entered', async () => {

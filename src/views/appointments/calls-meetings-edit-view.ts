@@ -15,6 +15,7 @@ import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
 import { Invitations } from './invitations';
+import { followStart } from './recurrence-rule';
 
 /** The known values of a call that took place. */
 interface CallValues {
@@ -37,6 +38,9 @@ const RECURRENCE: ViewField = {
 
 /** The form for calls and meetings, with their times, recurrence and guests. */
 export class CallsMeetingsEditView extends TasksEditView {
+  /** The start that the user has just cleared, to choose another one. */
+  #clearedStart?: unknown;
+
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
     const { model } = this;
@@ -95,11 +99,22 @@ export class CallsMeetingsEditView extends TasksEditView {
     model.set({ send_invites: false, ...defaultFieldsValues, ...duration, date_start: start, date_end });
   }
 
-  /** Moves the end when the user changes the start. Loaded records and restored drafts already have the right end. */
+  /**
+   * Moves the end and the days of a series when the user changes the start. Loaded records and restored drafts already
+   * have the right ones.
+   */
   #onStartChange(record: TarvoBean, start: unknown, { isDraft }: SetOptions = {}): void {
-    if (record.inSync || isDraft || record.hasChanged('date_end')) return;
-    const date_end = getEnd(start, DEFAULT_DURATION);
+    if (record.inSync || isDraft) return;
+    const former = record.previous('date_start') || this.#clearedStart;
+    this.#clearedStart = start ? undefined : former;
+    if (start && this.#isWholeSeries) record.set(followStart(record.attributes, former, start));
+    const date_end = record.hasChanged('date_end') ? undefined : getEnd(start, DEFAULT_DURATION);
     if (date_end) record.set({ date_end });
+  }
+
+  /** The rule belongs to all events, so a single event can move without it. */
+  get #isWholeSeries(): boolean {
+    return this.isCreate || Boolean(this.context.get('isParentRecurrence'));
   }
 
   /** Fills in the values of a call that was made from the app. Keeps what a restored draft has. */

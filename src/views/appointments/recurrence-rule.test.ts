@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Attributes } from '../../framework/records/model';
-import { checkRule, completeRule, toRecordValues } from './recurrence-rule';
+import { checkRule, completeRule, followStart, toRecordValues } from './recurrence-rule';
 
 const wednesday = new Date(2026, 6, 1, 12).toISOString();
 const weekly = { repeat_type: 'Weekly', repeat_interval: 1, repeat_end_type: 'Occurrences', repeat_count: 5 };
@@ -15,6 +15,43 @@ test.each<[string, Attributes, Attributes]>([
   ],
 ])('%s', (_rule, rule, values) => {
   expect(completeRule(rule)).toEqual(values);
+});
+
+const monthly = { repeat_type: 'Monthly', repeat_selector: 'On', repeat_unit: 'Mon' };
+
+test.each<[string, Attributes, start: string, Attributes]>([
+  ['a weekly event', { ...weekly, repeat_dow: '1' }, '2026-07-28', { repeat_dow: '2' }],
+  ['one at another time of the day', { ...weekly, repeat_dow: '1' }, '2026-07-27', { repeat_dow: '1' }],
+  ['one with two weekdays', { ...weekly, repeat_dow: '13' }, '2026-07-28', {}],
+  ['one whose series is on another day', { ...weekly, repeat_dow: '3' }, '2026-07-28', {}],
+  ['a daily event', { repeat_type: 'Daily', repeat_dow: '1' }, '2026-07-28', {}],
+  [
+    'a monthly event on one day',
+    { ...monthly, repeat_selector: 'Each', repeat_days: '27' },
+    '2026-08-01',
+    { repeat_days: '1' },
+  ],
+  [
+    'a monthly event on two days',
+    { ...monthly, repeat_selector: 'Each', repeat_days: '2,27' },
+    '2026-08-01',
+    {},
+  ],
+  [
+    'one on the last Monday',
+    { ...monthly, repeat_ordinal: 'last' },
+    '2026-07-28',
+    { repeat_unit: 'Tue', repeat_ordinal: 'last' },
+  ],
+  [
+    'one on the fourth Monday',
+    { ...monthly, repeat_ordinal: 'fourth' },
+    '2026-07-31',
+    { repeat_unit: 'Fri', repeat_ordinal: 'last' },
+  ],
+  ['one on the first Monday', { ...monthly, repeat_ordinal: 'first' }, '2026-07-28', {}],
+])('the rule of %s that moves from Monday, 27 July, to %3$s', (_event, rule, start, values) => {
+  expect(followStart(rule, new Date(2026, 6, 27, 12).toISOString(), `${start}T23:00`)).toEqual(values);
 });
 
 test.each<[Attributes, Attributes]>([

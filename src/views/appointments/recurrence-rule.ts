@@ -1,5 +1,10 @@
 import { omit } from 'lodash-es';
-import { RepeatFieldNames, RepeatSelector, RepeatType } from '../../fields/recurrence/repeat-fields';
+import {
+  type RepeatFieldName,
+  RepeatFieldNames,
+  RepeatSelector,
+  RepeatType,
+} from '../../fields/recurrence/repeat-fields';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import { getVisibleRepeatFields } from './visible-repeat-fields';
@@ -20,6 +25,37 @@ export function completeRule(rule: Attributes): Attributes {
   const isWeekdayMissing =
     type === RepeatType.WEEKLY && start && !(Array.isArray(weekdays) && weekdays.length);
   return isWeekdayMissing ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
+}
+
+const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+const ORDINALS = ['first', 'second', 'third', 'fourth'];
+
+/** The values that fit a day, by the fields with which a rule names its days. */
+const DAY_VALUES: Partial<Record<RepeatFieldName, (day: Date) => unknown[]>> = {
+  repeat_dow: (day) => [String(day.getDay())],
+  repeat_days: (day) => [String(day.getDate())],
+  repeat_unit: (day) => [WEEKDAYS[day.getDay()]],
+  repeat_ordinal: (day) => {
+    const nextWeek = new Date(day.getFullYear(), day.getMonth(), day.getDate() + 7);
+    const ordinal = ORDINALS[Math.ceil(day.getDate() / 7) - 1] ?? 'last';
+    return nextWeek.getMonth() === day.getMonth() ? [ordinal] : [ordinal, 'last'];
+  },
+};
+
+/**
+ * Moves the rule with the first event. Returns the values that change: none if the rule names other days than that of
+ * the former start, or several.
+ */
+export function followStart(rule: Attributes, former: unknown, start: unknown): Attributes {
+  const values: Attributes = {};
+  for (const name of getVisibleRepeatFields(rule)) {
+    const valuesOf = DAY_VALUES[name];
+    if (!valuesOf) continue;
+    const [before = [], after = []] = [former, start].map((moment) => valuesOf(new Date(String(moment))));
+    if (!before.includes(String(rule[name]))) return {};
+    values[name] = after.includes(rule[name]) ? rule[name] : after[0];
+  }
+  return values;
 }
 
 /** Converts the rule to the record's values. Clears unused ones, so that nothing of an earlier rule stays in effect. */
