@@ -3,6 +3,7 @@ import {
   ExpressionContext,
   ExpressionError,
   ExpressionParser,
+  readField,
   toExpression,
   type Value,
 } from '../../src/expressions/index.ts';
@@ -32,7 +33,7 @@ class RecordContext extends ExpressionContext {
     const { crm, user, module } = this.#scope;
     const type = crm.schema.module(module).fields.get(name)?.type;
     if (type === 'link') return toExpression(name);
-    return toExpression(readerOf(crm, user, module, name)?.(this.#record), type);
+    return readField(name, readerOf(crm, user, module, name)?.(this.#record), type);
   }
 
   override getRelatedField(linkName: string, name: string): Value {

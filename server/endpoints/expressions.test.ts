@@ -113,6 +113,8 @@ it('calculated fields are updated when a record is saved', async () => {
   const path = `RevenueLineItems/${body.id}`;
   const changed = await sally.send(`PUT ${path}`, { body: { ...priced, probability: 75 } });
   expect(changed.body).toMatchObject({ likely_case: 28.35, probability: 75, commit_stage: 'include' });
+  const emptied = await sally.send(`PUT ${path}`, { body: { discount_amount: '' } });
+  expect(emptied.body).toMatchObject({ likely_case: 31.5 });
 
   const moved = await sally.send('PUT Contacts/ines', { body: { account_id: 'print' } });
   expect(moved.body.service_level).toBe('Basic');

@@ -39,6 +39,12 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
   return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);
 }
 
+/** The value of a record's field in its formulas. Users can empty a discount: then there is none. */
+export function readField(name: string, value: unknown, type?: string): Expression {
+  const isNone = name === 'discount_amount' && (value ?? '') === '';
+  return toExpression(isNone ? 0 : value, type);
+}
+
 /** Whether a field has one of the values in a condition, which may write a flag as "1". */
 export function hasOneOf(wanted: Value[], value: unknown, fieldType?: string): boolean {
   const read = (each: unknown) => toExpression(each, fieldType).evaluate();

@@ -6,6 +6,7 @@ import {
   hasOneOf,
   type RelatedFieldRequest,
   type Rollup,
+  readField,
   toExpression,
   type Value,
 } from '../../expressions/index';
@@ -61,7 +62,7 @@ export class RecordFormulas extends ExpressionContext {
     }
     if (field?.type === 'link') return toExpression(name);
     this.#demandKnown(record, name);
-    return toExpression(record.get(name), field?.type);
+    return readField(name, record.get(name), field?.type);
   }
 
   #demandKnown(record: TarvoBean, name: string): void {

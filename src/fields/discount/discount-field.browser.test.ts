@@ -43,16 +43,17 @@ it.each([
   expect(model.get('discount_amount')).toBe(converted);
 });
 
-it('has to be a number as long as the field is on the form and open to the user', async () => {
-  const field = openField('edit', discount, { discount_amount: '' });
+it('has to be empty or a number as long as the field is on the form and open to the user', async () => {
+  const field = openField('edit', discount, { discount_amount: 'ten' });
   const { model } = field;
   const check = () =>
     new Promise((resolve) => model.isValidAsync(undefined, (_isValid, errors) => resolve(errors)));
-  expect(await check()).toEqual({ discount_amount: { number: '' } });
-  // The phone has the record without its discount.
-  model.set({ id: 'a1', discount_amount: null });
-  expect(await check()).toEqual({});
-  model.set('discount_amount', '');
+  expect(await check()).toEqual({ discount_amount: { number: 'ten' } });
+  for (const none of ['', null]) {
+    model.set('discount_amount', none);
+    expect(await check()).toEqual({});
+  }
+  model.set('discount_amount', 'ten');
   app.user.getAcls = () => ({ Accounts: { fields: { discount_amount: { write: 'no' } } } });
   expect(await check()).toEqual({});
   app.user.getAcls = () => ({});

@@ -63,9 +63,9 @@ export class DiscountField extends CurrencyField {
 
   _validateAsNumber: ValidationTask = (fields, errors, next) => {
     const value = this.model.get(this.name);
-    // The phone may lack the discount, and the user may not even see it.
-    const isLacking = isNil(value) && !this.model.isNew();
-    const isFine = isLacking || toDecimal(value) || !app.acl.hasAccessToModel('edit', this.model, this.name);
+    // Without a discount there is none. The user may not even see it.
+    const isNone = isNil(value) || value === '';
+    const isFine = isNone || toDecimal(value) || !app.acl.hasAccessToModel('edit', this.model, this.name);
     const error = isFine ? {} : { [this.name]: { number: value } };
     next(null, fields, { ...errors, ...error });
   };

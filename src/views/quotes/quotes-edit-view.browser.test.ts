@@ -43,13 +43,18 @@ function enter(name: string, value: string): void {
 
 const getTotal = () => document.querySelector('.qli-totals__total')?.textContent;
 
-test('the totals are updated after each entry', async () => {
-  await open();
+test('the totals are updated after each entry, and an emptied discount is none', async () => {
+  const lineItems = await open();
   expect(getTotal()).toContain('300.00');
   enter('quantity', '3');
   expect(getTotal()).toContain('500.00');
   enter('discount_amount', '50');
   expect(getTotal()).toContain('350.00');
+  enter('discount_amount', '');
+  expect(getTotal()).toContain('500.00');
+  expect(await lineItems.isValid()).toBe(true);
+  enter('quantity', '2');
+  expect(getTotal()).toContain('400.00');
 });
 
 test('a price that the device lacks counts neither as 0 nor as missing, and keeps its currency', async () => {
