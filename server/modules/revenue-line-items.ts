@@ -24,6 +24,7 @@ const serviceFields = [
 
 const profile = [
   'name',
+  'product_template_name',
   'opportunity_name',
   'account_name',
   'likely_case',
@@ -92,7 +93,10 @@ export const revenueLineItems: ModuleDefinition = {
     },
     service_end_date: { type: 'date', label: texts('Service ends', 'Leistung bis'), readonly: true },
     renewable: { type: 'bool', label: texts('Can be renewed', 'Verlängerbar'), default: false },
-    ...relatedRecord('product_template', 'ProductTemplates', moduleNames.ProductTemplates.singular),
+    ...relatedRecord('product_template', 'ProductTemplates', moduleNames.ProductTemplates.singular, {
+      populate_list: ['name', 'product_group', 'discount_price', 'currency_id'],
+      auto_populate: true,
+    }),
     ...relatedRecord('quote', 'Quotes', moduleNames.Quotes.singular, { link: 'quotes' }),
     ...descriptionField,
     ...ownershipFields,

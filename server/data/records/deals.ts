@@ -157,6 +157,8 @@ function priceOf({ product, quantity, discount }: Item, currency: CurrencyId) {
   const likely = Math.round(quantity * price * (100 - discount)) / 100;
   return {
     name: product.name,
+    // The catalog has the products in the same order.
+    product_template_id: `product-${products.indexOf(product) + 1}`,
     product_group: product.group,
     quantity,
     discount_price: price,

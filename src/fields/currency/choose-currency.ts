@@ -75,8 +75,19 @@ function isCalculatedByServer(record: TarvoBean, { name, calculated, enforced }:
   return Boolean(calculated) && (Boolean(enforced) || (isLocked && !isLockedForUser));
 }
 
+/** New records that have got their currency. The form can draw its fields again after the user has chosen another. */
+const decided = new WeakSet<TarvoBean>();
+
+/** The user's preference doesn't replace the currency that a new record has from the one that it belongs to. */
+export function keepCurrency(record: TarvoBean): TarvoBean {
+  decided.add(record);
+  return record;
+}
+
 /** Sets a new record to the user's preferred currency, unless it already has another currency or amounts. */
 export function takePreferredCurrency(record: TarvoBean): void {
+  if (decided.has(record) || record.isCopy()) return;
+  keepCurrency(record);
   const ownId = record.get('currency_id');
   const preferredId = app.user.getPreference('currency_id') ?? '';
   const preferred = app.metadata.getCurrency(preferredId);

@@ -1,8 +1,9 @@
-import { groupBy, mapValues, omit, partition, pick, uniq } from 'lodash-es';
+import { groupBy, omit, partition, uniq } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
+import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import type { Population } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -94,11 +95,8 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
       if (app.acl.hasAccessToModel('edit', record, target)) values[target] = value;
     }
   }
-  const { currency_id = record.get('currency_id') } = chosen;
-  const isOther = populations.some(
-    ([source]) => source === 'currency_id' && currency_id !== record.get(source),
-  );
-  return isOther ? agreeOnCurrency(record, String(currency_id), values) : values;
+  const isKnown = populations.some(([source]) => source === 'currency_id') && 'currency_id' in chosen;
+  return isKnown ? agreeOnCurrency(record, chosen, values) : values;
 }
 
 /**
@@ -113,16 +111,20 @@ export function leaveAmountsToServer(record: TarvoBean, populations: Population[
 }
 
 /** The record takes over the currency with the amounts. If it has to keep its own, the new amounts are converted. */
-function agreeOnCurrency(record: TarvoBean, currency: string, values: Attributes): Attributes {
-  if (canChangeCurrency(record)) {
-    record.changeCurrencyId(currency);
+function agreeOnCurrency(record: TarvoBean, { currency_id }: Attributes, values: Attributes): Attributes {
+  if (isSameCurrency({ currency_id }, record.attributes)) return omit(values, 'currency_id');
+  if (!isLineItem(record) && canChangeCurrency(record)) {
+    record.changeCurrencyId(String(currency_id || app.currency.getBaseCurrencyId()));
     return values;
   }
-  const own = String(record.get('currency_id') || app.currency.getBaseCurrencyId());
-  const amounts = pick(
-    values,
-    record.getAmountFields().map(({ name }) => name),
-  );
-  const converted = mapValues(amounts, (amount) => app.currency.convertAmount(amount, currency, own));
-  return { ...omit(values, 'currency_id'), ...converted };
+  const priced = { ...values, currency_id };
+  const amounts = record.getAmountFields().filter(({ name }) => name in values);
+  const converted = amounts.map(({ name }) => [name, convertAmount(name, priced, record.attributes)]);
+  return { ...omit(values, 'currency_id'), ...Object.fromEntries(converted) };
+}
+
+/** The currency of a quote or an opportunity holds for its line items. */
+function isLineItem({ module, link, attributes }: TarvoBean): boolean {
+  const isInOpportunity = attributes.opportunity_id || link?.bean.module === 'Opportunities';
+  return module === 'Products' || (module === 'RevenueLineItems' && Boolean(isInOpportunity));
 }

@@ -1,4 +1,5 @@
 import { pick, pickBy } from 'lodash-es';
+import { keepCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Bean } from '../../framework/records/bean';
@@ -6,11 +7,12 @@ import { copyAttributes } from '../../framework/records/bean-changes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { EditView } from '../edit/edit-view';
+import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
 import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
 import { LINE_ITEMS } from './opportunity-profile-edit-view';
@@ -25,6 +27,7 @@ const TAKEN_OVER = [
   'team_name',
   'sales_stage',
   'date_closed',
+  'currency_id',
 ];
 
 interface ItemDraft {
@@ -65,7 +68,11 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
       collection.add(items.map((item) => makeItem(parentModel, item)));
     }
     super.initialize(options);
-    if (parentModel) this.listenTo(parentModel, 'change:account_id', this.#passOnAccount);
+    if (!parentModel) return;
+    this.listenTo(parentModel, 'change:account_id', this.#passOnAccount);
+    this.listenTo(parentModel, 'change:currency_id', ({ prevCurrencyId, newCurrencyId }: CurrencyChange) => {
+      if (prevCurrencyId && newCurrencyId) followCurrency(this.records, prevCurrencyId, newCurrencyId);
+    });
   }
 
   override isEditView(): boolean {
@@ -97,7 +104,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
     const values = pickBy(pick(copyAttributes(parentModel.attributes), TAKEN_OVER));
-    this.collection.add(app.data.createRelatedBean(parentModel, null, LINE_ITEMS, values));
+    this.collection.add(makeItem(parentModel, { values }));
     this.#redraw();
     this.$('.line-item').last().find('input').first().trigger('focus');
   }
@@ -204,5 +211,6 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
 }
 
 function makeItem(opportunity: Bean, { values, newId }: ItemDraft): TarvoBean {
-  return Object.assign(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values), { newId });
+  const item = keepCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values));
+  return Object.assign(item, { newId });
 }

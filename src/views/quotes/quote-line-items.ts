@@ -2,7 +2,7 @@ import { isEmpty, isEqual, mapValues, pick, sortBy } from 'lodash-es';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
-import { canChangeCurrency } from '../../fields/currency/choose-currency';
+import { keepCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
@@ -16,6 +16,7 @@ import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
+import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
 import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
 import { GroupRules } from './group-rules';
@@ -121,7 +122,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     });
     groups.splice(position, 0, group);
     for (const [index, each] of groups.entries()) each.set({ position: index }, { silent: true });
-    this.#bundles?.add(group, { ...options, at: position });
+    this.#bundles?.add(keepCurrency(group), { ...options, at: position });
     return group;
   }
 
@@ -149,7 +150,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       position: this.#findEnd(group),
       ...(link === 'products' && { quote_id: id, ...(canEnterCurrency && { currency_id, base_rate }) }),
     });
-    group.getRecords(ITEMS)?.add(item);
+    group.getRecords(ITEMS)?.add(keepCurrency(item));
     return item;
   }
 
@@ -167,12 +168,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     this.#removedItems.add(item);
   }
 
-  /** Converts the prices that were in the quote's former currency, if the user may change all of them. */
   changeCurrency(former: string, currency: string): void {
-    for (const record of this.records) {
-      const own = String(record.get('currency_id') || app.currency.getBaseCurrencyId());
-      if (own === former && canChangeCurrency(record)) record.changeCurrencyId(currency);
-    }
+    followCurrency(this.records, former, currency);
   }
 
   // Calculation
