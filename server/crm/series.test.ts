@@ -2,9 +2,6 @@ import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 import { repeatedDays } from './series.ts';
 
-// A Wednesday.
-const date_start = '2026-06-03T09:00:00Z';
-
 it.each<[what: string, rule: Record<string, unknown>, days: number[]]>([
   ['every second day', { repeat_type: 'Daily', repeat_interval: 2, repeat_count: 3 }, [2, 4]],
   ['until a day, which counts', { repeat_type: 'Daily', repeat_until: '2026-06-05' }, [1, 2]],
@@ -48,7 +45,8 @@ it.each<[what: string, rule: Record<string, unknown>, days: number[]]>([
   ],
   ['no rule', {}, []],
 ])('an appointment is repeated on %s', (_what, rule, days) => {
-  expect(repeatedDays({ date_start, ...rule })).toEqual(days);
+  const wednesday = '2026-06-03T09:00';
+  expect(repeatedDays({ date_start: wednesday, ...rule })).toEqual(days);
 });
 
 let server: TestServer;
@@ -63,7 +61,7 @@ afterAll(() => server.close());
 it('creating the first appointment creates its series, which can be changed as a whole', async () => {
   const body = {
     name: 'Round',
-    date_start,
+    date_start: '2026-06-03T09:00:00Z',
     date_end: '2026-06-03T10:00:00Z',
     repeat_type: 'Weekly',
     repeat_count: 3,
