@@ -87,15 +87,27 @@ test.each([
   expect({ ids: collection.map(({ id }) => id), offset, status: call.get('status') }).toEqual(expected);
 });
 
-test.each([
-  ['is closed anyway', 'Planned', 2, 'Held'],
-  ['keeps a changed status', 'Not Held', 1, 'Not Held'],
-])('a closed call that another user has changed meanwhile %s', async (_name, status, sent, expected) => {
+test('a closed call that another user has renamed meanwhile is closed anyway', async () => {
   const call = app.data.createBean('Calls', { id: 'c1', status: 'Planned', date_modified: '1' });
   const closing = closeRecord({}, call);
-  lastRequest().fail(409, { record: { id: 'c1', name: 'Renamed', status, date_modified: '2' } });
-  await expect.poll(() => requests).toHaveLength(sent);
-  if (sent > 1) lastRequest().answer({ id: 'c1', status: 'Held' });
+  lastRequest().fail(409, { record: { id: 'c1', name: 'Renamed', status: 'Planned', date_modified: '2' } });
+  await expect.poll(() => requests).toHaveLength(2);
+  lastRequest().answer({ id: 'c1', status: 'Held' });
   await closing;
-  expect(call.attributes).toMatchObject({ name: 'Renamed', status: expected });
+  expect(call.attributes).toMatchObject({ name: 'Renamed', status: 'Held' });
+});
+
+test('shows the status that another user has chosen meanwhile, and closes the call at the next try', async () => {
+  const call = app.data.createBean('Calls', { id: 'c1', status: 'Planned', date_modified: '1' });
+  const showAlert = vi.spyOn(app.alert, 'show');
+  const closing = closeRecord({}, call);
+  lastRequest().fail(409, { record: { id: 'c1', status: 'Not Held', date_modified: '2' } });
+  await closing;
+  expect(call.get('status')).toBe('Not Held');
+  expect(showAlert).toHaveBeenCalledTimes(1);
+  const nextTry = closeRecord({}, call);
+  lastRequest().answer({ id: 'c1', status: 'Held' });
+  await nextTry;
+  expect([requests.length, call.get('status')]).toEqual([2, 'Held']);
+  expect(showAlert).toHaveBeenCalledTimes(1);
 });
