@@ -1,7 +1,7 @@
 import { describe, expect } from 'vitest';
 import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey } from './journey.ts';
+import { enter, getTitle, journey, startBusySync } from './journey.ts';
 
 journey('a user answers an email, saves the answer as a draft, and then sends it', async ({ page }) => {
   await enter(page, 'sally');
@@ -73,6 +73,43 @@ describe.each([true, false])('with offline mode %s', (offline) => {
     );
   });
 });
+
+journey(
+  'a forwarded email takes its files along: as a draft whose response is lost, and when it is forwarded again',
+  async ({ app, page }) => {
+    const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
+    const addRecipient = async () => {
+      await page.getByRole('button', { name: 'To' }).click();
+      await page.keyboard.type('fitter@x.example');
+      await tap('Send');
+      await page.getByText('Sent', { exact: true }).first().waitFor();
+    };
+    await startBusySync(page);
+    await page.goto('/#Emails');
+    await page.getByText('Plan of the new shop').click();
+    await tap('Forward');
+    await tap('Remove: shop-front.jpg');
+    await app.fail({ method: 'POST', path: 'Emails', drop: 'after' });
+    await tap('Cancel');
+    await tap('Save as draft');
+    await getTitle(page, 'FW: Plan of the new shop').waitFor();
+    const arrival = page.waitForResponse(
+      (answer) => /\/Emails\b/.test(answer.url()) && answer.request().method() !== 'GET',
+    );
+    await app.recover();
+    await arrival;
+    await page.getByRole('button', { name: /, Edit$/ }).click();
+    await addRecipient();
+    await tap('Forward');
+    await addRecipient();
+
+    const outbox = await (await fetch(`${app.address}/_sample/outbox`)).json();
+    expect(outbox).toMatchObject([{ files: ['plan.pdf'] }, { files: ['plan.pdf'] }]);
+    const sally = await signInAt(app.address, 'sally');
+    const { body } = await sally.send('GET Emails/email-4');
+    expect(body.attachments_collection.records).toHaveLength(2);
+  },
+);
 
 /** An attacker's email: none of it may run, load anything, or replace the app. */
 const hostileMail = {

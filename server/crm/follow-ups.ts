@@ -90,16 +90,17 @@ function planParticipant(
   );
 }
 
-/** A document that is attached to an email provides the file. */
+/** A new attachment gets its own copy of a file that the server has: of a document, or of another email. */
 function planSharedFile(
   { crm, user }: Scope,
   record: StoredRecord | undefined,
-  values: Values,
+  { korvel_document_id, file_source, upload_id }: Values,
 ): Change | undefined {
-  if (record || isEmpty(values.korvel_document_id)) return undefined;
-  const document = crm.records.get('Documents', values.korvel_document_id);
-  demand(user, 'view', 'Documents', document);
-  const file = crm.files.get(document, 'filename');
+  const [module, id] = file_source === 'Notes' ? ['Notes', upload_id] : ['Documents', korvel_document_id];
+  if (record || isEmpty(id)) return undefined;
+  const owner = crm.records.get(module, id);
+  demand(user, 'view', module, owner);
+  const file = crm.files.get(owner, 'filename');
   return file && ((note) => crm.files.attach(note, 'filename', 'file', file));
 }
 

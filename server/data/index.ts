@@ -7,7 +7,7 @@ import { addCases } from './records/cases.ts';
 import { addComments } from './records/comments.ts';
 import { addContacts } from './records/contacts.ts';
 import { addDeals } from './records/deals.ts';
-import { addEmails } from './records/emails.ts';
+import { addEmails, addPlans } from './records/emails.ts';
 import { addPortraits } from './records/files.ts';
 import { addLeads } from './records/leads.ts';
 import { addMerges } from './records/merges.ts';
@@ -62,6 +62,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addEnvelopes(world, companies);
   addPosts(world, companies);
   addShowcase(world, companies);
+  addPlans(world, people);
   return world.data;
 }
 

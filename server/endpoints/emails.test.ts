@@ -63,6 +63,19 @@ it('sending a draft archives it, with its participants and files', async () => {
   ]);
 });
 
+it('a forwarded email gets a file of its own, which stays when the original is deleted', async () => {
+  const send = async (file: object) =>
+    (await sally.send('POST Emails', { body: { attachments: { create: [{ name: 'plan.txt', ...file }] } } }))
+      .body.attachments_collection.records[0];
+  const original = await send({ korvel_document_id: 'plan', file_source: 'DocumentRevisions' });
+  const copy = await send({ upload_id: original.id, file_source: 'Notes' });
+  await sally.send(`DELETE Notes/${original.id}`);
+  expect(copy.id).not.toBe(original.id);
+  expect((await sally.send(`GET Notes/${copy.id}/file`)).body).toMatchObject({
+    filename: { name: 'plan.txt' },
+  });
+});
+
 it('users get the accounts that they can send from, or an error if they have no account', async () => {
   const accounts = async (name: string) =>
     (await server.signIn(name)).send('GET Emails/enum/outbound_email_id');

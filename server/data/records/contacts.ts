@@ -33,6 +33,7 @@ const particulars: Record<string, Record<string, unknown>> = {
     ],
     my_favorite: true,
   },
+  'Quince Trading': { email: [emailAddress('sofia.conceicao@quince-trading.example', { opt_out: true })] },
   'Tall Maple Furniture': {
     first_name: '',
     last_name: '',

@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { writePdf } from '../../http/pdf.ts';
-import type { World } from './world.ts';
+import type { FileContent, World } from './world.ts';
 
 const PICTURE = 'shop-front.jpg';
 
 /** Adds a picture and a PDF to the documents, and a report with formatted text to a case. */
 export function addRichTexts(world: World): void {
   const origin = { owner: 'user-kwame', age: 1 };
-  const picture = { name: PICTURE, type: 'image/jpeg', content: readPicture() };
+  const picture = readPicture();
   const prices = ['Deck oven: 14,900', 'Display fridge: 2,950', 'Shop counter in oak: 7,450'];
   const files = {
     'The new shop': picture,
@@ -18,16 +18,22 @@ export function addRichTexts(world: World): void {
     world.attach('Documents', id, 'filename', file);
     world.link('accounts_documents', 'account-1', id);
   }
-  const embedded = world.add('EmbeddedFiles', origin, { name: PICTURE });
-  world.attach('EmbeddedFiles', embedded.id, 'embedded_image', picture);
   const report = `<h3>Visit of the new shop</h3><p>The <b>counter</b> fits. Still <i>missing</i>:</p>
 <ul><li>the lamp over the door</li><li>two shelves</li></ul>
-<p><img src="rest/v11_1/EmbeddedFiles/${embedded.id}/file/embedded_image" alt="The shop from the street"></p>`;
+<p>${embedPicture(world, picture)}</p>`;
   Object.assign(world.data.records.Cases?.at(-1) ?? {}, { visit_report: report });
 }
 
-function readPicture(): Uint8Array {
-  return readFileSync(new URL(`../files/${PICTURE}`, import.meta.url));
+/** Adds a picture for formatted texts, and returns the markup that shows it. */
+export function embedPicture(world: World, picture: FileContent): string {
+  const { id } = world.add('EmbeddedFiles', { owner: 'user-kwame', age: 1 }, { name: picture.name });
+  world.attach('EmbeddedFiles', id, 'embedded_image', picture);
+  return `<img src="rest/v11_1/EmbeddedFiles/${id}/file/embedded_image" alt="The shop from the street">`;
+}
+
+export function readPicture(): FileContent {
+  const content = readFileSync(new URL(`../files/${PICTURE}`, import.meta.url));
+  return { name: PICTURE, type: 'image/jpeg', content };
 }
 
 /** Adds special cases of addresses: an account with two, one without any, and one without a position on the map. */

@@ -17,6 +17,10 @@ const ATTACHMENT_MEMBERS = [
   '_link',
   '_module',
   'fsEntry',
+  // Where the server takes the content from when it doesn't come from the device.
+  'korvel_document_id',
+  'upload_id',
+  'file_source',
 ];
 
 /**

@@ -21,7 +21,7 @@ import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { NotesEditView } from '../note-form/notes-edit-view';
 import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
-import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
+import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { hasGone, isWaiting, SentBefore, sendMail } from './send-mail';
 
@@ -124,6 +124,8 @@ export class EmailComposeView extends NotesEditView {
       const { models } = attachmentsCollection;
       if (Array.isArray(models)) mail.getRecords(ATTACHMENTS)?.add(models);
     }
+    const files = this.isForward ? source?.getRecords(ATTACHMENTS)?.map(copyAttachment) : undefined;
+    if (files) mail.getRecords(ATTACHMENTS)?.add(files);
     for (const name of FROM_SOURCE) {
       const value = source?.get(name);
       if (value !== undefined) mail.set(name, value);

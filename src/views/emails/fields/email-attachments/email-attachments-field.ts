@@ -1,3 +1,4 @@
+import { pick as pickValues } from 'lodash-es';
 import { MultiAttachmentsField } from '../../../../fields/multi-attachments/multi-attachments-field';
 import { app } from '../../../../framework/app';
 import type { Attributes } from '../../../../framework/records/model';
@@ -9,6 +10,9 @@ declare module '../../../../ui/component-registry' {
     'email-attachments': typeof EmailAttachmentsField;
   }
 }
+
+/** Where the content of a file comes from, if the server already has it. */
+const ORIGIN = ['korvel_document_id', 'upload_id', 'file_source'];
 
 /** The attachments of an e-mail: files from the device, or documents from the server. */
 export class EmailAttachmentsField extends MultiAttachmentsField {
@@ -96,4 +100,14 @@ async function describeDocument(record: TarvoBean): Promise<Attributes | undefin
     file_ext: document.latest_revision_file_ext,
     file_source: 'DocumentRevisions',
   };
+}
+
+/**
+ * Describes a file of an e-mail that is being forwarded. A file belongs to one e-mail, so the server gives the new one
+ * a file of its own with the same content.
+ */
+export function copyAttachment({ id, attributes: file }: TarvoBean): TarvoBean {
+  const origin = file.upload_id ? pickValues(file, ORIGIN) : { upload_id: id, file_source: 'Notes' };
+  const description = pickValues(file, 'name', 'filename', 'file_mime_type', 'file_size', 'file_ext');
+  return app.data.createBean('Notes', { ...description, ...origin, _link: 'attachments' });
 }
