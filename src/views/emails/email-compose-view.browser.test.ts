@@ -89,6 +89,29 @@ test('a reply to all reaches everybody, even if the e-mail comes with only some 
   await expect.poll(getCopies).toEqual(['a@x.example', 'b@x.example']);
 });
 
+test.each([
+  ['from somebody else', 'reply', 'ann@x.example', ['ann@x.example', '', '']],
+  ['from somebody else', 'replyAll', 'ann@x.example', ['ann@x.example', 'cc@x.example', '']],
+  ['that the user has sent', 'reply', 'Me@x.example', ['to@x.example', '', '']],
+  ['that the user has sent', 'replyAll', 'Me@x.example', ['to@x.example', 'cc@x.example', 'bcc@x.example']],
+])('to an e-mail %s, a %s goes to the right people', async (_which, way, sender, recipients) => {
+  app.controller.navigate('Emails');
+  app.user.set('email', [{ email_address: 'me@x.example' }]);
+  const sourceModel = app.data.createBean('Emails', { id: 'e1' });
+  const lists = { from: sender, to: 'to@x.example', cc: 'cc@x.example', bcc: 'bcc@x.example' };
+  for (const [_link, email_address] of Object.entries(lists)) {
+    const person = { _module: 'EmailParticipants', _link, id: _link, email_address };
+    sourceModel.set({ [`${_link}_collection`]: { records: [person] } }, { method: 'read' });
+  }
+  const form = await openForm('Emails', { create: true, sourceModel, [way]: true });
+  const getAddresses = (name: string) =>
+    form?.model
+      ?.getRecords(name)
+      ?.map((each) => each.get('email_address'))
+      .join();
+  expect(['to_collection', 'cc_collection', 'bcc_collection'].map(getAddresses)).toEqual(recipients);
+});
+
 /** Describes the form: the label of the send button, and the fields for copies. */
 function describeForm(): unknown[] {
   const form = app.controller.layoutManager.getRecordLayout()?.getMainView();

@@ -3,6 +3,7 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { formatMoment } from '../../fields/date/date-text';
+import { readAddresses } from '../../fields/email/addresses';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -132,12 +133,17 @@ export class EmailComposeView extends NotesEditView {
     }
   }
 
-  /** A reply goes to the sender. A reply to all also goes to the recipients of copies. */
+  /**
+   * A reply goes to the sender, and a reply to all also to the recipients of copies. If the user sent the e-mail, the
+   * reply goes to the same people as the e-mail itself.
+   */
   #getAnsweredPeople(source?: TarvoBean): Attributes {
     if (source?.module !== 'Emails' || this.isForward) return {};
+    const isOwn = getPeople(source, 'from_collection').some(isUser);
+    const copies = this.isReplyAll ? COPIES.slice(0, isOwn ? 2 : 1) : [];
     return {
-      to_collection: getPeople(source, 'from_collection'),
-      ...(this.isReplyAll && { cc_collection: getPeople(source, 'cc_collection') }),
+      to_collection: getPeople(source, isOwn ? 'to_collection' : 'from_collection'),
+      ...Object.fromEntries(copies.map((name) => [name, getPeople(source, name)])),
     };
   }
 
@@ -535,6 +541,13 @@ function getPeople(source: TarvoBean, name: string): Attributes[] {
   return (
     source.getRecords(name)?.map(({ attributes }) => ({ ...attributes, _module: 'EmailParticipants' })) ?? []
   );
+}
+
+/** Recognizes the user by an address, too: an e-mail from another app may only have that. */
+function isUser({ parent_id, email_address }: Attributes): boolean {
+  const { id, email } = app.user.attributes;
+  const addresses = readAddresses(email).map((entry) => entry.email_address.toLowerCase());
+  return (id && parent_id === id) || addresses.includes(String(email_address ?? '').toLowerCase());
 }
 
 function toAttributes(person: unknown): Attributes {
