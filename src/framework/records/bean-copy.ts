@@ -4,6 +4,7 @@ import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
 import { deepCopy } from '../utils/objects';
 import { doNotCopyFieldTypes, isNeverCopied } from './copy-rules';
 import type { Attributes, SetOptions } from './model';
+import { getRelationship } from './relations/module-links';
 import type { TarvoBean } from './tarvo-bean';
 
 /**
@@ -26,9 +27,14 @@ export function copyRecord(
 
 function getCopiedValues(source: TarvoBean, module: string, fieldNames?: string[]): Attributes {
   const fields = app.metadata.getModule(module, 'fields') ?? {};
+  // A partner that can't have a second one stays with the original.
+  const partners = Object.values(fields).flatMap(({ name, link = '', id_name }) =>
+    getRelationship(module, link)?.relationship_type === 'one-to-one' ? [name, id_name] : [],
+  );
   const copied = (fieldNames ?? Object.keys(fields)).filter((name) => {
     const field = fields[name];
-    return field && field.type !== 'collection' && isCopied(name, field) && !isNil(source.get(name));
+    if (!field || field.type === 'collection' || partners.includes(name)) return false;
+    return isCopied(name, field) && !isNil(source.get(name));
   });
   return Object.fromEntries(copied.map((name) => [name, deepCopy(source.get(name))]));
 }

@@ -156,6 +156,21 @@ test.each(
   expect(copies).toEqual([{ total: original.total, names: isCopied ? getNames(original[list]) : [] }]);
 });
 
+test('a deal keeps its contract when it is copied', async () => {
+  await startWithServer('copies', opportunityForm);
+  const address = 'Opportunities/opportunity-1';
+  const { contract_name } = await read(address);
+  expect(contract_name).toBeTruthy();
+  app.controller.navigate(address);
+  await pressCopyButton('Opportunities', true);
+  duplicateRecord({}, (await waitForScreen()).model);
+  const { form, record } = await waitForForm();
+  expect((await form.save()).result).toBe('saved');
+  const copies = [...(await findCopies('Opportunities')), await read(`Opportunities/${record.id}`)];
+  expect(copies.map((copy) => copy.contract_name)).toEqual(['', '']);
+  expect(await read(address)).toMatchObject({ contract_name });
+});
+
 test.each([
   ['has no tax rate', {}, { taxrate_id: '', taxrate_value: 0 }],
   [
