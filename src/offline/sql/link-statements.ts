@@ -1,7 +1,14 @@
 import { isEqual, uniqWith } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlStatement, SqlValue } from '../../plugins/platform-calls';
-import type { ColumnLink, End, Link, RelateColumns, TableLink } from './links';
+import {
+  type ColumnLink,
+  type End,
+  getShownColumns,
+  type Link,
+  type RelateColumns,
+  type TableLink,
+} from './links';
 import type { OfflineModel } from './offline-model';
 import { type Condition, forIds, ident, idents, marks } from './statement';
 
@@ -25,9 +32,9 @@ export function findRelated(
   id: string,
 ): { join: string; columns: string[]; condition: Condition } {
   if (link.type === 'column') return { join: '', columns: [], condition: findByColumn(link, id) };
-  const { columns, extraColumns, isSelf } = link;
+  const { columns, extraColumns, isMutual } = link;
   const [table, own, related] = [link.table, columns.own, columns.related].map(ident);
-  if (isSelf) {
+  if (isMutual) {
     const one = (from: string, to: string) =>
       `SELECT ${to} FROM ${table} WHERE ${from} = ? AND ${ident('_deleted')} = 0`;
     const sql = `d."id" IN (${one(`${own}`, `${related}`)} UNION ${one(`${related}`, `${own}`)})`;
@@ -58,12 +65,12 @@ export function selectPartners(link: Link, id: string): SqlStatement {
     const sql = `SELECT d."id", 0 AS "_deleted" FROM ${ident(link.relatedModule)} AS d WHERE ${condition.sql}`;
     return { sql, params: condition.params };
   }
-  const { table, columns, isSelf, extraColumns } = link;
+  const { table, columns, isMutual, extraColumns } = link;
   const extra = Object.keys(extraColumns).map((column) => `, ${ident(column)}`);
   const select = (from: End) =>
     `SELECT ${ident(columns[OTHER[from]])} AS id, "_deleted"${extra.join('')} FROM ${ident(table)}` +
     ` WHERE ${ident(columns[from])} = ?`;
-  return isSelf
+  return isMutual
     ? { sql: `${select('own')} UNION ALL ${select('related')}`, params: [id, id] }
     : { sql: select('own'), params: [id] };
 }
@@ -163,10 +170,11 @@ function addPair(
 
 /** Removes the previous partner of a record that can have only one, or unmarks the previous main partner. */
 function leavePartners(
-  { table, columns, isSingle, flagged }: TableLink,
+  link: TableLink,
   pair: Pair,
   { isMain = true, isFirst = false }: LinkOptions,
 ): SqlStatement[] {
+  const { table, columns, isSingle, flagged } = link;
   const ids: Record<End, string> = { own: pair.id, related: pair.relatedId };
   const ends: End[] = ['own', 'related'];
   return ends.flatMap((end) => {
@@ -174,16 +182,27 @@ function leavePartners(
       sql: `${ident(columns[end])} = ? AND ${ident(columns[OTHER[end]])} <> ?`,
       params: [ids[end], ids[OTHER[end]]],
     };
-    if (isSingle[end])
-      return { sql: `DELETE FROM ${ident(table)} WHERE ${others.sql}`, params: others.params };
+    if (isSingle[end]) {
+      const removal = { sql: `DELETE FROM ${ident(table)} WHERE ${others.sql}`, params: others.params };
+      return [...hidePartner(link, OTHER[end], others), removal];
+    }
     const isReplaced = isMain && !(isFirst && end === 'own');
     return flagged === end && isReplaced ? update(table, others, [set('primary_flag', 0)]) : [];
   });
 }
 
+/** Clears the fields of a record that loses its only partner to another record. */
+function hidePartner(link: TableLink, end: End, pairs: Condition): SqlStatement[] {
+  if (!link.isSingle[end]) return [];
+  const module = end === 'own' ? link.module : link.relatedModule;
+  const loser = `SELECT ${ident(link.columns[end])} FROM ${ident(link.table)} WHERE ${pairs.sql}`;
+  const cleared = getShownColumns(link, end).map((column) => set(column, ''));
+  return cleared.length ? [update(module, { sql: `"id" IN (${loser})`, params: pairs.params }, cleared)] : [];
+}
+
 function removePair(link: TableLink, { id, relatedId }: Pair, ts?: string): SqlStatement {
   const [own, related] = [ident(link.columns.own), ident(link.columns.related)];
-  const where: Condition = link.isSelf
+  const where: Condition = link.isMutual
     ? {
         sql: `(${own} = ? AND ${related} = ?) OR (${related} = ? AND ${own} = ?)`,
         params: [id, relatedId, id, relatedId],
@@ -199,7 +218,7 @@ function removePair(link: TableLink, { id, relatedId }: Pair, ts?: string): SqlS
 
 /** Updates the fields in which the records show their only or main partner. */
 function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: End[] = []): SqlStatement[] {
-  if (link.isSelf) return [];
+  if (link.isMutual) return [];
   const ids: Record<End, string> = { own: pair.id, related: pair.relatedId };
   const modules: Record<End, string> = { own: link.module, related: link.relatedModule };
   const ends: End[] = ['own', 'related'];
@@ -252,7 +271,7 @@ export function buildSqlCleanRelationships(
 ): SqlStatement[] {
   return model.links(module).flatMap((link) => {
     if (link.type === 'table') {
-      const ends: End[] = link.isSelf ? ['own', 'related'] : ['own'];
+      const ends: End[] = link.isMutual ? ['own', 'related'] : ['own'];
       return ends.flatMap((end) =>
         forIds(ids, (some) => ({
           sql: `DELETE FROM ${ident(link.table)} WHERE ${ident(link.columns[end])} IN (${marks(some)})`,

@@ -32,8 +32,8 @@ export interface TableLink extends AnyLink {
   table: string;
   /** The columns for the ids of the two records. */
   columns: Record<End, string>;
-  /** Both records are of the same module, so a link counts in both directions. */
-  isSelf: boolean;
+  /** Neither record is above the other one, like friends, so a link counts in both directions. */
+  isMutual: boolean;
   /** Fields of the relationship itself, such as a contact's role: the column, and the record's field for it. */
   extraColumns: Record<string, string>;
   /** Whether a record can have only one partner. */
@@ -147,7 +147,7 @@ function describePairs(ends: Ends, modules: string[]): Omit<TableLink, keyof Any
     type: 'table',
     table,
     columns,
-    isSelf: own.name === related.name,
+    isMutual: own.name === related.name && relationship_type !== 'one-to-many',
     extraColumns:
       getExtraColumns(own, relationship.name) ?? getExtraColumns(related, relationship.name) ?? {},
     isSingle: {

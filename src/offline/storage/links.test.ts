@@ -10,7 +10,15 @@ beforeEach(async () => {
   device = await createTestStorage();
 });
 
-const names = { Accounts: 'Sails', Contacts: 'Ann Lee', Calls: 'Ring', Opportunities: 'Deal', Users: 'Max' };
+const names = {
+  Accounts: 'Sails',
+  Contacts: 'Ann Lee',
+  Calls: 'Ring',
+  Documents: 'Terms',
+  Opportunities: 'Deal',
+  Purchases: 'Oven',
+  Users: 'Max',
+};
 type Module = keyof typeof names;
 
 const save = (module: string, ...records: { id: string; [field: string]: unknown }[]) =>
@@ -53,6 +61,21 @@ const KINDS: [
     ['Contacts', 'direct_reports'],
     ['Contacts', 'reports_to_link'],
     [{}, { reports_to_id: '1', reports_to_name: 'Ann Lee' }],
+  ],
+  [
+    'pairs of a machine and its parts',
+    ['Purchases', 'parts'],
+    ['Purchases', 'machine'],
+    [{}, { machine_id: '1', machine_name: 'Oven' }],
+  ],
+  [
+    'pairs with a single partner',
+    ['Opportunities', 'contract'],
+    ['Documents', 'opportunities'],
+    [
+      { contract_id: '2', contract_name: 'Terms' },
+      { opportunity_id: '1', opportunity_name: 'Deal' },
+    ],
   ],
 ];
 
@@ -164,7 +187,12 @@ describe('pairs', () => {
 
   test('within one module are found from either record, until they are removed', async () => {
     const { metadata, storage } = device;
-    const pairs = { join_table: 'friends', join_key_lhs: 'a_id', join_key_rhs: 'b_id' };
+    const pairs = {
+      relationship_type: 'many-to-many',
+      join_table: 'friends',
+      join_key_lhs: 'a_id',
+      join_key_rhs: 'b_id',
+    };
     Object.assign(metadata.relationships?.contact_direct_reports ?? {}, pairs);
     await storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
     await save('Contacts', { id: 'c1', name: 'Ann' }, { id: 'c2', name: 'Bob' });
@@ -173,6 +201,18 @@ describe('pairs', () => {
     expect([await related(friends('c1')), await related(friends('c2'))]).toEqual([['c2'], ['c1']]);
     await storage.changes.unlink(friends('c2'), 'c1');
     expect([await related(friends('c1')), await related(friends('c2'))]).toEqual([[], []]);
+  });
+
+  test('with a single partner take it away from the record that had it', async () => {
+    await save('Documents', { id: 'd1', name: 'Terms' }, { id: 'd2', name: 'Draft' });
+    await save('Opportunities', { id: 'o1', contract_id: 'd1' }, { id: 'o2', contract_id: 'd2' });
+    await device.storage.changes.update('Opportunities', { id: 'o2', contract_id: 'd1' });
+    const [deal, former, draft] = [
+      await read('Documents', 'd1'),
+      await read('Opportunities', 'o1'),
+      await read('Documents', 'd2'),
+    ];
+    expect([deal?.opportunity_id, former?.contract_id, draft?.opportunity_id]).toEqual(['o2', '', '']);
   });
 
   test('with a main partner show the next one when the main partner is removed', async () => {

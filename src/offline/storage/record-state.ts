@@ -2,7 +2,7 @@ import { omit, pick } from 'lodash-es';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
-import { findShowingEnd, getShownColumns, type Link, type TableLink } from '../sql/links';
+import { type End, findShowingEnd, getShownColumns, type Link, type TableLink } from '../sql/links';
 import {
   isLinkRow,
   type LinkChange,
@@ -55,7 +55,11 @@ export function findShownPartner(model: OfflineModel, row: LogRow): ShownPartner
   };
 }
 
-const nameLink = ({ relationship }: Link, partner: string) => `${relationship} ${partner}`;
+/** The column of a link. Within one module, a record can have partners at both ends, such as its machine and its parts. */
+function nameLink(link: Link, partner: string, end: End = 'related'): string {
+  const isDirected = link.type === 'table' && !link.isMutual;
+  return `${link.relationship} ${isDirected ? link.columns[end] : ''} ${partner}`;
+}
 
 /** The links that are stored in tables of their own, unless only the other record shows its partner. */
 export function listPairTables({ model, table }: Subject): TableLink[] {
@@ -115,7 +119,7 @@ function readLink({ model, id }: Subject, row: LogRow, side: Side): State {
     ? row._tx_updated_fields
     : {};
   const isLinked = side === 'after' ? !isRemoval : partnerWas !== 'none';
-  const state: State = { [nameLink(link, getPartner(row, id))]: isLinked ? 1 : 0 };
+  const state: State = { [namePartner(link, row, id)]: isLinked ? 1 : 0 };
 
   const shown = findShownPartner(model, row);
   const isUnknown = isRemoval && side === 'before' && partnerWas !== 'main';
@@ -126,8 +130,11 @@ function readLink({ model, id }: Subject, row: LogRow, side: Side): State {
   return { ...state, ...Object.fromEntries(columns) };
 }
 
-function getPartner(row: LogRow, id: string): string {
-  return (row._tx_bean_id === id ? row._tx_related_id : row._tx_bean_id) ?? '';
+/** The column of the link that a row changes, in one of the two records. */
+function namePartner(link: Link, row: LogRow, id: string): string {
+  return row._tx_bean_id === id
+    ? nameLink(link, row._tx_related_id ?? '', 'own')
+    : nameLink(link, row._tx_bean_id);
 }
 
 /** Makes a change. The record may show another partner than the one that the change has replaced or removed. */
@@ -175,9 +182,8 @@ export function describeLinkChange({ model, id }: Subject, row: LinkRow, state: 
   const link = model.link(row._tx_related_module, row._tx_link);
   const shown = findShownPartner(model, row);
   if (!link || (shown && shown.record.id !== id)) return row._tx_updated_fields;
-  const partner = getPartner(row, id);
-  const isLinked = link.type === 'table' && state[nameLink(link, partner)] === 1;
-  const isMain = shown ? state[shown.idColumn] === partner : isLinked;
+  const isLinked = link.type === 'table' && state[namePartner(link, row, id)] === 1;
+  const isMain = shown ? state[shown.idColumn] === shown.partner.id : isLinked;
   const partnerWas = isMain ? 'main' : isLinked ? 'other' : 'none';
   const isRemoval = row._tx_action === SyncActions.UNLINK;
   const before = Object.fromEntries(shown?.columns.map(([name, member]) => [member, state[name]]) ?? []);

@@ -49,7 +49,7 @@ export interface TestStorage {
 
 const MODULES = [
   ...['Accounts', 'Contacts', 'Opportunities', 'Calls', 'Meetings', 'Leads', 'Notes', 'Documents'],
-  ...['CommentLog', 'EmailParticipants', 'RevenueLineItems', 'Tags', 'Teams', 'Users'],
+  ...['CommentLog', 'EmailParticipants', 'Purchases', 'RevenueLineItems', 'Tags', 'Teams', 'Users'],
 ];
 
 /** The tables for these modules. They are created once and then copied. */

@@ -19,6 +19,8 @@ const MODULES = {
   k: 'Calls',
   m: 'Meetings',
   r: 'RevenueLineItems',
+  d: 'Documents',
+  p: 'Purchases',
 };
 
 /** The first letter of an id says the module. */
@@ -40,19 +42,27 @@ const RECORDS = [
     discount_select: 1,
     likely_case: 90,
   },
+  { id: 'd1', name: 'Terms', opportunity_id: 'o1', opportunity_name: 'Deal' },
+  { id: 'd2', name: 'Draft' },
+  { id: 'p1', name: 'Oven' },
+  { id: 'p2', name: 'Door', machine_id: 'p1', machine_name: 'Oven' },
+  { id: 'p3', name: 'Handle' },
   { id: 'm1', name: 'Fair', date_start: '2026-03-02T10:00:00Z', date_end: '2026-03-02T11:00:00Z' },
 ];
 
 const FIELDS = [
   ...['name', 'my_favorite', 'account_id', 'account_name', 'parent_type', 'parent_id', 'parent_name'],
   ...['currency_id', 'amount', 'best_case', 'worst_case', 'date_start', 'date_end'],
+  ...['contract_id', 'contract_name', 'opportunity_id', 'opportunity_name', 'machine_id', 'machine_name'],
   ...['quantity', 'discount_price', 'discount_amount', 'likely_case'],
 ];
 
 const LINKS: Record<string, string[]> = {
   Accounts: ['contacts', 'opportunities', 'calls'],
   Contacts: ['accounts', 'opportunities'],
-  Opportunities: ['contacts'],
+  Opportunities: ['contacts', 'contract'],
+  Documents: ['opportunities'],
+  Purchases: ['parts', 'machine'],
 };
 
 type Step = (storage: OfflineStorage) => Promise<unknown>;
@@ -180,6 +190,29 @@ for (const account of ['a1', 'a2', 'a3']) {
     STEPS[`link ${account} to ${id}`] = link(account, name, id);
     STEPS[`unlink ${account} from ${id}`] = unlink(account, name, id);
   }
+}
+
+/** Chooses the only partner of a record in its form. */
+const pair =
+  (id: string, field: string, partnerId: string): Step =>
+  async (storage) => {
+    const partner = partnerId ? await read(storage, partnerId) : { name: '' };
+    if (!partner) return;
+    await change(id, { [`${field}_id`]: partnerId, [`${field}_name`]: partner.name })(storage);
+  };
+
+for (const contract of ['d1', 'd2', '']) {
+  STEPS[`choose ${contract || 'no contract'} in o1`] = pair('o1', 'contract', contract);
+}
+for (const [machine, part] of [
+  ['p1', 'p2'],
+  ['p1', 'p3'],
+  ['p2', 'p3'],
+  ['p3', 'p2'],
+] as const) {
+  STEPS[`choose ${machine} in ${part}`] = pair(part, 'machine', machine);
+  STEPS[`link ${part} to ${machine}`] = link(machine, 'parts', part);
+  STEPS[`unlink ${part} from ${machine}`] = unlink(machine, 'parts', part);
 }
 
 let metadata: Metadata;
