@@ -36,6 +36,7 @@ const MODULE_FIELDS: Record<string, string[]> = {
   Calls: ['status', 'date_end'],
   Meetings: ['status'],
   Teams: ['name_2'],
+  Tags: ['name_lower'],
   Contracts: ['total_contract_value', 'base_rate'],
   DocumentMerges: ['message'],
 };
