@@ -69,6 +69,22 @@ test('amounts are converted when the currency of the record changes', () => {
   expect(heard).toEqual(['change:amount', 'change:currency_id']);
 });
 
+test('an amount has its number again when the record returns to its currency, unless it was changed', () => {
+  const rates = new Map(Object.entries({ eur: 1, gbp: 0.8, sek: 11 }));
+  const convertAmount = (amount: number, from: string, to: string) =>
+    Math.round((amount / Number(rates.get(from))) * Number(rates.get(to)));
+  Object.assign(app, { currency: { convertAmount } });
+  const record = app.data.createBean('Contacts', { currency_id: 'sek', amount: 100 });
+  record.fields = { amount: { name: 'amount', type: 'currency' } };
+  const change = (currency: string) => {
+    record.changeCurrencyId(currency);
+    return record.get('amount');
+  };
+  expect(['eur', 'gbp', 'sek', 'eur'].map(change)).toEqual([9, 7, 100, 9]);
+  record.set('amount', 10);
+  expect(['sek', 'eur'].map(change)).toEqual([110, 10]);
+});
+
 test.each([
   [{ relationship_type: 'many-to-many' }, [{ name: 'assigned_user_id' }], true],
   [{}, [{ name: 'assigned_user_id' }], false],

@@ -3,7 +3,7 @@ import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } 
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { membersOf } from '../utils/members';
-import { listAmountFields } from './amounts';
+import { convertAmount, isConverted, listAmountFields } from './amounts';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
 import type { ContextMeta } from './context-meta';
@@ -42,6 +42,8 @@ export class TarvoBean extends Bean {
   /** Values that a new record got from its parent. */
   declare relatedAttributes?: Attributes;
   declare isCopied?: boolean;
+  /** The amounts as they were entered, each with its currency, while they are only converted. */
+  declare private enteredAmounts?: Record<string, Attributes>;
 
   override preinitialize(attributes?: Attributes | null, options?: SetOptions): void {
     super.preinitialize(attributes, options);
@@ -193,8 +195,14 @@ export class TarvoBean extends Bean {
     const previous = String(this.get('currency_id') || app.currency.getBaseCurrencyId());
     const fields = this.getAmountFields().map(({ name }) => name);
     const amounts = pickBy(this.attributes, (value, name) => value && fields.includes(name));
-    const converted = mapValues(amounts, (amount) =>
-      app.currency.convertAmount(amount, previous, currencyId),
+    // Back in its first currency, an amount is the same as before.
+    this.enteredAmounts = mapValues(amounts, (amount, name) => {
+      const entered = this.enteredAmounts?.[name];
+      const isKept = entered && isConverted(name, entered, this.attributes);
+      return isKept ? entered : { [name]: amount, currency_id: previous };
+    });
+    const converted = mapValues(this.enteredAmounts, (entered, name) =>
+      convertAmount(name, entered, { currency_id: currencyId }),
     );
     this.set({ ...converted, currency_id: currencyId }, { silent: true });
     if (!options.silent) {
