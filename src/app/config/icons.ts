@@ -51,7 +51,7 @@ export const icons = {
     emailbody: icon('font'),
     unlink: icon('minus-circle'),
     delete: icon('trash-o'),
-    close: icon('times'),
+    close: icon('check'),
     call: icon('phone'),
     sms: icon('comment'),
     map: icon('map-marker'),
