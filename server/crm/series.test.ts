@@ -94,6 +94,27 @@ it('creating the first appointment creates its series, which can be changed as a
   expect(await list()).toHaveLength(2);
 });
 
+it('the appointments to come are planned again when a running series moves', async () => {
+  const times = (days: number) => {
+    const start = Date.now() + days * 24 * 60 * 60 * 1000;
+    return {
+      date_start: new Date(start).toISOString(),
+      date_end: new Date(start + 60 * 60 * 1000).toISOString(),
+    };
+  };
+  const rule = { repeat_type: 'Daily', repeat_interval: 7, repeat_count: 4 };
+  const first = (await sally.send('POST Meetings', { body: { name: 'Standup', ...times(-10), ...rule } }))
+    .body;
+  await sally.send(`PUT Meetings/${first.id}`, { body: { status: 'Held' } });
+  for (const days of [-9, -10]) {
+    await sally.send(`PUT Meetings/${first.id}`, { query: { all_recurrences: true }, body: times(days) });
+    const query = { filter: [{ name: 'Standup' }], order_by: 'date_start' };
+    const { records } = (await sally.send('GET Meetings', { query })).body;
+    const statuses = records.map(({ status }: Record<string, string>) => status);
+    expect(statuses).toEqual(['Held', 'Held', 'Planned', 'Planned']);
+  }
+});
+
 it('a series stays on its weekday and at its time where the user lives, also when the clocks change', async () => {
   onTestFinished(() => void vi.unstubAllEnvs());
   vi.stubEnv('TZ', 'America/New_York');
