@@ -1,5 +1,5 @@
 import '../../styles';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openField, setUpFields } from '../test-field';
 
 it('shows the beginning of a long text, and all of it after a tap', async () => {
@@ -33,4 +33,16 @@ it('grows with the text while the user types, up to half of the screen', () => {
     [expect.any(Number), false],
     [half, true],
   ]);
+});
+
+it('no longer measures a formatted text after its screen was closed', async () => {
+  setUpFields();
+  const onError = vi.fn((event: Event) => event.preventDefault());
+  window.addEventListener('error', onError);
+  onTestFinished(() => window.removeEventListener('error', onError));
+  const field = openField('detail', { type: 'htmleditable' }, { name: '<p>See <a href="#">it</a></p>' });
+  await expect.poll(() => field.$('.field-text__more').prop('hidden')).toBe(false);
+  field.dispose();
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  expect(onError).not.toHaveBeenCalled();
 });

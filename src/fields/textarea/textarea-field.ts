@@ -34,7 +34,8 @@ export class TextareaField extends TarvoField {
   }
 
   #offerRest(text: Element): void {
-    this.$('.field-text__more').prop('hidden', !this.hasMore(text));
+    // Removing the text counts as a change of its size.
+    if (!this.disposed) this.$('.field-text__more').prop('hidden', !this.hasMore(text));
   }
 
   /** Whether the text is longer than the visible part. */
