@@ -69,7 +69,7 @@ test('escapes texts and colors of the server, and copes with hundreds of activit
   const odd = { title, timeline_event_template: '<p><b>Bring</b></p>bread', color: 'red; position: fixed' };
   await openDay([event('odd', 9, 11, odd), event('red', 9, 11, { color: '#a00' }), ...many]);
   expect(getBar('odd')?.textContent).toContain(title);
-  expect(getBar('odd')?.textContent).toContain('Bring\nbread');
+  expect(getBar('odd')?.textContent).toContain('Bring\n\nbread');
   const getStyle = (id: string) => getBar(id)?.querySelector('button')?.getAttribute('style');
   expect([getStyle('odd'), getStyle('red')]).toEqual([null, '--activity: #a00']);
   expect(find('.timeline .calendar-activity-bar')).toHaveLength(202);
