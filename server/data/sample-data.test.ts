@@ -4,7 +4,7 @@ import type { SampleField, SampleRecord } from '../module-definition.ts';
 import { modules, relationships } from '../modules/index.ts';
 import { createSampleData, lists, users } from './index.ts';
 
-const now = new Date('2026-06-03T10:20:00Z');
+const now = new Date('2026-06-03T10:20');
 const data = createSampleData({ now });
 const records: Record<string, SampleRecord[]> = { ...data.records, Users: users };
 const ids = new Map(Object.entries(records).map(([name, all]) => [name, new Set(all.map(({ id }) => id))]));
@@ -64,7 +64,8 @@ describe('sample data', () => {
     const hers = (module: string, isWanted: (record: SampleRecord) => boolean) =>
       records[module]?.filter((record) => record.assigned_user_id === 'user-sally' && isWanted(record))
         .length;
-    const isToday = ({ date_start }: SampleRecord) => String(date_start).startsWith('2026-06-03');
+    const isToday = ({ date_start }: SampleRecord) =>
+      new Date(String(date_start)).toDateString() === now.toDateString();
     const isLate = ({ status, date_due }: SampleRecord) =>
       status === 'Not Started' && String(date_due) < '2026-06-03';
     const closesSoon = ({ sales_status, date_closed }: SampleRecord) =>
