@@ -34,8 +34,7 @@ const SPANS: { [Kind in ValueKind]?: (value: unknown) => Span | undefined } = {
     return index < 0 ? undefined : just(index === 1 || index === 3 ? 1 : 0);
   },
   date: (value) => {
-    const time = toTime(value);
-    return time === undefined ? undefined : just(new Date(time).toISOString().slice(0, 10));
+    return toTime(value) === undefined ? undefined : just(dayjs(String(value)).format('YYYY-MM-DD'));
   },
   moment: (value) => {
     const time = toTime(value);

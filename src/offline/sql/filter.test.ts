@@ -205,7 +205,8 @@ test.each(['Pacific/Auckland', 'Asia/Kolkata', 'America/New_York'])(
     const ranges = RANGES.slice(0, -1).map((name) => ({ $dateRange: name }));
     const days = { $dateBetween: ['2024-05-25', '2024-05-31'] };
     for (const field of ['date_entered', 'customer_since']) {
-      for (const argument of [...ranges, days, { $lte: '2024-05-31' }, { $gt: '2024-05-31' }]) {
+      const moments = { $between: ['2024-05-24T20:00:00Z', '2024-05-31T04:00:00Z'] };
+      for (const argument of [...ranges, days, moments, { $lte: '2024-05-31' }, { $gt: '2024-05-31' }]) {
         const definition = [{ [field]: argument }];
         const found = await device.storage.records.list('Accounts', { filter: definition, max_num: 100 });
         const expected = askServer(definition)?.sort();
