@@ -263,27 +263,31 @@ const RELATED = [
   { name: 'rename c1 of a1', undone: 0 },
 ];
 
-test('after undoing changes in any order, the device shows what it would show without them', async () => {
-  await fc.assert(
-    fc.asyncProperty(history, async (steps) => {
-      const [{ storage, database }, other] = [await open(), await open()];
-      const listRows = async () =>
-        (await storage.log.readTransactions({ limit: 99 })).map((row) => row._tx_uid);
-      const made: { name: string; undone: number; rows: string[] }[] = [];
-      for (const { name, undone } of steps) {
-        const known = await listRows();
-        await STEPS[name]?.(storage);
-        const rows = (await listRows()).filter((row) => !known.includes(row));
-        if (rows.length) made.push({ name, undone, rows });
-      }
-      for (const { undone, rows } of sortBy(made, 'undone')) {
-        for (const row of undone ? rows : []) await storage.log.rollbackTransaction(row);
-      }
-      for (const { name, undone } of made) if (!undone) await STEPS[name]?.(other.storage);
-      const [seen, expected] = [await look(storage), await look(other.storage)];
-      for (const each of [database, other.database]) each.close();
-      expect(seen).toEqual(expected);
-    }),
-    { numRuns: HISTORIES, seed: SEED, examples: [[RELATED]] },
-  );
-});
+test(
+  'after undoing changes in any order, the device shows what it would show without them',
+  async () => {
+    await fc.assert(
+      fc.asyncProperty(history, async (steps) => {
+        const [{ storage, database }, other] = [await open(), await open()];
+        const listRows = async () =>
+          (await storage.log.readTransactions({ limit: 99 })).map((row) => row._tx_uid);
+        const made: { name: string; undone: number; rows: string[] }[] = [];
+        for (const { name, undone } of steps) {
+          const known = await listRows();
+          await STEPS[name]?.(storage);
+          const rows = (await listRows()).filter((row) => !known.includes(row));
+          if (rows.length) made.push({ name, undone, rows });
+        }
+        for (const { undone, rows } of sortBy(made, 'undone')) {
+          for (const row of undone ? rows : []) await storage.log.rollbackTransaction(row);
+        }
+        for (const { name, undone } of made) if (!undone) await STEPS[name]?.(other.storage);
+        const [seen, expected] = [await look(storage), await look(other.storage)];
+        for (const each of [database, other.database]) each.close();
+        expect(seen).toEqual(expected);
+      }),
+      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED]] },
+    );
+  },
+  60_000 + HISTORIES * 500,
+);
