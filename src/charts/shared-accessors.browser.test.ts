@@ -86,4 +86,9 @@ it('passes click listeners the data that the kind of chart promises', async () =
   gauge.gauge.dispatch.on('elementClick.test', tell);
   click(drawOnPage(gauge, getData()), '.fv-base');
   expect(tell.mock.lastCall?.[0]).toMatchObject({ index: 0, point: { y1: 15 } });
+
+  const funnel = funnelChart().seriesClick(tell);
+  const parts = drawOnPage(funnel, getData()).querySelectorAll('.fv-slice');
+  parts[2]?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(tell.mock.lastCall?.[1]).toMatchObject({ seriesIndex: 1, point: { index: 0, value: 20 } });
 });

@@ -48,6 +48,7 @@ interface GaugeSettings extends SliceSettings {
 export interface GaugeModel extends Accessors<GaugeSettings, GaugeModel, SliceInputs> {
   (groups: Drawable<SVGGraphicsElement, SliceSeries[]>): void;
   dispatch: Dispatch<object, ElementEvents<SliceEvent>>;
+  setGaugePointer(value: number): void;
   gradientFill(item: Coloured, index: number): string;
 }
 
@@ -221,6 +222,7 @@ export function gauge(): GaugeModel {
     {
       ...accessors(settings, () => self, readSliceInputs(settings)),
       setPointer,
+      setGaugePointer: (value: number) => void setPointer(value),
       dispatch: events,
       gradientFill(item: Coloured, index: number): string {
         const { gradient, id, color, ringWidth } = settings;

@@ -13,6 +13,25 @@ export interface Totals {
   positive: number;
 }
 
+export type PointReader<Point> = (point: Point, index: number) => number;
+
+const amounts = new WeakMap<object, { given: number; read: number; reader: unknown }>();
+
+/** Reads the amount of a bar once, although a bar is drawn several times. */
+export function readAmount<Point extends { y: number }>(
+  point: Point,
+  index: number,
+  reader: PointReader<Point>,
+): number {
+  const known = amounts.get(point);
+  const isRead = known?.read === point.y;
+  if (isRead && known.reader === reader) return point.y;
+  const given = isRead ? known.given : point.y;
+  const read = reader({ ...point, y: given }, index);
+  amounts.set(point, { given, read, reader });
+  return read;
+}
+
 /** Stacks the points of each group, with negative ones below zero. Returns the sums of each group. */
 export function stackPoints(series: readonly { values: StackedPoint[] }[], isVertical: boolean): Totals[] {
   const totals: Totals[] = [];

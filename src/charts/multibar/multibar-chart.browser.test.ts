@@ -53,6 +53,18 @@ it.each<[name: string, isStacked: boolean, isVertical: boolean]>([
   },
 );
 
+it('reads the values of its bars once, however often it draws them', () => {
+  const double = ({ y }: { y: number }) => 2 * y;
+  const chart = fravel.charts.multibarChart().showValues(true).y(double);
+  const element = drawOnPage(chart, getRevenue([100, 50], [25, 10]), { width: 400 });
+  const getValues = () => getTexts(element, '.fv-bar .fv-label-value');
+  expect(getValues()).toEqual(['$200', '$100', '$50', '$20']);
+  chart.update();
+  expect(getValues()).toEqual(['$200', '$100', '$50', '$20']);
+  chart.y(({ y }) => y).update();
+  expect(getValues()).toEqual(['$100', '$50', '$25', '$10']);
+});
+
 describe('groups that need more space than the plot has', () => {
   const five = () => getRevenue([1, 2, 3, 4, 5]);
 

@@ -230,6 +230,7 @@ export function multibarChart(): MultibarChart {
       const prepared = prepareBars(data, {
         noLabel: chart.strings().noLabel,
         hideEmptyGroups: settings.hideEmptyGroups,
+        y: model.y(),
       });
       properties = data.properties;
       ({ groups, shownGroups, hasShares } = prepared);

@@ -2,6 +2,7 @@ import type { PreparedData } from '../base/chart';
 import type { ChartData, ChartGroup, ChartPoint, ChartSeries } from '../base/chart-data';
 import { parseLabel } from '../utility/dates';
 import { toAmount } from '../utility/numbers';
+import { type PointReader, readAmount } from './bar-layout';
 import type { BarPoint, BarSeries } from './multibar-model';
 
 /** A series that was drawn before also has its original points. */
@@ -26,10 +27,16 @@ interface PreparedBars extends PreparedData<BarSeries> {
   hasShares: boolean;
 }
 
+interface BarOptions {
+  noLabel: string;
+  hideEmptyGroups: boolean;
+  y?: PointReader<BarPoint>;
+}
+
 /** Fills in missing values in the data, and aligns the points of all series to the same groups. */
 export function prepareBars(
   { properties, data }: Required<ChartData>,
-  { noLabel, hideEmptyGroups }: { noLabel: string; hideEmptyGroups: boolean },
+  { noLabel, hideEmptyGroups, y: reader = ({ y }) => y }: BarOptions,
 ): PreparedBars {
   const all = data.map((given: KnownSeries, seriesIndex) => {
     const points =
@@ -70,12 +77,9 @@ export function prepareBars(
     const activities = new Map(series.values?.map(({ groupIndex, active }) => [groupIndex, active]));
     return groups.map((group): BarPoint => {
       const point = own.get(group.group);
-      const y = toAmount(point?.y);
-      group.total += y;
-      group._height += Math.abs(y);
-      return {
+      const bar: BarPoint = {
         x: point?.x,
-        y,
+        y: toAmount(point?.y),
         label: point?.label,
         active: activities.get(group.group) ?? point?.active,
         groupIndex: group.group,
@@ -84,6 +88,10 @@ export function prepareBars(
         color,
         classes,
       };
+      bar.y = readAmount(bar, group.group, reader);
+      group.total += bar.y;
+      group._height += Math.abs(bar.y);
+      return bar;
     });
   });
 

@@ -29,7 +29,9 @@ import {
   getOuterPadding,
   type LabelPosition,
   makeRoomForLabels,
+  type PointReader,
   placeBarLabel,
+  readAmount,
   stackPoints,
   type Totals,
 } from './bar-layout';
@@ -52,7 +54,7 @@ interface MultibarSettings {
   height: number;
   margin: Margin;
   x: (point: BarPoint, index: number) => BandKey;
-  y: (point: BarPoint, index: number) => number;
+  y: PointReader<BarPoint>;
   xScale: ScaleBand<BandKey>;
   yScale: ScaleLinear<number, number>;
   xDomain: BandKey[] | undefined;
@@ -174,6 +176,9 @@ export function multibar(): MultibarModel {
   function draw(group: Node, data: BarSeries[]): void {
     const { margin, clipEdge, textureFill, id } = settings;
     series = data;
+    for (const { values } of series) {
+      for (const [index, point] of values.entries()) point.y = readAmount(point, index, settings.y);
+    }
     totals = settings.stacked ? stackPoints(series, settings.vertical) : [];
     labels = writeLabels(group);
     fitScales();

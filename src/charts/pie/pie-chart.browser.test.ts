@@ -23,9 +23,12 @@ function getAngles(element: SVGSVGElement): number[] {
   });
 }
 
-it('draws slices in proportion to their shares, and lists all series', () => {
+it.each([
+  ['usual', fravel.charts.pieChart()],
+  ['given', fravel.charts.pieChart().getValue(({ value }) => value)],
+])('draws slices in proportion to their %s values, and lists all series', (_which, chart) => {
   const data = getDeals();
-  const element = drawOnPage(fravel.charts.pieChart(), data);
+  const element = drawOnPage(chart, data);
   expect(getAngles(element)).toEqual([90, 270]);
   expect(getTexts(element, '.fv-legend-wrap [role=button] text')).toEqual(['Lost', 'None', 'Won']);
   expect(data.properties).toMatchObject({ total: 20, count: 2 });

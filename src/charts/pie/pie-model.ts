@@ -6,7 +6,7 @@ import type { ElementEvents } from '../base/chart';
 import { highlight, tellPointer } from '../base/pointer';
 import { type Drawable, keepChild, type Node, toNode } from '../base/selections';
 import type { SlicePoint, SliceSeries } from '../slices/slice-data';
-import { describeSlice, type SliceEvent } from '../slices/slice-events';
+import { describeSlice, type SliceEvent, toSlice } from '../slices/slice-events';
 import {
   createSliceSettings,
   getContrast,
@@ -143,7 +143,7 @@ export function pie(): PieModel {
 
     const arcs = layOutPie<SliceSeries>()
       .sort(null)
-      .value((each) => Math.max(0, toAmount(settings.getValue({ series: each }))))(series);
+      .value((each) => Math.max(0, toAmount(settings.getValue(toSlice(each)))))(series);
     const layout = layOut(group, holeGroup, arcs);
     const { centre } = layout;
     radius = layout.radius;
@@ -174,7 +174,7 @@ export function pie(): PieModel {
     const below = Math.abs((upright * extent.bottom * height) / 2);
     const holeRoom = Math.max(0, Math.round(0.3 * holeHeight - below));
 
-    const texts = arcs.map(({ data }) => settings.fmtKey({ series: data }));
+    const texts = arcs.map(({ data }) => settings.fmtKey(toSlice(data)));
     const textWidths = isOutside ? stringSetLengths(texts, group, 'fv-label') : [];
     const labels = sweeps
       .map((sweep, index) => ({ ...sweep, width: textWidths[index] ?? 0 }))

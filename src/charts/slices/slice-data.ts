@@ -9,6 +9,7 @@ export interface SliceSeries extends PreparedSeries {
 
 export interface SlicePoint extends ChartPoint {
   series: SliceSeries;
+  /** The position in the series. A pie replaces it with that of the series. */
   index: number;
   /** The start and end of the series on the scale of a gauge. */
   y0?: number;
@@ -25,8 +26,8 @@ export function prepareSlices(
     const points: ChartPoint[] =
       given.values ?? (amount === 0 ? [] : [{ x: 0, y: Math.trunc(amount), value: amount }]);
     const series: SliceSeries = Object.assign(given, { seriesIndex, key: given.key || noLabel, values: [] });
-    series.values = points.map((point) =>
-      Object.assign(point, { series, index: seriesIndex, value: point.value ?? point.y }),
+    series.values = points.map((point, index) =>
+      Object.assign(point, { series, index, value: point.value ?? point.y }),
     );
     if (amount === 0) series.value = sum(series.values.map(({ value }) => value));
     if (toAmount(series.count) === 0) series.count = series.values.length;

@@ -15,8 +15,11 @@ export interface SliceEvent {
   e: MouseEvent;
 }
 
-/** Reads a value of a slice. Also accepts a slice event. */
-export type SliceReader = (slice: Pick<SlicePoint, 'series'>) => unknown;
+/** Reads a value of a slice. Also accepts a slice event, and a series as its own slice. */
+export type SliceReader = (slice: Pick<SlicePoint, 'series'> & { key?: unknown; value?: unknown }) => unknown;
+
+/** A whole series for readers, which can take a value from the slice itself or from its series. */
+export const toSlice = (series: SliceSeries) => ({ ...series, series });
 
 interface SliceReaders {
   id: string | number;

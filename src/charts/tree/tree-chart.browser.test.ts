@@ -47,12 +47,15 @@ it('places cards where the caller wants them, under ids of its own', () => {
     .treeChart()
     .x(({ data }) => 100 * Number(data.id))
     .y(7)
+    .getId(({ data, depth }) => `${depth}-${data.id}`)
     .getCardId(({ data }) => `person-${data.id}`);
   const element = drawOnPage(chart, getTeam());
   const getCard = () => element.querySelector('#person-4')?.closest('.fv-card')?.getAttribute('transform');
   expect(getCard()).toBe('translate(400,7)');
   chart.orientation('horizontal');
   expect(getCard()).toBe('translate(400,7)');
+  chart.filter('1-2');
+  expect(element.querySelectorAll('.fv-card')).toHaveLength(3);
 });
 
 it('zooms only within the limits', () => {

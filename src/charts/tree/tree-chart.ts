@@ -24,7 +24,7 @@ interface TreeSettings {
   nodeClick: (node: TreeNode) => void;
   nodeCallback: (node: TreeNode) => void;
   zoomCallback: (scale: number) => void;
-  getId: (node: TreeData) => string | number | undefined;
+  getId: (node: TreeNode) => string | number | undefined;
   /** Returns the id of the element with the content of a card. */
   getCardId: (node: TreeNode) => string;
   /** Return the position of a node in the drawing. */
@@ -85,7 +85,7 @@ export function treeChart(): TreeChart {
     nodeClick: () => {},
     nodeCallback: () => {},
     zoomCallback: () => {},
-    getId: ({ id }) => id,
+    getId: ({ id, data }) => id ?? data.id,
     getCardId: (node) => `card-${getKey(node)}`,
     x: ({ x, y }) => (settings.horizontal ? y : x),
     y: ({ x, y }) => (settings.horizontal ? x : y),
@@ -115,7 +115,7 @@ export function treeChart(): TreeChart {
   const getTree = (parent: Node) =>
     keepChild(keepChild(getWrap(parent), 'g', 'fv-tree-wrap'), 'g', 'fv-wrap fv-tree');
   const getPlace = (node: TreeNode) => ({ x: settings.x(node), y: settings.y(node) });
-  const getKey = ({ data }: TreeNode) => String(settings.getId(data));
+  const getKey = (node: TreeNode) => String(settings.getId(node));
 
   function getRoom() {
     const { margin } = settings;
@@ -291,7 +291,8 @@ export function treeChart(): TreeChart {
         update();
       },
       filter(id: string | number): void {
-        shownRoot = findNode(root, (node) => String(settings.getId(node)) === String(id)) ?? shownRoot;
+        const all = layOutTree(root, settings.nodeSize, settings.horizontal);
+        shownRoot = findNode(all, (node) => getKey(node) === String(id))?.data ?? shownRoot;
         update();
       },
       showall(): void {

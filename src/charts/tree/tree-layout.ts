@@ -25,7 +25,7 @@ export function layOutTree(root: TreeData, { width, height }: Size, isHorizontal
 }
 
 /** Finds a visible node by its id. Checks parents before their children. */
-export function findNode(node: TreeData, isWanted: (node: TreeData) => boolean): TreeData | undefined {
+export function findNode(node: TreeNode, isWanted: (node: TreeNode) => boolean): TreeNode | undefined {
   if (isWanted(node)) return node;
   for (const child of node.children ?? []) {
     const found = findNode(child, isWanted);
