@@ -1,13 +1,13 @@
 import { compact, difference, uniq } from 'lodash-es';
 import { app } from '../framework/app';
-import { toViewField } from '../framework/components/panel-fields';
+import { getPanelFieldNames, toViewField } from '../framework/components/panel-fields';
 import type {
   DropdownViews,
   FieldDefinition,
   ViewField,
   ViewMetadata,
 } from '../framework/metadata/metadata-types';
-import { flattenViewFields, mapByName } from '../framework/metadata/view-field-maps';
+import { flattenViewFields, listConditionalFields, mapByName } from '../framework/metadata/view-field-maps';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 import type { TarvoView } from './tarvo-view';
 
@@ -66,7 +66,10 @@ export function getContextFields(view: TarvoView): string[] {
   // Fields can also read other fields, which the server's view may not include.
   const related = view.displayFields.flatMap(({ related_fields = [] }) => related_fields);
   const hasIndustry = Boolean(app.metadata.getModule(view.module ?? '', 'fields')?.industry);
-  return uniq([...hidden, ...related, 'name', ...(hasIndustry ? ['industry'] : [])]);
+  // Whichever fields are on show: another value of a dropdown can replace them at any time.
+  const fields = listConditionalFields(view.getDropdownFields());
+  const conditional = getPanelFieldNames([{ fields }], view.module);
+  return uniq([...hidden, ...related, ...conditional, 'name', ...(hasIndustry ? ['industry'] : [])]);
 }
 
 /** Types whose values can't be shown as text. */

@@ -17,7 +17,7 @@ import type {
   ViewMetadata,
 } from './metadata-types';
 import { getModuleNames, type ModuleNamesOptions } from './module-names';
-import { flattenViewFields, mapByName } from './view-field-maps';
+import { flattenViewFields, listConditionalFields, mapByName } from './view-field-maps';
 
 const BASE_CURRENCY = '-99';
 
@@ -75,14 +75,18 @@ export class MetadataReader {
     return layout ? findMeta(layout, layouts, this.#getComponents('layouts', loadModule)) : layouts;
   }
 
-  /** The fields of a view's panel by name. Fieldsets are replaced by their fields by default. */
+  /**
+   * The fields of a view's panel by name, with those of the views that replace it for some values of a dropdown.
+   * Fieldsets are replaced by their fields by default.
+   */
   getViewFields(options: {
     module: string;
     view: string;
     shouldIncludeSubfields?: boolean;
   }): Record<string, ViewField> {
     const { module, view, shouldIncludeSubfields = true } = options;
-    const fields = this.getView(module, view)?.panels?.[0]?.fields ?? [];
+    const usual = this.getView(module, view)?.panels?.[0]?.fields ?? [];
+    const fields = [...listConditionalFields(this.getDropdownViews(module, view)), ...usual];
     return shouldIncludeSubfields ? flattenViewFields(fields) : mapByName(fields);
   }
 

@@ -1,6 +1,15 @@
-import type { ViewField } from './metadata-types';
+import type { DropdownViews, ViewField } from './metadata-types';
 
 type Fields = (string | ViewField)[];
+
+/**
+ * The fields of all views that replace the usual one for some values of a dropdown. The server's data for the view only
+ * has the usual ones.
+ */
+export function listConditionalFields(views: DropdownViews[string] | null): Fields {
+  const entries = Object.values(views ?? {}).flatMap((byValue) => Object.values(byValue));
+  return entries.flatMap(({ meta }) => meta?.panels?.[0]?.fields ?? []);
+}
 
 /** The fields of a panel by name. */
 export function mapByName(fields: Fields): Record<string, ViewField> {

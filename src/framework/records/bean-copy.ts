@@ -1,6 +1,6 @@
 import { isNil, mapValues } from 'lodash-es';
 import { app } from '../app';
-import type { FieldDefinition, ViewField } from '../metadata/metadata-types';
+import type { FieldDefinition } from '../metadata/metadata-types';
 import { deepCopy } from '../utils/objects';
 import { doNotCopyFieldTypes, isNeverCopied } from './copy-rules';
 import type { Attributes, SetOptions } from './model';
@@ -73,13 +73,6 @@ function getUncopiedFields(record: TarvoBean): string[] {
 
 /** Fields on the edit screen that the user may not change. */
 function getLockedFields(record: TarvoBean): string[] {
-  const panel = app.metadata.getView(record.module, 'edit')?.panels?.[0];
-  return getFieldNames(panel?.fields ?? []).filter((name) => !app.acl.hasAccessToModel('edit', record, name));
-}
-
-function getFieldNames(fields: (string | ViewField)[]): string[] {
-  return fields.flatMap((field) => {
-    if (typeof field === 'string') return [field];
-    return field.fields?.length ? getFieldNames(field.fields) : (field.name ?? []);
-  });
+  const names = Object.keys(app.metadata.getViewFields({ module: record.module, view: 'edit' }));
+  return names.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
 }

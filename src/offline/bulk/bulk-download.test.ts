@@ -177,6 +177,12 @@ test('records are read with the values by which the device searches and filters 
   expect(names).not.toContain('$owner');
 });
 
+test('records are read with the fields that only one of their forms has', async () => {
+  const form = { meta: { panels: [{ fields: ['annual_revenue'] }] } };
+  vi.spyOn(app.metadata, 'getDropdownViews').mockReturnValue({ account_type: { Customer: form } });
+  expect(String((await readFirst())?.fields).split(',')).toContain('annual_revenue');
+});
+
 test('what the user saves while a page is on its way stays on the device', async () => {
   const saved = { id: 'Accounts-5', name: 'Sails', date_modified: '2024-05-06T08:00:00+00:00' };
   answer = (...asked) => {

@@ -4,6 +4,7 @@ import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
+import { listConditionalFields } from '../../framework/metadata/view-field-maps';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import { joinFields } from '../requests/join-fields';
@@ -206,7 +207,11 @@ export class BulkDownload {
     if (isReference(module)) return stored;
     const { basicFields = [], filters = {} } = app.metadata.getModule(module) ?? {};
     const filtered = Object.values(filters).flatMap((group) => Object.keys(group?.meta?.fields ?? {}));
-    const fields = [...this.#storage.records.getSearchFields(module), ...filtered];
+    const fields = [
+      ...this.#storage.records.getSearchFields(module),
+      ...filtered,
+      ...listConditionalFields(app.metadata.getDropdownViews(module, 'edit')),
+    ];
     const finding = getPanelFieldNames([{ fields }], module).filter((name) => stored.includes(name));
     // A quote is of no use without its line items, nor a meeting without its guests.
     const parts = collectionFields.filter((name) => name !== COMMENTS);

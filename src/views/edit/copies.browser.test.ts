@@ -59,6 +59,12 @@ test.each<[what: string, module: string, values: Attributes, more: Attributes, p
     {},
   ],
   [
+    'the closing note, which only solved cases show',
+    'Cases',
+    { name: 'Cold oven', account_id: 'account-1', status: 'Closed', closing_note: 'All is well.' },
+    {},
+  ],
+  [
     'the price and stage of a line item, not those of its deal',
     'RevenueLineItems',
     {

@@ -5,6 +5,7 @@ import { getQuoteFields } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { listConditionalFields } from '../../framework/metadata/view-field-maps';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -60,7 +61,10 @@ export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
 }
 
 function listFormFields(module: string): string[] {
-  const panels = ['edit', 'detail'].flatMap((view) => app.metadata.getView(module, view)?.panels ?? []);
+  const panels = ['edit', 'detail'].flatMap((view) => [
+    ...(app.metadata.getView(module, view)?.panels ?? []),
+    { fields: listConditionalFields(app.metadata.getDropdownViews(module, view)) },
+  ]);
   return getPanelFieldNames([...panels, { fields: getQuoteFields(module) }], module);
 }
 
