@@ -89,7 +89,7 @@ function lacksValue(
   const stored = type === 'relate' ? id_name : name;
   if (!required || readonly || stored === ownerField) return false;
   if (type !== 'relate' && NOT_STORED.has(type)) return false;
-  // Files are uploaded after their record.
-  if (type === 'file') return false;
+  // Files and pictures are uploaded after their record.
+  if (type === 'file' || type === 'image') return false;
   return isEmpty(values[stored]) && (!record || Object.hasOwn(values, stored));
 }

@@ -163,6 +163,17 @@ export const cases: ModuleDefinition = {
       ],
     },
     {
+      name: 'escalated_needs_answer',
+      hooks: ['edit'],
+      trigger: 'true',
+      triggerFields: ['is_escalated'],
+      onload: true,
+      actions: ['follow_up_datetime', 'closing_note'].map((target) => ({
+        action: 'SetRequired',
+        params: { target, value: 'equal($is_escalated, true)' },
+      })),
+    },
+    {
       name: 'urgent_to_service',
       hooks: ['edit'],
       trigger: 'equal($priority, "P1")',

@@ -1,23 +1,23 @@
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
+import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
 
 /** Composed fields that are validated as a whole. */
 const CHECKED_AS_ONE = ['teamset', 'file'];
 
-/** The fields of a form that must be valid before saving, by name. */
+/** The fields of a form that must be valid before saving, by name. What the form doesn't show can't be corrected. */
 export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDefinitions {
-  const names = Object.keys(app.metadata.getViewFields({ module: record.module, view: 'edit' }));
-  const definitions = names.flatMap((name) => {
-    const definition = record.getFieldDefinition(name);
-    const settings = form.getField(name)?.def;
+  const shown = flattenViewFields([...form.relationshipFields, ...form.displayFields]);
+  const definitions = Object.entries(shown).flatMap(([name, field]) =>
     // The form can change whether a field is required.
-    return definition || settings
-      ? getCheckedFields(Object.assign({ name }, definition, settings), record)
-      : [];
-  });
+    getCheckedFields(
+      Object.assign({ name }, record.getFieldDefinition(name), field, form.getField(name)?.def),
+      record,
+    ),
+  );
   const ruled = definitions.flatMap((field) => followRules(field, form.getFieldState(record, field.name)));
   return Object.fromEntries(
     ruled.filter((field) => canFill(form, record, field)).map((field) => [field.name, field]),

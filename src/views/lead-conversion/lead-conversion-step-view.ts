@@ -250,13 +250,24 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (!this.hasCreateAccess) return false;
     if (app.componentRegistry.hasOwnView({ baseType: 'edit', module })) return true;
     const context = new Context({ module, create: true, model: record, collection: this.collection });
-    const form = app.view.createView({ name: EditView, module, context, serverSync: false, isPart: true });
+    const getDisplayFields = this.#getFormFields;
+    const options = { name: EditView, module, context, serverSync: false, isPart: true, getDisplayFields };
+    const form = app.view.createView(options);
     const isValid = await new Promise<boolean>((resolve) =>
       record.isValidAsync(form.getFieldsToValidate(), resolve),
     );
     form.dispose();
     return isValid;
   }
+
+  readonly #getFormFields = (fields: ViewField[], conditional: ViewField[] | null): ViewField[] => {
+    const { hiddenFields = {} } = this.options.conversionMetadata;
+    // The conversion request can't include files. Without this, a chosen picture would be lost.
+    const canBeSent = ({ name = '' }: ViewField) => !isFileType(this.model.getFieldDefinition(name)?.type);
+    const lock = (field: ViewField) =>
+      field.name && field.name in hiddenFields ? { ...field, readonly: true, required: false } : field;
+    return (conditional ?? fields).filter(canBeSent).map(lock);
+  };
 
   #copy(record: TarvoBean): TarvoBean {
     return app.data.createBean(this.options.module, record.clone().attributes);
@@ -266,17 +277,11 @@ export class LeadConversionListSwitcherView extends ContainerView {
 
   /** Opens the form for the new record, or for the one that the user created earlier. */
   async showCreateView(record: TarvoBean = this.model): Promise<void> {
-    const { module, conversionMetadata } = this.options;
-    const { hiddenFields = {} } = conversionMetadata;
-    // The conversion request can't include files. Without this, a chosen picture would be lost.
-    const canBeSent = ({ name = '' }: ViewField) => !isFileType(this.model.getFieldDefinition(name)?.type);
-    const lock = (field: ViewField) =>
-      field.name && field.name in hiddenFields ? { ...field, readonly: true, required: false } : field;
+    const { module } = this.options;
     const initOptions = {
       serverSync: false,
       isRliRequired: true,
-      getDisplayFields: (fields: ViewField[], conditional: ViewField[] | null) =>
-        (conditional ?? fields).filter(canBeSent).map(lock),
+      getDisplayFields: this.#getFormFields,
     };
     const form = await openForm(module, { create: true, model: this.#copy(record) }, { initOptions });
     if (!form) return;

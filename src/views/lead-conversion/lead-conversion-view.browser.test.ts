@@ -16,6 +16,8 @@ beforeEach(() => {
   network = startScreens();
   enterArea(leadConversion);
   app.user.set({ id: 'u1' });
+  // The user can only add it after the conversion.
+  Object.assign(app.metadata.getField({ module: 'Contacts', name: 'picture' }) ?? {}, { required: true });
 });
 
 async function open(): Promise<void> {

@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNameModel } from '../../framework/utils/names';
@@ -13,12 +14,14 @@ import { ContainerView } from '../../ui/container/container-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { type PanelData, PopupActionPanelView } from '../../ui/overlays/popup-action-panel-view';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { getConditionalFields, getFirstPanelFields } from '../../ui/view-field-lists';
 import {
   confirmAction,
   createCaseRecord,
   hasConnection,
   INBOX,
   invalidateInbox,
+  listFormFields,
   type ProcessAction,
   type ProcessCase,
   readCase,
@@ -62,7 +65,7 @@ export class CaseDetailView extends ContainerView {
     const { module, recordId: modelId } = this.#case;
     const collection = app.data.createBeanCollection(module);
     const context = new Context({ module, modelId, model: this.#record, collection });
-    context.addFields(Object.keys(this.#getFieldsToCheck()));
+    context.addFields(Object.keys(app.metadata.getViewFields({ module, view: 'edit' })));
     return [
       {
         viewId: 'detail',
@@ -181,7 +184,7 @@ export class CaseDetailView extends ContainerView {
 
   /** Returns what to do after the action, if anything. */
   async #run(processCase: ProcessCase, action: ProcessAction): Promise<(() => unknown) | undefined> {
-    if (action.name !== 'Claim' && !(await this.#isRecordComplete())) {
+    if (action.name !== 'Claim' && !(await this.#isRecordComplete(processCase))) {
       return (await askToEdit(processCase, action)) ? () => this.openEditScreen() : undefined;
     }
     if (!(await confirmAction(action))) return undefined;
@@ -208,19 +211,22 @@ export class CaseDetailView extends ContainerView {
     if (isClaimed) this.loadData();
   }
 
-  #isRecordComplete(): Promise<boolean> {
+  #isRecordComplete(processCase: ProcessCase): Promise<boolean> {
+    const record = this.#record;
     return new Promise((resolve) => {
-      if (this.#record) this.#record.isValidAsync(this.#getFieldsToCheck(), resolve);
+      if (record) record.isValidAsync(this.#getFieldsToCheck(processCase, record), resolve);
       else resolve(false);
     });
   }
 
   /** The fields of the record's form. The step can require more of them than the module does. */
-  #getFieldsToCheck(): Record<string, FieldDefinition> {
-    const { module = '', required = [] } = this.#case ?? {};
-    const fields = Object.entries(app.metadata.getViewFields({ module, view: 'edit' }));
-    const checked = fields.flatMap(([name, field]) => {
-      const definition = app.metadata.getField({ module, name });
+  #getFieldsToCheck(processCase: ProcessCase, record: TarvoBean): Record<string, FieldDefinition> {
+    const { module, required } = processCase;
+    const usual = getFirstPanelFields(app.metadata.getView(module, 'edit'));
+    const conditional = getConditionalFields(app.metadata.getDropdownViews(module, 'edit'), record);
+    const shown = flattenViewFields(listFormFields(processCase, usual, conditional));
+    const checked = Object.entries(shown).flatMap(([name, field]) => {
+      const definition = record.getFieldDefinition(name);
       const isRequired = required.includes(name) || (field.required ?? definition?.required);
       return definition ? [[name, { ...definition, required: isRequired }]] : [];
     });

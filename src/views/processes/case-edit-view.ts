@@ -14,6 +14,7 @@ import {
   explainConflict,
   getSuccessText,
   INBOX,
+  listFormFields,
   type ProcessAction,
   type ProcessCase,
   runAction,
@@ -64,7 +65,8 @@ export class CaseEditView extends ContainerView {
         module,
         modelId,
         context: new Context({ module, modelId, model }),
-        getDisplayFields: (fields: ViewField[]) => fields.map((field) => applyRules(field, processCase)),
+        getDisplayFields: (fields: ViewField[], conditional: ViewField[] | null) =>
+          listFormFields(processCase, fields, conditional).map((field) => applyRules(field, processCase)),
       },
     ];
   }

@@ -1,8 +1,9 @@
-import { omit } from 'lodash-es';
+import { omit, unionBy } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { lookUp } from '../../framework/metadata/look-up';
+import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -205,6 +206,19 @@ export function createCaseRecord({ module, recordId }: ProcessCase): TarvoBean {
   return app.data
     .createBean(module, { id: recordId })
     .setOption({ endpoint: readFrom('caseRecord', module, recordId) });
+}
+
+/**
+ * The fields of the record's form, which can depend on its dropdown values. What the process requires is on it in any
+ * case.
+ */
+export function listFormFields(
+  { required }: ProcessCase,
+  usual: ViewField[],
+  conditional: ViewField[] | null,
+): ViewField[] {
+  const demanded = usual.filter(({ name = '' }) => required.includes(name));
+  return unionBy(conditional ?? usual, demanded, 'name');
 }
 
 /** Returns an endpoint that loads a record from an address of the inbox. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { Bean } from '../../framework/records/bean';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { getInput, nextTurn, type } from '../edit/test-form';
@@ -115,6 +116,37 @@ test('asks for the values that the process requires, and keeps them until the se
   expect((await network.next('engine_route')).body).toBe(body);
   await network.answer('engine_route', {});
   await expect.poll(getRoute).toBe('#Contacts');
+});
+
+const closing_note = 'All is well.';
+const follow_up_datetime = '2027-03-01T10:00:00Z';
+
+test.each([
+  ['needs no time for an answer, which its form lacks', [], { closing_note }, {}],
+  ['needs a closing note', [], {}, { closing_note }],
+  ['needs what the process requires', ['follow_up_datetime'], { closing_note }, { follow_up_datetime }],
+])('an escalated case that was solved %s', async (_what, required, values, missing) => {
+  const fields = app.metadata.getModule('Cases', 'fields') ?? {};
+  for (const name of ['follow_up_datetime', 'closing_note'])
+    Object.assign(fields[name] ?? {}, { required: true });
+  const account = { account_id: 'a1', account_name: 'Mill' };
+  const record = { id: 'c1', name: 'Oven', status: 'Closed', is_escalated: true, ...account, ...values };
+  await open({ required, flow: { ...CASE.flow, cas_korvel_module: 'Cases' } });
+  await network.answer('caseRecord/Cases/c1', record);
+  press('Approve');
+  if (Object.keys(missing).length) {
+    await network.answer('caseRecord/Cases/c1', record);
+    press('Approve');
+    await expect.poll(() => document.querySelectorAll('.field__error-message')).toHaveLength(1);
+    const { recordModel } = app.controller.layoutManager.getRecordLayout()?.context.attributes ?? {};
+    if (recordModel instanceof Bean) recordModel.set(missing);
+    press('Approve');
+    await network.answer('caseRecord/Cases/c1', record);
+  }
+  expect(JSON.parse(String((await network.next('engine_route')).body))).toMatchObject({
+    beanId: 'c1',
+    ...missing,
+  });
 });
 
 test("asks before a decision replaces a colleague's text", async () => {

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import type { Attributes } from '../../framework/records/model';
+import { create, openForm, read, startWithServer } from './test-server-form';
+
+/*
+ * Solved cases have a form of their own: with a closing note, and without the time of an answer. An escalated case needs
+ * both, each as soon as its form shows it.
+ */
+
+const follow_up_datetime = '2027-03-01T10:00:00Z';
+const closing_note = 'Called again: all is well.';
+
+test.each<[what: string, status: string, own: Attributes, next: string, missing: Attributes]>([
+  ['a solved case', 'Closed', { closing_note }, 'Assigned', { follow_up_datetime }],
+  ['an open case', 'Assigned', { follow_up_datetime }, 'Closed', { closing_note }],
+])('%s is saved with what its form shows, also when its status changes and returns', async (...row) => {
+  const [, status, own, next, missing] = row;
+  await startWithServer('dropdowns');
+  const id = await create('Cases', { name: 'Cold oven', account_id: 'account-1', status, ...own });
+  await create('Escalations', { name: 'Urgent', parent_type: 'Cases', parent_id: id, status: 'New' });
+  const [hidden = ''] = Object.keys(missing);
+
+  const { form, record } = await openForm(`Cases/${id}/edit`);
+  form.skipNavigationAfterSave = true;
+  form.unsaved?.begin();
+  const save = async (changes: Attributes) => {
+    record.set(changes);
+    return (await form.save()).result;
+  };
+  expect(await save({ name: 'Cold oven, again' })).toBe('saved');
+  expect(await save({ status: next })).toBe('invalid');
+  expect(form.getField(hidden)?.el.querySelector('.error')).not.toBeNull();
+  expect(await save(missing)).toBe('saved');
+  expect(await save({ status })).toBe('saved');
+  expect(await save({ status: next, name: 'Cold oven' })).toBe('saved');
+  expect(await read(`Cases/${id}`)).toMatchObject({ name: 'Cold oven', status: next, ...own, ...missing });
+});
+
+test('a closing note is known before the case is solved, and nobody replaces it unseen', async () => {
+  await startWithServer('dropdowns');
+  const id = await create('Cases', { name: 'Cold oven', account_id: 'account-1', closing_note });
+  const { form, record } = await openForm(`Cases/${id}/edit`);
+  record.set('status', 'Closed');
+  expect(form.getField('closing_note')?.$('textarea').val()).toBe(closing_note);
+  record.set('status', 'New');
+  expect(form.getField('closing_note')).toBeUndefined();
+  expect(form.hasUnsavedChanges()).toBe(false);
+});
