@@ -64,6 +64,21 @@ export const lists: Record<string, SampleList> = {
   record_type_display: namesOf([...subjectModules, ...Object.values(activityModules)], 'singular'),
   available_language_dom: list({ en_us: 'English', de_DE: 'Deutsch' }),
 
+  country_dom: optional({
+    Croatia: ['Croatia', 'Kroatien'],
+    Finland: ['Finland', 'Finnland'],
+    France: ['France', 'Frankreich'],
+    Germany: ['Germany', 'Deutschland'],
+    Ireland: ['Ireland', 'Irland'],
+    Italy: ['Italy', 'Italien'],
+    Netherlands: ['Netherlands', 'Niederlande'],
+    Poland: ['Poland', 'Polen'],
+    Portugal: 'Portugal',
+    Spain: ['Spain', 'Spanien'],
+    Sweden: ['Sweden', 'Schweden'],
+    Switzerland: ['Switzerland', 'Schweiz'],
+    'United Kingdom': ['United Kingdom', 'Vereinigtes Königreich'],
+  }),
   account_type_dom: optional({
     Customer: ['Customer', 'Kunde'],
     Prospect: ['Prospect', 'Interessent'],

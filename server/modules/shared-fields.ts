@@ -108,7 +108,7 @@ export function addressFields(group: string): Fields {
     [`${group}_postalcode`]: line(texts('Postal code', 'Postleitzahl'), 20),
     [`${group}_city`]: line(texts('City', 'Ort'), 100),
     [`${group}_state`]: line(texts('Region'), 100),
-    [`${group}_country`]: line(texts('Country', 'Land'), 100),
+    [`${group}_country`]: { type: 'enum', label: texts('Country', 'Land'), options: 'country_dom', group },
   };
 }
 

@@ -38,6 +38,18 @@ test('saves an address to the record only when the user taps Done', async () => 
   expect(getAddress()).toBe('Rua das Flores 58\n4050 Porto');
 });
 
+test('shows the name of a country that is chosen from a list', async () => {
+  const { billing_address_country } = app.metadata.getModule('Accounts', 'fields') ?? {};
+  Object.assign(billing_address_country ?? {}, { options: { pt: 'Portugal', es: 'Spain' } });
+  app.controller.navigate('Accounts/a1/edit');
+  await network.answer('Accounts/a1', { ...account, billing_address_country: 'pt' });
+  expect(getAddress()).toBe('Rua das Flores 58\n1100-078 Lisbon Portugal');
+  await page.getByText('Rua das Flores 58').click();
+  await userEvent.selectOptions(page.getByLabelText('Country'), 'Spain');
+  await page.getByText('Done').click();
+  expect(getAddress()).toBe('Rua das Flores 58\n1100-078 Lisbon Spain');
+});
+
 test('a required line makes its address required and keeps the editor open', async () => {
   const { billing_address_city } = app.metadata.getModule('Accounts', 'fields') ?? {};
   Object.assign(billing_address_city ?? {}, { required: true });

@@ -13,6 +13,7 @@ import { deepCopy } from '../../framework/utils';
 import { TarvoView } from '../../ui/tarvo-view';
 import { TarvoField } from '../base/tarvo-field';
 import { getValidationMessages, showMessages } from '../base/validation-messages';
+import { getOptionText } from '../enum/option-text';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -172,8 +173,9 @@ function getNames(fields: (string | { name?: string })[] = []): string[] {
   return compact(fields.map((field) => toViewField(field).name));
 }
 
+/** The country can be a dropdown. */
 function getText(record: TarvoBean, name: string): string {
-  return String(record.get(name) ?? '');
+  return getOptionText(record.get(name), record.getFieldDefinition(name) ?? {}, record);
 }
 
 /** The street on the first line, everything else on the second. */
