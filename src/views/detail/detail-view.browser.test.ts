@@ -64,8 +64,13 @@ test('loads a record that is not on the device once the connection is back', asy
   expect(document.querySelector('.covered-record')).not.toBeNull();
   app.events.trigger('network:changed');
   expect(requests).toHaveLength(2);
+  lastRequest().fail(500);
+  app.events.trigger('network:changed');
+  expect(requests).toHaveLength(3);
   lastRequest().answer({ name: 'Harbour Bakery' });
   expect(document.querySelector('.covered-record')).toBeNull();
+  app.events.trigger('network:changed');
+  expect(requests).toHaveLength(3);
 });
 
 test('does not ask for the other entries when the record could not be loaded', () => {

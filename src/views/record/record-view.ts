@@ -105,7 +105,9 @@ export class RecordView extends SyncView {
     if (!label) return;
     // The notice appears in place of the record, so no alert is needed.
     takeFailureText();
-    if (error.isNotStored) this.listenToOnce(app.events, 'network:changed', this.#loadAgain);
+    if (error.isNotStored && !this.overlayIsShown) {
+      this.listenTo(app.events, 'network:changed', this.#loadAgain);
+    }
     this.overlayIsShown = true;
     app.overlayManager.show(this.getOverlayKey(), {
       template: 'overlay-record',
@@ -114,11 +116,12 @@ export class RecordView extends SyncView {
     });
   }
 
-  /** The device doesn't have the record, but the server may be in reach again. */
-  readonly #loadAgain = () => this.loadData({ forceFetch: true });
+  /** The device doesn't have the record, but the server may be in reach again. Errors arrive as an event. */
+  readonly #loadAgain = () => this.loadData({ forceFetch: true }).catch(() => {});
 
   hideRecordOverlay(): void {
     this.overlayIsShown = false;
+    this.stopListening(app.events, 'network:changed', this.#loadAgain);
     this.#$covered.removeClass('covered-record');
     app.overlayManager.hide(this.getOverlayKey());
   }
