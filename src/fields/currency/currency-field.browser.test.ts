@@ -24,6 +24,13 @@ it.each([
   expect([field.model.get('currency_id'), field.$('select').prop('value')]).toEqual([kept, shown]);
 });
 
+it('keeps the chosen currency of a new record when the form draws its fields again', () => {
+  const { model, view, def } = openField('edit', amount, { currency_id: '-99' }, { isCreate: true, others });
+  model.changeCurrencyId('-99');
+  app.view.createField({ view, def, viewDefs: def });
+  expect(model.get('currency_id')).toBe('-99');
+});
+
 it('converts the amount when the user chooses another currency', () => {
   const field = openField('edit', amount, { amount: 100 });
   field.$('select').val('eur').trigger('change');

@@ -299,6 +299,17 @@ test('a quote for an opportunity goes to its customer, unless the user has chose
   expect(other?.get('billing_address_city')).toBeUndefined();
 });
 
+test('an amount that was entered before the opportunity arrives follows it to its currency', async () => {
+  app.controller.navigate('Opportunities/o1/link/quotes/create');
+  await network.next('Opportunities/o1');
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  form?.$el.trigger('pointerdown');
+  form?.model?.set('shipping', 100);
+  await network.answer('Opportunities/o1', { id: 'o1', currency_id: 'gbp' });
+  await expect.poll(() => form?.model?.get('currency_id')).toBe('gbp');
+  expect(Number(form?.model?.get('shipping'))).toBe(86);
+});
+
 test('a quote that starts with a line item has its total before the user looks at the line items', async () => {
   const item = { id: 'i1', name: 'Ovens', quantity: 2, discount_price: 100 };
   const parentModel = app.data.createBean('RevenueLineItems', item);
