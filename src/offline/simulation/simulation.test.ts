@@ -12,11 +12,17 @@ const SEED = Number(process.env.SEED ?? 1);
 beforeAll(startServices);
 afterAll(() => vi.useRealTimers());
 
-const step: fc.Arbitrary<Step> = fc.record({
-  do: fc.constantFrom(...stepNames),
-  a: fc.nat({ max: 11 }),
-  b: fc.nat({ max: 11 }),
-});
+const makeSteps = (names: Step['do'][]): fc.Arbitrary<Step[]> => {
+  const number = fc.nat({ max: 11 });
+  const step = fc.record({ do: fc.constantFrom(...names), a: number, b: number });
+  return fc.array(step, { maxLength: 40, size: 'max' });
+};
+
+/** Steps that change what a deal is worth, and those that can come between. */
+const SALES: Step['do'][] = [
+  ...(['sell', 'sellMore', 'price', 'undo', 'undo', 'undo', 'delete', 'network', 'fault'] as const),
+  ...(['tick', 'theirSale', 'edit'] as const),
+];
 
 /** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
@@ -166,6 +172,27 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'network', a: 1, b: 0 },
     { do: 'favorite', a: 0, b: 0 },
   ],
+  'the line items of a new deal are undone one by one': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'sell', a: 0, b: 2 },
+    { do: 'undo', a: 1, b: 0 },
+    { do: 'undo', a: 1, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+  ],
+  'a new deal is undone': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'sell', a: 0, b: 2 },
+    { do: 'undo', a: 0, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+  ],
+  'the only line item of a new deal is refused and deleted': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'sell', a: 0, b: 1 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'fault', a: 3, b: 1 },
+    { do: 'tick', a: 0, b: 0 },
+    { do: 'undo', a: 0, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },
@@ -176,10 +203,12 @@ test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
   await History.play(steps);
 });
 
-test('random histories lose no change and send none twice', { timeout: 3_600_000 }, async () => {
-  const histories = fc.array(step, { maxLength: 40, size: 'max' });
+test.each([
+  ['random histories lose no change and send none twice', stepNames],
+  ['a deal is worth as much as its line items, whatever is undone', SALES],
+])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(
-    fc.asyncProperty(histories, async (steps) => {
+    fc.asyncProperty(makeSteps(names), async (steps) => {
       await History.play(steps);
     }),
     { numRuns: HISTORIES, seed: SEED },

@@ -1,4 +1,4 @@
-import { isEqual, range, remove, uniq } from 'lodash-es';
+import { isEqual, range, remove, sumBy, uniq } from 'lodash-es';
 import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -39,6 +39,8 @@ const FIELDS: Record<string, string[]> = {
   Contacts: ['last_name', 'phone_mobile', 'description'],
   Notes: ['name', 'description'],
   CommentLog: ['entry'],
+  Opportunities: ['name', 'description'],
+  RevenueLineItems: ['name', 'description'],
 };
 
 /** Links through which records are created. */
@@ -59,6 +61,9 @@ const FAULTS: Fault[] = [
   { page: 200 },
 ];
 
+/** What every deal and line item needs. */
+const SALE = { currency_id: '-99', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
+
 const HOUR = 3600;
 
 /** A user with a phone, a colleague at a desk, and everything that can go wrong between them. */
@@ -72,6 +77,8 @@ export class History {
   readonly touched = new Set<string>();
   /** Whether the user has last made the record a favorite, by its id. */
   readonly stars = new Map<string, boolean>();
+  /** The amounts of deals that were entered without line items, by their id. */
+  readonly enteredAmounts = new Map<string, number>();
   /** Records that the phone gets only through a download, by module. */
   readonly awaited = new Map<string, string[]>();
   /** Requests of the app that are still unanswered. Requests from before a crash of the phone don't count. */
@@ -104,6 +111,11 @@ export class History {
   createId(): string {
     this.#ids += 1;
     return `new-${this.#ids}`;
+  }
+
+  makeItem(author?: string): { id: string; name: string; likely_case: number } {
+    const id = this.createId();
+    return { id, name: this.write(author), likely_case: 100 * this.#ids, ...SALE };
   }
 
   pick<Item>(items: Item[], number: number): Item | undefined {
@@ -296,6 +308,7 @@ export class History {
     this.#checkServer();
     await this.#checkStars();
     await this.#checkDevice();
+    await this.#checkDeals();
     await this.#checkDownload();
     this.phone.close();
   }
@@ -389,6 +402,26 @@ export class History {
     }
   }
 
+  /** A deal is worth as much as its line items. Without any, it has the amount that the user has entered. */
+  async #checkDeals(): Promise<void> {
+    const log = JSON.stringify(await this.phone.readLog());
+    const { records } = this.server.crm;
+    const items = [...records.all('RevenueLineItems')];
+    for (const { id } of this.of('Opportunities')) {
+      const deal = records.find('Opportunities', id);
+      const own = items.filter((item) => item.opportunity_id === id);
+      if (!deal || [deal, ...own].some((record) => log.includes(`"${record.id}"`))) continue;
+      const expected = own.length
+        ? sumBy(own, (item) => Number(item.likely_case))
+        : this.enteredAmounts.get(id);
+      // When the server has lost all line items of a deal, nobody remembers what was entered before.
+      if (own.length || Number(deal.amount))
+        expect(Number(deal.amount), `${id} on the server`).toBe(expected ?? 0);
+      const [stored] = await this.phone.layers.storage.records.readRecordsByIds('Opportunities', [id]);
+      if (stored) expect(Number(stored.amount), `${id} on the device`).toBe(Number(deal.amount));
+    }
+  }
+
   async #checkDownload(): Promise<void> {
     const { storage, bulkDownload } = this.phone.layers;
     expect(bulkDownload.state.queue, 'what is left of the download').toEqual([]);
@@ -454,6 +487,52 @@ const steps = {
       (callbacks) => app.api.relationships('create', owner.module, target, {}, callbacks),
       () => history.writes.push({ ids: [id], field, text }),
     );
+  },
+
+  /** Creates a deal together with its line items. */
+  async sell(history: History, a: number, b: number): Promise<void> {
+    const account = history.pick(history.of('Accounts'), a);
+    if (!account || !(await history.open(account))) return;
+    const deal = {
+      id: history.createId(),
+      name: history.write(),
+      account_id: account.id,
+      ...SALE,
+    };
+    const items = range(b % 3).map(() => history.makeItem());
+    const amount = sumBy(items, 'likely_case') || 5000;
+    const values = { ...deal, amount, ...(items.length && { revenuelineitems: { create: items } }) };
+    if (!items.length) history.enteredAmounts.set(deal.id, amount);
+    history.records.push({ module: 'Opportunities', id: deal.id });
+    await history.ask(
+      (callbacks) => app.api.records('create', 'Opportunities', values, {}, callbacks),
+      () => {
+        history.writes.push({ ids: [deal.id], field: 'name', text: deal.name });
+        for (const { id, name } of items) {
+          history.records.push({ module: 'RevenueLineItems', id });
+          history.writes.push({ ids: [id], field: 'name', text: name });
+        }
+      },
+    );
+  },
+
+  async sellMore(history: History, a: number): Promise<void> {
+    const deal = history.pick(history.of('Opportunities'), a);
+    if (!deal || !(await history.open(deal))) return;
+    const item = history.makeItem();
+    history.records.push({ module: 'RevenueLineItems', id: item.id });
+    const target = { id: deal.id, link: 'revenuelineitems', related: item };
+    await history.ask(
+      (callbacks) => app.api.relationships('create', 'Opportunities', target, {}, callbacks),
+      () => history.writes.push({ ids: [item.id], field: 'name', text: item.name }),
+    );
+  },
+
+  async price(history: History, a: number, b: number): Promise<void> {
+    const item = history.pick(history.of('RevenueLineItems'), a);
+    if (!item || !(await history.open(item))) return;
+    const values = { id: item.id, likely_case: 1000 * (b + 1) };
+    await history.ask((callbacks) => app.api.records('update', item.module, values, {}, callbacks));
   },
 
   async edit(history: History, a: number, b: number): Promise<void> {
@@ -535,25 +614,17 @@ const steps = {
 
   async undo(history: History, a: number): Promise<void> {
     const { phone } = history;
-    const row = history.pick(await phone.readLog(), a);
+    const rows = await phone.readLog();
+    const row = history.pick(rows, a);
     if (!row || phone.layers.syncManager.isSyncing()) return;
     await attempt(phone.layers.storage.log.rollbackTransaction(row._tx_uid));
     // If the phone crashed during the undo, the change may or may not be undone.
-    const isWaiting = (await phone.readLog()).some(({ _tx_uid }) => _tx_uid === row._tx_uid);
-    if (!phone.isDead && isWaiting) return;
-    history.stars.delete(row._tx_bean_id);
-    const isNew = row._tx_action === SyncActions.CREATE;
-    // The record can't be used from now on, and no waiting change may refer to it.
-    if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);
-    if (isNew && !isWaiting) {
-      expect(JSON.stringify(await phone.readLog())).not.toContain(`"${row._tx_bean_id}"`);
-    }
-    for (const write of history.writes) {
-      const isValue = write.text && JSON.stringify(row).includes(`"${write.text}"`);
-      const isOther =
-        !write.text && write.ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id));
-      if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id))) write.isUndone = true;
-    }
+    const left = await phone.readLog();
+    const isWaiting = (other: LogRow) => left.some(({ _tx_uid }) => _tx_uid === other._tx_uid);
+    if (!phone.isDead && isWaiting(row)) return;
+    // A new deal takes its line items with it.
+    const parts = rows.filter((other) => other._tx_action === SyncActions.CREATE && !isWaiting(other));
+    for (const undone of uniq([row, ...parts])) noteUndone(history, undone, left);
   },
 
   async readRecord(history: History, a: number): Promise<void> {
@@ -581,6 +652,18 @@ const steps = {
     const text = history.write('colleague');
     const answer = await history.server.act(`PUT ${record.module}/${record.id}`, { [field]: text });
     if (answer) history.theirs.set(`${record.id} ${field}`, text);
+  },
+
+  /** Changes the price of a line item, or adds another one to its deal. */
+  async theirSale(history: History, a: number, b: number): Promise<void> {
+    const item = history.pick(history.of('RevenueLineItems'), a);
+    const deal = history.pick(history.of('Opportunities'), a);
+    if (item && b % 2) {
+      await history.server.act(`PUT RevenueLineItems/${item.id}`, { likely_case: 70 * (b + 1) });
+    } else if (deal) {
+      const added = history.makeItem('colleague');
+      await history.server.act(`POST Opportunities/${deal.id}/link/revenuelineitems`, added);
+    }
   },
 
   async theirDelete(history: History, a: number): Promise<void> {
@@ -708,6 +791,22 @@ const steps = {
     await attempt(storage.space.compact({ modules, expirationDate: '2027-01-01T00:00:00+00:00' }));
   },
 };
+
+function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
+  history.stars.delete(row._tx_bean_id);
+  const isNew = row._tx_action === SyncActions.CREATE;
+  // The record can't be used from now on, and no waiting change may refer to it.
+  if (isNew) remove(history.records, ({ id }) => id === row._tx_bean_id);
+  if (isNew && !left.some(({ _tx_uid }) => _tx_uid === row._tx_uid)) {
+    expect(JSON.stringify(left)).not.toContain(`"${row._tx_bean_id}"`);
+  }
+  for (const write of history.writes) {
+    const isValue = write.text && JSON.stringify(row).includes(`"${write.text}"`);
+    const isOther =
+      !write.text && write.ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id));
+    if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id))) write.isUndone = true;
+  }
+}
 
 function pickPair(history: History, a: number, b: number): (KnownRecord | undefined)[] {
   return [history.pick(history.of('Accounts'), a), history.pick(history.of('Contacts'), b)];

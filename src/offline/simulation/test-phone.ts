@@ -22,8 +22,8 @@ import type { TestServer } from './test-server';
 /** The modules that the histories use. */
 export const MODULES = ['Accounts', 'Contacts', 'Notes'];
 
-/** All modules that the phone stores. Comments are stored with their records. */
-export const KEPT = [...MODULES, 'CommentLog'];
+/** All modules that the phone stores. Comments and line items are stored with their records. */
+export const KEPT = [...MODULES, 'CommentLog', 'Opportunities', 'RevenueLineItems'];
 
 export const MOST_WORK = 2000;
 

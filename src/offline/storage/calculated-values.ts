@@ -1,6 +1,6 @@
 import { RecordFormulas, ValueUnknown } from '../../app/field-rules/record-formulas';
 import { toStoredValue } from '../../app/field-rules/stored-value';
-import { ExpressionError, ExpressionParser } from '../../expressions/index';
+import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../expressions/index';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -36,6 +36,22 @@ export function calculateAgain(table: ModuleTable, fields: FieldDefinition[], ro
   return next;
 }
 
+/** What the app would ask the server for is unknown here, not empty. */
+class StoredFormulas extends RecordFormulas {
+  override getRelatedField(link: string, name: string): Value {
+    return demandValue(super.getRelatedField(link, name), name);
+  }
+
+  override getRollup(rollup: Rollup): Value {
+    return demandValue(super.getRollup(rollup), rollup.link);
+  }
+}
+
+function demandValue(value: Value, name: string): Value {
+  if (value === '') throw new ValueUnknown(name);
+  return value;
+}
+
 function toBean(table: ModuleTable, row: SqlRow): TarvoBean {
   return app.data.createBean(table.name, table.toRecord(row, true));
 }
@@ -47,7 +63,7 @@ export function calculate(
   record: TarvoBean,
 ): SqlValue | undefined {
   const options = { questions: [], canAsk: false, isCalculation: true };
-  const formulas = new RecordFormulas(record, field.name, options);
+  const formulas = new StoredFormulas(record, field.name, options);
   try {
     const result = parser.evaluate(field.formula, formulas).evaluate();
     return table.toColumn(field.name, toStoredValue(result, field, formulas));

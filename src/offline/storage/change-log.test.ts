@@ -467,6 +467,39 @@ describe('undoing a change', () => {
     expect(await read('ProductBundles', 'g1')).toMatchObject({ currency_id: '-99' });
   });
 
+  test.each(['DELETE g2', 'LINK p2'])(
+    'counts a moved line item once, with %s undone first',
+    async (first) => {
+      await keepQuotes(storage);
+      const ofQuote = { currency_id: '-99', quote_id: 'q1' };
+      const groups = [10, 30].map((subtotal, index) => ({ id: `g${index + 1}`, ...ofQuote, subtotal }));
+      const items = [10, 30].map((discount_price, index) => {
+        const prices = { discount_price, quantity: 1, subtotal: discount_price };
+        return { id: `p${index + 1}`, ...ofQuote, bundle_id: `g${index + 1}`, ...prices };
+      });
+      await storage.copies.saveRecords({
+        module: 'Quotes',
+        records: [{ id: 'q1', ...ofQuote, subtotal: 40 }],
+      });
+      await storage.copies.saveRecords({ module: 'ProductBundles', records: groups });
+      await storage.copies.saveRecords({ module: 'Products', records: items });
+      // The form moves the line items of a deleted group to the first one.
+      await storage.changes.delete('ProductBundles', 'g2');
+      await storage.changes.update('ProductBundles', { id: 'g1', subtotal: 40 });
+      await storage.changes.link({ module: 'ProductBundles', id: 'g1', link: 'products' }, 'p2');
+
+      const listTotals = async () => {
+        const records = [read('Quotes', 'q1'), read('ProductBundles', 'g1'), read('ProductBundles', 'g2')];
+        return (await Promise.all(records)).map((record) => record?.subtotal);
+      };
+      await undo((await listWaiting()).indexOf(first));
+      expect(await listTotals()).toEqual(first === 'DELETE g2' ? [40, 40, 0] : [10, 10, undefined]);
+      const second = (await listWaiting()).findIndex((row) => !row.startsWith('UPDATE'));
+      await undo(second);
+      expect([await listTotals(), await listWaiting()]).toEqual([[40, 10, 30], []]);
+    },
+  );
+
   test('removes a new group of a quote with its new line items and comments', async () => {
     await keepQuotes(storage);
     await storage.copies.saveRecords({ module: 'Quotes', records: [{ id: 'q1', name: 'Ovens' }] });

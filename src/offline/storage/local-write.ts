@@ -27,6 +27,7 @@ import { convertTotals } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import type { FilePlace, LinkPath } from './offline-storage';
+import { findPartLink } from './owners';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
 import { takeField } from './take-field';
@@ -84,7 +85,11 @@ export class LocalWrite {
   async create(module: string, values: Attributes, path?: LinkPath): Promise<string> {
     const id = values.id ?? generateUUID();
     const table = this.#session.model.table(module);
-    if (table) await this.change(table, { action: SyncActions.CREATE, values: { ...values, id }, path });
+    const parts = findPartLink(this.#session.model, module)?.name ?? '';
+    // The device has all records that are created with it, and can add them up.
+    const isKnown = (values[parts] as LinkDelta | undefined)?.create?.length;
+    const all = { ...values, ...(isKnown && { _known_lists: [parts] }), id };
+    if (table) await this.change(table, { action: SyncActions.CREATE, values: all, path });
     else this.#log(SyncActions.CREATE, { module, id }, toChanges(values), path);
     if (path) this.#addLink(path, id, values);
     await this.#changeLinks(module, id, values);

@@ -37,7 +37,10 @@ export interface StoredRecord extends Attributes {
   _last_fetched?: string;
   /** 1 after the server has sent the record for a screen: its missing fields and its empty collections are empty. */
   _is_whole?: number;
-  /** Collection fields of which the device has got all records. If one has none, it is empty. */
+  /**
+   * Collection fields of which the device has got all records. If one has none, it is empty. For a deal that was created here
+   * with its line items, their link.
+   */
   _known_lists?: string[];
 }
 

@@ -1,21 +1,57 @@
+import { uniq } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
 import { readText } from '../sql/column-values';
 import { selectPartners } from '../sql/link-statements';
+import type { Link } from '../sql/links';
+import { buildSqlSelectManyRelated } from '../sql/list-statements';
 import type { RecordReference } from '../sql/log-row';
+import type { OfflineModel } from '../sql/offline-model';
 import type { StorageSession } from './storage-session';
 
-/** Records that are only useful with another record, by module, and the module of that record. */
+/** SQLite's value for no limit. */
+const ALL = -1;
+
+/** Records that are made for another one, which adds them up, by module, and the module of that record. */
 export const OWNERS: Record<string, string> = {
   EmailParticipants: 'Emails',
   ProductBundles: 'Quotes',
   Products: 'ProductBundles',
   ProductBundleNotes: 'ProductBundles',
+  RevenueLineItems: 'Opportunities',
 };
 
-/** The quote that a record belongs to, or the record itself. */
+/**
+ * Whether a record and its parts are one document: they share a currency, and no part is useful without the others. The
+ * line items of a deal have lists and screens of their own.
+ */
+export function isDocument(module: string): boolean {
+  return module !== 'Opportunities' && Object.values(OWNERS).includes(module);
+}
+
+/** The quote or deal that a record belongs to, or the record itself. */
 export async function findTop(session: StorageSession, module: string, id: string): Promise<RecordReference> {
   const owner = OWNERS[module];
   const [ownerId] = owner ? await readPartners(session, [module, owner], id) : [];
   return owner && ownerId ? findTop(session, owner, ownerId) : { module, id };
+}
+
+/**
+ * The records that add up a given one. `names` can have the ids of deals that a change moves a line item from or to, among
+ * other values.
+ */
+export async function listTops(
+  session: StorageSession,
+  { module, id }: RecordReference,
+  names: unknown[],
+): Promise<RecordReference[]> {
+  const owner = OWNERS[module];
+  const top = await findTop(session, module, id);
+  if (isDocument(owner ?? module)) return [top];
+  const table = owner && session.model.table(owner);
+  if (!table) return [];
+  const texts = names.filter((name) => typeof name === 'string');
+  const found = (await session.read(table.select(uniq([top.id, ...texts])))).flat();
+  return found.map((row) => ({ module: owner, id: readText(row, 'id') }));
 }
 
 /** The ids of a record and of everything that belongs to it. */
@@ -27,6 +63,19 @@ export async function listParts(session: StorageSession, module: string, id: str
     }
   }
   return ids;
+}
+
+/** The link of a deal to its line items. Documents have collection fields for their parts. */
+export function findPartLink(model: OfflineModel, module: string): Link | undefined {
+  if (isDocument(module)) return undefined;
+  return model.links(module).find(({ relatedModule }) => OWNERS[relatedModule] === module);
+}
+
+/** The records behind such a link. */
+export async function readParts(session: StorageSession, link: Link, id: string): Promise<Attributes[]> {
+  const subject = session.subject(link.relatedModule);
+  const [rows = []] = await session.read([buildSqlSelectManyRelated(subject, link, id, { max_num: ALL })]);
+  return rows.map((row) => subject.table.toRecord(row, true));
 }
 
 async function readPartners(

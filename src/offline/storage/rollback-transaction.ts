@@ -5,6 +5,7 @@ import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
 import {
   isLinkRow,
   type LogRow,
+  listIds,
   NO_LINK,
   type RecordReference,
   type RecordRow,
@@ -13,21 +14,21 @@ import {
 import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
-import { findTop, OWNERS } from './owners';
+import { listParts, listTops, OWNERS } from './owners';
 import { findShownPartner } from './record-state';
 import { replay } from './replay';
 import { findSharedCurrency, leaveOutCurrency } from './shared-currency';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
-import { findTotals, renewTotals } from './totals';
+import { keepTotals } from './totals';
 import { isAbout, listFields } from './waiting-changes';
 
 /** Undoes a change. Then the device shows what it would show if only the others had been made. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
-  const top = await findTop(session, row._tx_bean_module, row._tx_bean_id);
-  const totals = await findTotals(session, top);
-  await undo(session, row);
-  await renewTotals(session, top, totals);
+  const record = { module: row._tx_bean_module, id: row._tx_bean_id };
+  const former = isLinkRow(row) ? [row._tx_updated_fields.before?.id] : [];
+  const tops = await listTops(session, record, [...listIds(row), ...former]);
+  await keepTotals(session, tops, () => undo(session, row), true);
 }
 
 async function undo(session: StorageSession, row: LogRow): Promise<void> {
@@ -82,13 +83,18 @@ async function readNaming(session: StorageSession, { _tx_bean_id }: LogRow): Pro
   return rows.map(toLogRow);
 }
 
-/** Removes what was added to a new record and can't exist without it, such as the line items of a quote's group. */
+/**
+ * Removes what was made for a new record and can't exist without it, such as the line items of a deal, unless it belongs to
+ * another one by now.
+ */
 async function removeNewParts(session: StorageSession, owner: LogRow): Promise<void> {
+  const { _tx_bean_module: module, _tx_bean_id: id } = owner;
+  const present = await listParts(session, module, id);
   const parts = (await readNaming(session, owner)).filter(
     (row) =>
       row._tx_action === SyncActions.CREATE &&
-      row._tx_related_id === owner._tx_bean_id &&
-      OWNERS[row._tx_bean_module] === owner._tx_bean_module,
+      OWNERS[row._tx_bean_module] === module &&
+      present.includes(row._tx_bean_id),
   );
   for (const part of parts) await undo(session, part);
 }

@@ -3,7 +3,7 @@ import { isConverted } from '../../framework/records/amounts';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import { listAmounts } from './amounts';
 import type { LogUpdate } from './log-update';
-import { findTop, listParts } from './owners';
+import { findTop, isDocument, listParts } from './owners';
 import type { StorageSession } from './storage-session';
 import { listFields, WaitingChanges } from './waiting-changes';
 
@@ -17,6 +17,7 @@ export async function findSharedCurrency(session: StorageSession, row: LogRow): 
   const currency = readCurrency(row);
   if (!currency) return [];
   const { module, id } = await findTop(session, row._tx_bean_module, row._tx_bean_id);
+  if (!isDocument(module)) return [];
   const { rows } = await WaitingChanges.of(session, await listParts(session, module, id));
   const same = rows.filter((other): other is RecordRow => readCurrency(other) === currency);
   const changes = groupBy(same, '_tx_bean_id');

@@ -2,12 +2,14 @@ import type { Attributes } from '../../framework/records/model';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
-import { SyncActions } from '../sql/log-row';
+import { type RecordReference, SyncActions } from '../sql/log-row';
 import { LocalWrite } from './local-write';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord } from './offline-storage';
+import { isDocument, listTops, OWNERS } from './owners';
 import { rollbackTransaction } from './rollback-transaction';
 import { findLink, toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
+import { keepTotals } from './totals';
 import { WaitingChanges } from './waiting-changes';
 
 export class SqlLocalChanges implements LocalChanges {
@@ -18,18 +20,18 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   create(module: string, values: Attributes): Promise<StoredRecord> {
-    return this.#writeRecord(module, (write) => write.create(module, values));
+    return this.#writeRecord(module, values, (write) => write.create(module, values));
   }
 
   update(module: string, values: Attributes & { id: string }): Promise<StoredRecord> {
-    return this.#writeRecord(module, async (write) => {
+    return this.#writeRecord(module, values, async (write) => {
       await write.update(module, values);
       return values.id;
     });
   }
 
   delete(module: string, id: string): Promise<{ id: string }> {
-    return this.#session.run(async () => {
+    return this.#run(module, { id }, async () => {
       const waiting = await WaitingChanges.of(this.#session, [id]);
       const refused = waiting.findRefusedCreate(id);
       if (refused) {
@@ -97,15 +99,19 @@ export class SqlLocalChanges implements LocalChanges {
     action: typeof SyncActions.FAVORITE | typeof SyncActions.FOLLOW,
     values: Attributes & { id: string },
   ): Promise<StoredRecord> {
-    return this.#writeRecord(module, async (write) => {
+    return this.#writeRecord(module, values, async (write) => {
       await write.change(this.#session.table(module), { action, values });
       return values.id;
     });
   }
 
   /** Writes the record, notes that the user has viewed it, and returns its current state. */
-  #writeRecord(module: string, work: (write: LocalWrite) => Promise<string>): Promise<StoredRecord> {
-    return this.#session.run(async () => {
+  #writeRecord(
+    module: string,
+    values: Attributes,
+    work: (write: LocalWrite) => Promise<string>,
+  ): Promise<StoredRecord> {
+    return this.#run(module, values, async () => {
       const write = new LocalWrite(this.#session);
       const id = await work(write);
       write.view(module, id);
@@ -130,11 +136,27 @@ export class SqlLocalChanges implements LocalChanges {
       const reads = selects.flatMap(([module, id]): SqlStatement[] =>
         this.#session.table(module).select([id]),
       );
-      const [own, others] = await write.carryOut(reads);
+      const deals = await this.#listDeals(link.relatedModule, { id: relatedId, owner: path.id });
+      const answers = await keepTotals(this.#session, deals, () => write.carryOut(reads));
+      const [own, others] = deals.length ? await this.#session.read(reads) : answers;
       const [record] = await toRecords(this.#session, path.module, own, true);
       const [related] = await toRecords(this.#session, link.relatedModule, others, true);
       return { record, related_record: related };
     });
+  }
+
+  /** Runs a change as one task, and adds up the deal of a line item again. */
+  #run<Result>(module: string, values: Attributes, change: () => Promise<Result>): Promise<Result> {
+    return this.#session.run(async () =>
+      keepTotals(this.#session, await this.#listDeals(module, values), change),
+    );
+  }
+
+  /** The form of a quote saves all totals itself. */
+  async #listDeals(module: string, { id, ...values }: Attributes): Promise<RecordReference[]> {
+    const owner = OWNERS[module];
+    if (!owner || isDocument(owner)) return [];
+    return listTops(this.#session, { module, id: String(id) }, Object.values(values));
   }
 
   async #isLinked(path: LinkPath, relatedId: string): Promise<boolean> {

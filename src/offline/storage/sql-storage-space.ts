@@ -8,7 +8,7 @@ import { readText } from '../sql/column-values';
 import type { ModuleTable } from '../sql/module-table';
 import { getCollectionFields } from './collection-fields';
 import type { StorageSpace, StorageStats } from './offline-storage';
-import { OWNERS } from './owners';
+import { isDocument, OWNERS } from './owners';
 import { removeCopies } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 
@@ -91,7 +91,7 @@ export class SqlStorageSpace implements StorageSpace {
 
   #findOrphans(table: ModuleTable): SqlStatement[] {
     const owner = OWNERS[table.name];
-    if (!owner) return [];
+    if (!owner || !isDocument(owner)) return [];
     const { model } = this.#session;
     const collected = getCollectionFields(model, owner).flatMap(({ links }) => links);
     const links = [...collected, ...model.links(owner)].filter(

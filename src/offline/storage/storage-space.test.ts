@@ -28,27 +28,34 @@ test('a write on a full device fails with a message and changes nothing, until t
   expect(storage.space.isOutOfSpace).toBe(false);
 });
 
-test('a clean-up removes the records viewed least recently, and keeps those with waiting changes', async () => {
-  app.config.offline.dbLimits.default = 100;
-  const sql =
-    `WITH RECURSIVE numbers(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM numbers WHERE n < 5199)` +
-    ` INSERT INTO Tags (id, name, date_modified) SELECT 'a' || n, 'Tag', '${SERVER_TIME}' FROM numbers`;
-  await device.database.transaction([{ sql }]);
-  await storage.changes.update('Tags', { id: 'a0', name: 'Waiting' });
-  await storage.changes.favorite('Tags', 'a1', true);
-  const [row] = await storage.log.readTransactions({ limit: 1 });
-  await storage.log.resolve(row as never, { kind: 'accepted', record: { id: 'a1', my_favorite: true } });
-  await storage.records.updateLastViewed([{ module: 'Tags', id: 'a2' }]);
+test.each([
+  'Tags',
+  // These have no deal.
+  'RevenueLineItems',
+])(
+  'a clean-up of %s removes those viewed least recently, and keeps those with waiting changes',
+  async (module) => {
+    app.config.offline.dbLimits.default = 100;
+    const sql =
+      `WITH RECURSIVE numbers(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM numbers WHERE n < 5199)` +
+      ` INSERT INTO ${module} (id, name, date_modified) SELECT 'a' || n, 'One', '${SERVER_TIME}' FROM numbers`;
+    await device.database.transaction([{ sql }]);
+    await storage.changes.update(module, { id: 'a0', name: 'Waiting' });
+    await storage.changes.favorite(module, 'a1', true);
+    const [row] = await storage.log.readTransactions({ limit: 1 });
+    await storage.log.resolve(row as never, { kind: 'accepted', record: { id: 'a1', my_favorite: true } });
+    await storage.records.updateLastViewed([{ module, id: 'a2' }]);
 
-  const { count } = await storage.space.getStats(['Tags']);
-  expect(count).toEqual({ Tags: 5200 });
-  const modules = [{ moduleName: 'Tags', recordsCount: count.Tags ?? 0 }];
-  await storage.space.compact({ modules, expirationDate: SERVER_TIME });
-  // A tenth of the limit is freed for new records.
-  expect((await storage.space.getStats(['Tags'])).count).toEqual({ Tags: 90 });
-  const kept = await storage.records.readRecordsByIds('Tags', ['a0', 'a1', 'a2']);
-  expect(kept.map(({ id }) => id).sort()).toEqual(['a0', 'a1', 'a2']);
-});
+    const { count } = await storage.space.getStats([module]);
+    expect(count).toEqual({ [module]: 5200 });
+    const modules = [{ moduleName: module, recordsCount: count[module] ?? 0 }];
+    await storage.space.compact({ modules, expirationDate: SERVER_TIME });
+    // A tenth of the limit is freed for new records.
+    expect((await storage.space.getStats([module])).count).toEqual({ [module]: 90 });
+    const kept = await storage.records.readRecordsByIds(module, ['a0', 'a1', 'a2']);
+    expect(kept.map(({ id }) => id).sort()).toEqual(['a0', 'a1', 'a2']);
+  },
+);
 
 test('calls that wait or come after offline mode has ended fail', async () => {
   const calls = [storage.records.list('Tags', {}), storage.changes.create('Tags', { name: 'Sails' })];

@@ -1,4 +1,4 @@
-import { findLast, isEqual, omit } from 'lodash-es';
+import { findLast, isEqual, omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -6,6 +6,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { SqlRow } from '../../plugins/platform-calls';
 import {
   type FieldChanges,
+  isLinkRow,
   type LogRow,
   type RecordReference,
   type RecordRow,
@@ -13,75 +14,114 @@ import {
 } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
 import { calculate } from './calculated-values';
+import { LocalWrite } from './local-write';
 import { LogUpdate } from './log-update';
-import { OWNERS } from './owners';
+import { findPartLink, isDocument, OWNERS, readParts } from './owners';
 import { SqlStoredRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
-import { listSentFields, WaitingChanges } from './waiting-changes';
+import { listFields, listSentFields, WaitingChanges } from './waiting-changes';
 
 /*
- * A quote adds up its groups, and a group its line items. A form logs the new totals as changes of the quote and the group.
- * When the change of a line item is undone, they are calculated again.
+ * A quote adds up its groups, a group its line items, and a deal its own. A form logs the new totals as changes of the quote
+ * and the group, or with the new deal. When something else changes them, they are calculated again.
  */
 
-/** The fields of each record that are the result of their formulas, by the record's id. */
-export type Totals = Map<string, FieldDefinition[]>;
+/** The fields of each record that don't have the result of their formula, by the record's id. */
+type Entered = Map<string, string[]>;
 
-/** Finds the totals of a record and of its parts. Those that the device can't calculate are left out. */
-export async function findTotals(session: StorageSession, top: RecordReference): Promise<Totals> {
-  const owners = await readOwners(session, top);
-  return new Map(
-    owners.map((record) => {
-      const table = session.table(record.module);
-      const isResult = (field: FieldDefinition) =>
-        field.calculated &&
-        calculate(table, field, record) === table.toColumn(field.name, record.get(field.name));
-      return [String(record.id), table.fields.filter(isResult)];
-    }),
-  );
+/** Makes a change, and adds up the given records again. `isUndone` tells that the server doesn't get to know the change. */
+export async function keepTotals<Result>(
+  session: StorageSession,
+  tops: RecordReference[],
+  change: () => Promise<Result>,
+  isUndone = false,
+): Promise<Result> {
+  const entered = new Map<string, string[]>();
+  for (const top of tops) await findEntered(session, top, entered);
+  const result = await change();
+  for (const top of tops) await renewTotals(session, top, entered, isUndone);
+  return result;
 }
 
-/** Calculates the totals again, and corrects them in the log. */
-export async function renewTotals(
+/** Finds the values that stay: users have entered them, or the device can't calculate them. */
+async function findEntered(session: StorageSession, top: RecordReference, entered: Entered): Promise<void> {
+  for (const record of await readOwners(session, top)) {
+    const table = session.table(record.module);
+    const isOther = (field: FieldDefinition) =>
+      calculate(table, field, record) !== table.toColumn(field.name, record.get(field.name));
+    const names = table.fields.filter((field) => field.calculated && isOther(field)).map(({ name }) => name);
+    entered.set(getId(record), names);
+  }
+}
+
+/** Calculates the totals again, and corrects them in the log. A restored record gets those that nobody can enter. */
+async function renewTotals(
   session: StorageSession,
   top: RecordReference,
-  totals: Totals,
+  entered: Entered,
+  isUndone: boolean,
 ): Promise<void> {
   for (const record of await readOwners(session, top)) {
-    const { module, id = '' } = record;
-    const table = session.table(module);
+    const [id, table] = [getId(record), session.table(record.module)];
+    const others = entered.get(id);
     const results: SqlRow = {};
-    for (const field of totals.get(id) ?? []) {
-      const result = calculate(table, field, record);
+    for (const field of table.fields) {
+      const isTotal = others ? !others.includes(field.name) : field.enforced;
+      const result = field.calculated && isTotal ? calculate(table, field, record) : undefined;
       if (result === undefined) continue;
       results[field.name] = result;
       record.set(field.name, result);
     }
     const { rows } = await WaitingChanges.of(session, [id]);
+    if (isUndone) await tellServer(session, record, omit(results, rows.flatMap(listChanged)));
     const update = await LogUpdate.of(session, ...rows);
     correctLog(update, table, id, results);
-    const { stored } = await update.findStored(module, id);
+    const { stored } = await update.findStored(table.name, id);
     if (stored) update.add(...table.write({ ...stored, ...results }, stored));
     await update.carryOut();
   }
 }
 
+/**
+ * The server may have got a new deal with the total of its line items, but none of them. It doesn't calculate that total as
+ * long as it has no line items.
+ */
+async function tellServer(session: StorageSession, record: TarvoBean, results: SqlRow): Promise<void> {
+  const table = session.table(record.module);
+  const link = findPartLink(session.model, table.name);
+  if (!link || !record.getRelatedCollection(link.name).isEmpty()) return;
+  const own = pickBy(results, (_value, name) => !table.field(name)?.enforced);
+  const write = new LocalWrite(session);
+  await write.update(table.name, { ...own, id: getId(record) });
+  await write.carryOut();
+}
+
 /** The stored record and its parts that have parts themselves. Each comes after its own parts. */
 async function readOwners(session: StorageSession, { module, id }: RecordReference): Promise<TarvoBean[]> {
-  const table = session.model.table(module);
-  if (!table || !isOwner(module)) return [];
-  const [[row] = []] = await session.read(table.select([id]));
-  const stored = row && !row._deleted && (await new SqlStoredRecords(session).complete(module, row));
-  return stored ? listOwners(app.data.createBean(module, stored)) : [];
+  const table = Object.values(OWNERS).includes(module) && session.model.table(module);
+  const [[row] = []] = table ? await session.read(table.select([id])) : [];
+  const stored = row && (await new SqlStoredRecords(session).complete(module, row));
+  if (!stored) return [];
+  if (isDocument(module)) return listOwners(app.data.createBean(module, stored));
+  const link = findPartLink(session.model, module);
+  if (!link || !stored._known_lists?.includes(link.name)) return [];
+  // Formulas take the loaded records for all only if their owner is new.
+  const record = Object.assign(app.data.createBean(module), { newId: id }).set(omit(stored, 'id'));
+  record.getRelatedCollection(link.name).add(await readParts(session, link, id));
+  return [record];
+}
+
+const listChanged = (row: LogRow) => (isLinkRow(row) ? [] : listFields(row._tx_updated_fields));
+
+function getId({ id, newId }: TarvoBean): string {
+  return String(id ?? newId);
 }
 
 function listOwners(record: TarvoBean): TarvoBean[] {
   const lists = Object.values(record.attributes).filter((value) => value instanceof MixedBeanCollection);
-  const parts = lists.flatMap(({ models }) => models).filter(({ module }) => isOwner(module));
+  const parts = lists.flatMap(({ models }) => models).filter(({ module }) => isDocument(module));
   return [...parts.flatMap(listOwners), record];
 }
-
-const isOwner = (module: string) => Object.values(OWNERS).includes(module);
 
 /** Leaves each total to one change, with its present value. A change ends if it has nothing else. */
 function correctLog(update: LogUpdate, table: ModuleTable, id: string, results: SqlRow): void {
