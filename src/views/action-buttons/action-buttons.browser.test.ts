@@ -64,15 +64,15 @@ test('the buttons follow each change of the record on the server', async () => {
   // What a form has saved comes from another view.
   const pass = (values: object) =>
     app.syncableViewsManager.triggerViewSync(undefined, { ...record, ...values });
-  pass({ status: 'Closed', date_modified: '2026-01-02T08:00:00Z' });
+  pass({ status: 'Assigned', date_modified: '2026-01-02T08:00:00Z' });
   await evaluate(true);
-  pass({ status: 'Closed', date_modified: '2026-01-02T08:00:00+00:00' });
+  pass({ status: 'Assigned', date_modified: '2026-01-02T08:00:00+00:00' });
   await expectNoQuestion();
   pass({ status: 'New', date_modified: '2026-01-03T08:00:00Z' });
   await evaluate(false);
 
   app.network.type = 'none';
-  pass({ status: 'Closed' });
+  pass({ status: 'Assigned' });
   await network.answer('evaluateExpression', {}, 500);
   app.network.type = 'wifi';
   const status = { noConnection: false, isConnecting: false, failedTransactions: 0, totalTransactions: 1 };
