@@ -1,6 +1,6 @@
 import type { ModuleDefinition } from '../module-definition.ts';
+import { caseButtons, moreCaseButtons } from './action-buttons.ts';
 import { activityLinks } from './activities.ts';
-import { caseButtons, moreCaseButtons } from './case-buttons.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { recordSettings } from './settings.ts';

@@ -1,4 +1,5 @@
 import type { ModuleDefinition, SampleField } from '../module-definition.ts';
+import { dealButtons } from './action-buttons.ts';
 import { activityLinks } from './activities.ts';
 import { moduleFilters } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
@@ -101,6 +102,11 @@ export const opportunities: ModuleDefinition = {
         'countConditional($revenuelineitems, "sales_stage", createList("Closed Won", "Closed Lost"))',
       ),
     },
+    next_steps: {
+      type: 'actionbutton',
+      label: texts('Next steps', 'Nächste Schritte'),
+      options: dealButtons,
+    },
     ...descriptionField,
     ...ownershipFields,
     ...commentFields('opportunity'),
@@ -125,7 +131,7 @@ export const opportunities: ModuleDefinition = {
       ['probability', 'next_step', 'opportunity_type', 'assigned_user_name', 'date_modified', 'date_entered'],
       'date_closed:desc',
     ),
-    detail: recordView(...profile, comments, ...history),
+    detail: recordView('next_steps', ...profile, comments, ...history),
     edit: recordView(...profile),
     'dupecheck-list': recordView('name', 'account_name', 'date_closed', 'sales_stage'),
   },

@@ -1,5 +1,6 @@
 import type { ViewField } from '../../src/framework/metadata/metadata-types.ts';
 import type { ModuleDefinition, SampleField } from '../module-definition.ts';
+import { quoteButtons } from './action-buttons.ts';
 import { moduleFilters, searchOnly } from './module-filters.ts';
 import { moduleNames } from './module-names.ts';
 import { lineTotal } from './sales.ts';
@@ -145,6 +146,11 @@ export const quotes: ModuleDefinition = {
     revenuelineitems: linkField('RevenueLineItems', 'quote_revenuelineitems'),
     opportunities: linkField('Opportunities', 'opportunity_quotes', { link_type: 'one' }),
     billing_accounts: linkField('Accounts', 'account_quotes', { link_type: 'one' }),
+    next_steps: {
+      type: 'actionbutton',
+      label: texts('Next steps', 'Nächste Schritte'),
+      options: quoteButtons,
+    },
     ...descriptionField,
     ...ownershipFields,
   },
@@ -154,7 +160,7 @@ export const quotes: ModuleDefinition = {
       ['quote_num', 'opportunity_name', 'assigned_user_name', 'date_modified'],
       'date_modified:desc',
     ),
-    detail: recordView(...profile, ...history),
+    detail: recordView('next_steps', ...profile, ...history),
     edit: recordView(...profile),
     'quote-data-grand-totals-footer': recordView(...totals),
   },

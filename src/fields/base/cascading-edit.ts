@@ -22,17 +22,14 @@ export function startCascadingEdit(field: TarvoField): void {
   const copy = `${field.name}_cascade`;
   // Unchecking the box empties the copy, which isn't a change then.
   if (!field.model.has(copy)) field.model.set(copy, '', { silent: true });
-  field.listenTo(
-    field.model,
-    `change:${field.name}`,
-    (_model, value, { method, isDraft }: SetOptions = {}) => {
-      // A colleague's change is theirs alone, and doesn't go to the line items.
-      if (method) field.model.set(copy, getStored(field)[copy] ?? '');
-      else if (value === '') restore(field);
-      else field.model.set(copy, value);
-      if (isDraft) setChecked(field, true);
-    },
-  );
+  field.listenTo(field.model, `change:${field.name}`, (_model, value, { method }: SetOptions = {}) => {
+    // A colleague's change is theirs alone, and doesn't go to the line items.
+    if (method) field.model.set(copy, getStored(field)[copy] ?? '');
+    else if (value === '') restore(field);
+    else field.model.set(copy, value);
+    // The app itself can change a locked field, for example when it restores a draft.
+    if (!method && !field.cascadeChecked && hasEnteredValue(field)) setChecked(field, true);
+  });
   field.listenTo(field.model, 'change:total_revenue_line_items', () => {
     field.cascadeCheckBoxEnabled = hasOpenItems(field);
     field.render();

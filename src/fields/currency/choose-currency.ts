@@ -1,6 +1,7 @@
 import { mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Currency, FieldDefinition } from '../../framework/metadata/metadata-types';
+import { isSameCurrency } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues } from '../../ui/coming-values';
@@ -66,6 +67,13 @@ export function keepStoredCurrency(record: TarvoBean, stored: Attributes | null)
   const former = stored?.currency_id;
   if (!stored || record.get('currency_id') === former || mayChangeCurrency(record)) return;
   record.changeCurrencyId(String(former || app.currency.getBaseCurrencyId()));
+}
+
+/** Enters values like a user: if they include another currency, the record's present amounts are converted. */
+export function enterValues(record: TarvoBean, values: Attributes): void {
+  const { currency_id } = values;
+  if (currency_id && !isSameCurrency(record.attributes, values)) record.changeCurrencyId(String(currency_id));
+  record.set(values);
 }
 
 /** Users can enter some calculated amounts themselves, until the server has what it needs and locks them. */

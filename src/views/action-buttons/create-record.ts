@@ -1,5 +1,4 @@
-import { omit, omitBy } from 'lodash-es';
-import { isOnline } from '../../app/utils/connection';
+import { omit, omitBy, pick } from 'lodash-es';
 import { buildRoute } from '../../app/utils/routes';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
@@ -18,6 +17,7 @@ import { takeFromParent } from '../edit/parent-values';
 import { completeOpportunity } from '../opportunity-form/copied-opportunity';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
+import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
 import { announceSave, demandValid, tellOfSuccess } from './save-values';
@@ -32,9 +32,6 @@ const NEVER_COPIED = (
 ).split(' ');
 
 const APPOINTMENTS = ['Calls', 'Meetings'];
-
-/** The groups of a quote with its line items. */
-const LINE_ITEMS = 'bundles';
 
 /**
  * The ids of records that couldn't be saved, by their source record and the settings of the step. The server may have
@@ -55,14 +52,15 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
   demandAccess(!isCopy || canCopyAmounts(source, module));
   const created = startRecord(source, module, properties);
   if (isCopy) copyCommonFields(created, source);
-  const chosen = readChosenFields(created, source, properties.parentAttributes);
-  created.set(chosen);
+  const taken = readChosenFields(created, source, properties.parentAttributes);
+  await enterInNew(created, taken, FAILURE);
   const entries = readEntries(created, properties.attributes);
   const entered = await resolveEntries(entries, { source, created, label: FAILURE });
-  created.set(entered);
+  await enterInNew(created, entered, FAILURE);
   if (isTrue(properties.autoCreate)) await saveWithKeptId(created, model, JSON.stringify(properties));
   else if (isOnShow()) {
-    await openNewForm(created, source, { isOverForm: view.isEditView(), chosen: { ...chosen, ...entered } });
+    const chosen = pick(created.attributes, Object.keys({ ...taken, ...entered }));
+    await openNewForm(created, source, { isOverForm: view.isEditView(), chosen });
   }
 };
 
@@ -72,17 +70,14 @@ function isCopyOf(source: TarvoBean, created: TarvoBean): boolean {
 }
 
 /**
- * Loads the complete record, because a screen only has the values it shows, and the first records of long lists. Keeps
- * unsaved changes of the user.
+ * Loads the complete record, because a screen only has the first records of long lists. Keeps unsaved changes of the
+ * user.
  */
 async function readWhole(model: TarvoBean, isInForm: boolean): Promise<TarvoBean> {
-  const { module, id, attributes } = model;
-  const whole = app.data.createBean(module, { id });
-  await whole.fetchAsync({
-    // Without a list of fields, only the recurrence of a call or meeting is loaded.
-    fields: APPOINTMENTS.includes(module) ? getCopiedFields(module) : undefined,
-    params: isOnline() ? { skipOfflineRead: true } : undefined,
-  });
+  const { module, attributes } = model;
+  // Without a list of fields, only the recurrence of a call or meeting is loaded.
+  const fields = APPOINTMENTS.includes(module) ? getCopiedFields(module) : undefined;
+  const whole = await loadWhole(model, fields);
   const lists = isInForm ? [] : Object.keys(model.getCollectionFields(attributes));
   return whole.set(omit(attributes, lists));
 }
@@ -134,7 +129,7 @@ function readChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
       values[field.id_name] = source.get(parentField.id_name);
     }
   }
-  return values;
+  return convertTaken(values, source, record);
 }
 
 async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string): Promise<void> {

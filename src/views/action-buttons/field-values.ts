@@ -5,6 +5,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { askServer } from './action-failure';
+import { convertTaken } from './currencies';
 import { evaluateFormulas, isTrue } from './formulas';
 
 /** A field that a button sets, either to a fixed value or to one that the server calculates. */
@@ -78,10 +79,10 @@ export async function resolveEntries(
   const beanData = created && { ...created.toJSON(), ...values };
   const answers = await askServer(() => evaluateFormulas(source, formulas, beanData), label);
   const found = computed.filter(({ field }) => answers.has(field.name));
-  return join([
-    values,
-    ...found.map(({ field }) => normalizeFieldValue(field, { [field.name]: answers.get(field.name) })),
-  ]);
+  const calculated = found.map(({ field }) =>
+    normalizeFieldValue(field, { [field.name]: answers.get(field.name) }),
+  );
+  return { ...values, ...convertTaken(join(calculated), source, created ?? source, values) };
 }
 
 const join = (parts: Attributes[]): Attributes => Object.assign({}, ...parts);

@@ -4,24 +4,41 @@ import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
+import { findConflicts } from '../../framework/records/record-versions';
 import type { FieldSet } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { saveQuietly } from '../actions/save-quietly';
 import { fail } from './action-failure';
+import { convertLineItems } from './currencies';
 
 /**
  * Saves changes of a record without showing a form, and updates the screens that show it. The step fails if somebody else
- * has changed the same values since the user has seen them.
+ * has changed the same values since the user has seen them. Another currency needs the complete record.
  */
-export async function saveUnseen(model: TarvoBean, values: Attributes): Promise<void> {
+export async function saveUnseen(model: TarvoBean, values: Attributes, whole?: TarvoBean): Promise<void> {
   const seen = pick(model.attributes, ['id', 'date_modified', ...Object.keys(values)]);
-  const changed = app.data.createBean(model.module, seen);
-  const isSaved = await saveQuietly(changed, values, { hasCustomSuccessAlert: true });
+  const changed = whole ?? app.data.createBean(model.module, seen);
+  const options = { hasCustomSuccessAlert: true };
+  const isSaved =
+    (!whole || (await saveLineItems(whole, values, seen))) && (await saveQuietly(changed, values, options));
   if (isSaved) announceSave(changed, { isCreate: false });
   else {
     await refresh(model);
     fail(app.lang.get('ERR_OFFLINE_SYNC_CONFLICT'), 'LBL_ACTION_UPDATE_FAILURE');
   }
+}
+
+/**
+ * Saves the line items of a quote in its new currency. The quote follows: if something fails, it still has the former
+ * currency, and the next attempt converts the rest. Returns false if somebody else has changed the same values.
+ */
+async function saveLineItems(quote: TarvoBean, values: Attributes, seen: Attributes): Promise<boolean> {
+  const typeOf = (name: string) => quote.getFieldDefinition(name)?.type;
+  const own = pick(values, Object.keys(seen));
+  if (findConflicts({ own, server: quote.attributes, seen: [seen] }, typeOf).length) return false;
+  const lineItems = await convertLineItems(quote, values);
+  await lineItems?.save();
+  return true;
 }
 
 /** Updates the screens that show a saved record. */

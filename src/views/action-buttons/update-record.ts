@@ -1,6 +1,8 @@
+import { enterValues } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
+import { changesCurrency, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
 import { demandValid, refresh, saveUnseen, tellOfSuccess } from './save-values';
@@ -14,17 +16,22 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const isAllowed = entries.every(({ field }) => app.acl.hasAccessToModel('edit', model, field.name));
   demandAccess(model.hasEditAccess() && isAllowed);
   const isOnShow = app.controller.layoutManager.watchShown();
-  const values = await resolveEntries(entries, { source: model, label: FAILURE });
-  if (!isTrue(autoSave)) {
-    if (view.isEditView()) model.set(values);
-    else if (isOnShow())
-      app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values } });
-    return;
+  const isSaved = isTrue(autoSave);
+  const isInForm = view.isEditView() && !isSaved;
+  // Another currency also converts the amounts that the screen doesn't show.
+  const isWholeNeeded = !isInForm && entries.some(({ field }) => field.name === 'currency_id');
+  const source = isWholeNeeded ? await loadWhole(model) : model;
+  const values = await resolveEntries(entries, { source, label: FAILURE });
+  const isConverted = changesCurrency(source, values, FAILURE);
+  if (isInForm) enterValues(model, values);
+  else if (!isSaved && isOnShow()) {
+    app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values } });
   }
+  if (!isSaved) return;
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
-  await saveUnseen(model, values);
+  await saveUnseen(model, values, isConverted ? source : undefined);
   tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };

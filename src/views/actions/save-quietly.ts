@@ -1,4 +1,5 @@
-import { pick } from 'lodash-es';
+import { pick, union } from 'lodash-es';
+import { enterValues } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
 import type { Attributes } from '../../framework/records/model';
 import { findConflicts, withCompanions } from '../../framework/records/record-versions';
@@ -15,17 +16,20 @@ export async function saveQuietly(
   options?: SaveOptions<TarvoBean>,
 ): Promise<boolean> {
   const seen = { ...record.attributes };
-  record.set(values);
+  const amounts = record.getAmountFields().map(({ name }) => name);
+  enterValues(record, values);
+  // Another currency has converted the amounts.
+  const converted = amounts.filter((name) => record.get(name) !== seen[name]);
+  const fields = union(Object.keys(values), converted);
   try {
-    await record.saveAsync(null, { ...options, fields: Object.keys(values), handlesConflicts: true });
+    await record.saveAsync(null, { ...options, fields, handlesConflicts: true });
     return true;
   } catch (error) {
     const server = error instanceof HttpError ? error.newerRecord : undefined;
-    record.set({ ...pick(seen, Object.keys(values)), ...server }, { method: 'read' });
+    record.set({ ...pick(seen, fields), ...server }, { method: 'read' });
     if (!server) throw error;
     const typeOf = (name: string) => record.getFieldDefinition(name)?.type;
     const isNews = server.date_modified !== seen.date_modified;
-    const amounts = record.getAmountFields().map(({ name }) => name);
     const known = pick(values, Object.keys(seen));
     const own = pick({ ...seen, ...known }, withCompanions(Object.keys(known), amounts));
     if (!isNews || findConflicts({ own, server, seen: [seen] }, typeOf).length) return false;

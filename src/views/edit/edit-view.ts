@@ -3,7 +3,7 @@ import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
-import { keepStoredCurrency } from '../../fields/currency/choose-currency';
+import { enterValues, keepStoredCurrency } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -340,8 +340,12 @@ export class EditView extends RecordView implements ActionHandlers {
     if (method === 'read' && !error) {
       this.backupModel();
       this.#closeComingFields();
-      // Apply the changes passed by the caller, except where the user has entered something else.
-      model.set(omit(this.options.data?.updateFields, this.unsaved?.enteredFields ?? []));
+      // Apply the changes passed by the caller, except where the user has entered something else. The field rules follow
+      // them like the user's own changes.
+      const { inSync } = model;
+      model.inSync = false;
+      enterValues(model, omit(this.options.data?.updateFields, this.unsaved?.enteredFields ?? []));
+      model.inSync = inSync;
       this.#draft?.take();
       keepStoredCurrency(model, this._modelBackup);
     }

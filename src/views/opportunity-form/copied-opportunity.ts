@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { convertAmount } from '../../framework/records/amounts';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /**
@@ -8,5 +9,8 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 export function completeOpportunity(copy: TarvoBean, source: TarvoBean): void {
   const isTyped = String(source.get('total_revenue_line_items')) === '0';
   if (!isTyped) copy.set({ best_case: undefined, worst_case: undefined }, { unset: true });
-  else if (app.acl.hasAccessToModel('create', copy, 'amount')) copy.set('amount', source.get('amount'));
+  else if (app.acl.hasAccessToModel('create', copy, 'amount')) {
+    // A button may have chosen another currency for the copy.
+    copy.set('amount', convertAmount('amount', source.attributes, copy.attributes));
+  }
 }

@@ -9,7 +9,7 @@ import { QuotesEditView } from './quotes-edit-view';
 import './quotes.css';
 
 export { convertToOpportunity, convertToQuote } from './conversions';
-export { saveCopiedQuote } from './save-copied-quote';
+export { convertLineItems, saveCopiedQuote } from './save-without-form';
 
 const quotes: Area = {
   views: [

@@ -49,6 +49,52 @@ const setStatus = (status: string): Button['actions'][number] => [
   { autoSave: true, fieldsToBeUpdated: given('status', status) },
 ];
 
+const copied = (...names: string[]) => names.map((name) => ({ fieldName: name, parentFieldName: name }));
+
+/** Buttons of a deal: one starts the next deal with the same customer, and one opens the form of a won deal. */
+export const dealButtons = describe('buttonGroup', {
+  followUp: {
+    label: 'Follow-up deal',
+    actions: [
+      [
+        'create-record',
+        {
+          module: 'Opportunities',
+          mustLinkRecord: false,
+          copyFromParent: false,
+          autoCreate: false,
+          attributes: given('opportunity_type', 'Existing'),
+          parentAttributes: copied('name', 'account_name', 'amount'),
+        },
+      ],
+    ],
+  },
+  won: {
+    label: 'Won',
+    actions: [['update-record', { autoSave: false, fieldsToBeUpdated: given('sales_stage', 'Closed Won') }]],
+  },
+});
+
+/** Offers the same to a customer who pays in dollars. */
+export const quoteButtons = describe('button', {
+  dollars: {
+    label: 'Copy in dollars',
+    actions: [
+      [
+        'create-record',
+        {
+          module: 'Quotes',
+          mustLinkRecord: false,
+          copyFromParent: true,
+          autoCreate: false,
+          attributes: given('currency_id', 'usd'),
+          parentAttributes: [],
+        },
+      ],
+    ],
+  },
+});
+
 /** Buttons for handling a case: one for new cases, one for all that aren't solved. */
 export const caseButtons = describe('buttonGroup', {
   start: { label: 'Start work', actions: [setStatus('Assigned')], formula: 'equal($status, "New")' },
@@ -87,6 +133,22 @@ export const moreCaseButtons = describe('dropdown', {
   letter: {
     label: 'Write a letter',
     actions: [['document-merge', { id: 'document-template-1', pdf: true }]],
+  },
+  offer: {
+    label: 'Offer a new machine',
+    actions: [
+      [
+        'create-record',
+        {
+          module: 'Opportunities',
+          mustLinkRecord: false,
+          copyFromParent: true,
+          autoCreate: false,
+          attributes: {},
+          parentAttributes: [],
+        },
+      ],
+    ],
   },
   map: {
     label: 'Look up the customer',

@@ -1,0 +1,159 @@
+import { difference, sumBy } from 'lodash-es';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { listOf, membersOf, recordsOf } from '../../framework/utils/members';
+import { read, sendAsColleague, startWithServer, waitForForm } from '../edit/test-server-form';
+import opportunityForm from '../opportunity-form';
+import quotes from '../quotes';
+import { actionButtons } from './action-buttons';
+
+/*
+ * The buttons of the sample company, as its administrator has set them up and with other settings.
+ */
+
+let network: FaultyNetwork;
+
+beforeEach(async () => {
+  network = await startWithServer('buttons', opportunityForm, quotes);
+});
+
+interface Button {
+  address: string;
+  button: string;
+  label: string;
+}
+
+interface Step {
+  actionType?: string;
+  properties?: Attributes;
+}
+
+/** Changes the settings of a button with a single step. */
+function configure(address: string, button: string, { actionType, properties }: Step): void {
+  const [module = ''] = address.split('/');
+  const { options } = app.metadata.getField({ module, name: 'next_steps' }) ?? {};
+  const { actions } = membersOf(membersOf(membersOf(options).buttons)[button]);
+  const [step = {}] = listOf(Object.values(membersOf(actions)));
+  Object.assign(step, actionType && { actionType });
+  Object.assign(membersOf(step.properties), properties);
+}
+
+const listIds = async (module: string) =>
+  recordsOf(await read(module, { fields: 'id', max_num: 1000 })).map(({ id }) => String(id));
+
+/** Taps a button of the record on the screen, and waits for its steps. If that opens a form, saves it. */
+async function press(label: string, opensForm = false): Promise<void> {
+  const run = vi.spyOn(actionButtons, 'handleButtonActions').mockClear();
+  await page.getByRole('button', { name: label, exact: true }).click();
+  await expect.poll(() => run.mock.results).toHaveLength(1);
+  await run.mock.results[0]?.value;
+  if (opensForm) expect((await (await waitForForm()).form.save()).result).toMatch(/^(saved|unchanged)$/);
+}
+
+/** The currencies of a record and its line items, what it is worth in euros, and the sum of its prices in euros. */
+function weigh(record: Attributes): [currencies: string, worth: number, prices: number] {
+  const toEuros = ({ currency_id }: Attributes, amount: unknown) =>
+    Math.round(Number(app.currency.convertToBase(amount, String(currency_id))));
+  const groups = recordsOf(record.bundles);
+  const items = groups.flatMap((group) => recordsOf(group.product_bundle_items));
+  const prices = items.filter(({ discount_price }) => discount_price);
+  const currencies = [record, ...groups, ...prices].map(({ currency_id }) => currency_id);
+  return [
+    [...new Set(currencies)].join(),
+    toEuros(record, record.amount ?? record.total),
+    sumBy(prices, (item) => toEuros(item, item.discount_price)),
+  ];
+}
+
+const set = (name: string, value: unknown) => ({ [name]: { fieldName: name, value: { [name]: value } } });
+const change = { actionType: 'update-record', properties: { fieldsToBeUpdated: set('currency_id', 'usd') } };
+const soon = { properties: { attributes: set('date_closed', '2027-03-31') } };
+const deal = { address: 'Opportunities/opportunity-30', button: 'followUp', label: 'Follow-up deal' };
+const quote = { address: 'Quotes/quote-2', button: 'dollars', label: 'Copy in dollars' };
+
+const conversions: [what: string, Button, Step, currency: string][] = [
+  ['a follow-up deal', deal, soon, '-99'],
+  ['a copied quote', quote, {}, 'usd'],
+  ['a changed quote', quote, change, 'usd'],
+  ['a changed deal', deal, change, 'usd'],
+];
+
+test.each(conversions.flatMap((row) => [true, false].map((opensForm) => [...row, opensForm] as const)))(
+  '%s keeps its worth in another currency',
+  async (_what, { address, button, label }, { actionType, properties }, currency, opensForm) => {
+    const [module = ''] = address.split('/');
+    configure(address, button, {
+      actionType,
+      properties: { autoCreate: !opensForm, autoSave: !opensForm, ...properties },
+    });
+    const [, ...worth] = weigh(await read(address));
+    // Tapping the button again creates another record, or changes nothing.
+    for (const _tap of [1, 2]) {
+      const before = await listIds(module);
+      app.controller.navigate(address);
+      await press(label, opensForm);
+      const [created] = difference(await listIds(module), before);
+      expect(weigh(await read(created ? `${module}/${created}` : address))).toEqual([currency, ...worth]);
+    }
+  },
+);
+
+test.each([
+  ['a colleague has changed an amount', quote, () => sendAsColleague('PUT', quote.address, { shipping: 0 })],
+  ['a colleague was faster', deal, () => sendAsColleague('PUT', deal.address, { currency_id: 'chf' }), 1],
+  ['the connection has broken off', quote, () => network.failWrite('cut off', 1), 1],
+])(
+  'a button gives a whole record another currency after %s',
+  async (_what, { address, button, label }, disturb, failures = 0) => {
+    configure(address, button, { ...change, properties: { ...change.properties, autoSave: true } });
+    app.controller.navigate(address);
+    await expect.element(page.getByRole('button', { name: label })).toBeVisible();
+    await disturb();
+    const [, ...worth] = weigh(await read(address));
+    for (let count = 0; count <= failures; count += 1) {
+      await press(label);
+      const [currency] = weigh(await read(address));
+      expect(currency === 'usd').toBe(count === failures);
+    }
+    expect(weigh(await read(address))).toEqual(['usd', ...worth]);
+  },
+);
+
+test('a deal that a button marks as won takes its open line items along, as its form says', async () => {
+  app.controller.navigate(deal.address);
+  const openItems = async () => {
+    const items = await read(`${deal.address}/link/revenuelineitems`, { fields: 'sales_stage' });
+    return recordsOf(items).filter(({ sales_stage }) => sales_stage !== 'Closed Won').length;
+  };
+  const getBox = () =>
+    page.getByRole('checkbox', { name: 'Change it here and in the open line items' }).last();
+  await page.getByRole('button', { name: 'Won', exact: true }).click();
+  const { form, record } = await waitForForm();
+  await expect.element(getBox()).toBeChecked();
+  expect(record.get('probability')).toBe('100');
+  await getBox().click();
+  expect(record.attributes).toMatchObject({ sales_stage: 'Proposal', sales_stage_cascade: '' });
+  expect(await form.save()).toMatchObject({ result: 'unchanged' });
+  await page.getByRole('button', { name: 'Won', exact: true }).click();
+  await expect.element(getBox()).toBeChecked();
+  expect(await openItems()).toBe(1);
+  expect(await (await waitForForm()).form.save()).toMatchObject({ result: 'saved' });
+  expect(await openItems()).toBe(0);
+});
+
+test('a deal that starts with the values of a case has the defaults of a deal', async () => {
+  app.controller.navigate('Cases/case-1');
+  await page.getByRole('button', { name: 'More steps' }).click();
+  await page.getByRole('button', { name: 'Offer a new machine' }).click();
+  const { form, record } = await waitForForm();
+  expect(await form.save()).toMatchObject({ result: 'saved' });
+  const { name } = await read('Cases/case-1');
+  expect(await read(`Opportunities/${record.id}`)).toMatchObject({
+    name,
+    sales_stage: 'Prospecting',
+    probability: 10,
+  });
+});
