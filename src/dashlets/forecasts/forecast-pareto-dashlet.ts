@@ -72,6 +72,16 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
     this.$('.filter.group_by').toggle(!this.#isOfTeam);
   }
 
+  /** What the bars are grouped by. */
+  #getCaption(): string {
+    const [dataset, groupBy] = [this.dashletParams.dataset, this.dashletParams.group_by].map(membersOf);
+    if (this.#isOfTeam) return app.lang.get(String(dataset?.label), 'Forecasts');
+    const chosen = this.#getFilter('group_by');
+    if (chosen === 'probability') return `${app.lang.get('LBL_OW_PROBABILITY', 'Forecasts')} (%)`;
+    const options = app.lang.getAppListStrings(String(groupBy?.options ?? ''));
+    return options[chosen] ?? app.lang.get('LBL_SALES_STAGE', 'Forecasts');
+  }
+
   // Data
 
   override async fetchData(): Promise<Worksheet> {
@@ -92,8 +102,6 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
       : drawOwnWorksheet(worksheet, { dataset, groupBy, ranges });
     if (isEmpty(data.data)) return false;
     const getLabel = (key: string) => app.lang.get(key, 'Forecasts');
-    const group =
-      groupBy === 'probability' ? `${getLabel('LBL_OW_PROBABILITY')} (%)` : getLabel('LBL_SALES_STAGE');
     const chart = this.charts.charts
       .paretoChart()
       .stacked(!this.#isOfTeam)
@@ -103,9 +111,10 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
       .strings(getChartTexts())
       .tooltipBar((key, percent, value) =>
         describeValues({
-          [group]: key,
+          [this.#getCaption()]: key,
           [getLabel('LBL_AMOUNT')]: writeUserAmount(value),
-          [getLabel('LBL_PERCENT')]: writeUserPercent(percent),
+          // The bars of a team member are two estimates of the same deals, which don't add up.
+          ...(!this.#isOfTeam && { [getLabel('LBL_PERCENT')]: writeUserPercent(percent) }),
         }),
       )
       .tooltipLine((key, _percent, value) =>

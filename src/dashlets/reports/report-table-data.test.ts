@@ -59,7 +59,10 @@ it('puts rows into the innermost groups, in the order of the report', () => {
       key: 'Stage',
       id: 'New',
       count: 3,
-      dataStructure: { low: leaf('Low', ['y'], ['z']), high: leaf('', ['w']) },
+      dataStructure: {
+        low: leaf('Low', ['y'], ['z']),
+        high: { id: '', count: 1, dataStructure: { yes: leaf('Yes', ['w']) } },
+      },
     },
   };
   expect(readGroups({ reportType: 'detailed_summary', groups })).toEqual([
@@ -68,7 +71,7 @@ it('puts rows into the innermost groups, in the order of the report', () => {
       title: 'Stage = New, Count = 3',
       parts: [
         { headers: ['Low, Count = 2'], rows: [['y'], ['z']] },
-        { headers: ['None, Count = 1'], rows: [['w']] },
+        { headers: ['None › Yes, Count = 1'], rows: [['w']] },
       ],
     },
     { name: 'Won', title: 'Stage = Won, Count = 1', parts: [{ headers: [], rows: [['x']] }] },

@@ -127,19 +127,23 @@ export function readGroups({ reportType, records = [], groups = {} }: TableAnswe
     return records.length > 0 ? [{ name: '', parts: [{ headers: [], rows: records }] }] : [];
   return sortBy(Object.values(groups), 'orderNo').map((group) => ({
     name: String(group.id ?? ''),
-    title: `${group.key} = ${describe(group)}`,
-    parts: readParts(group, false),
+    title: `${group.key} = ${describe([getName(group)], group)}`,
+    parts: readParts(group, []),
   }));
 }
 
-const describe = ({ id, count }: AnsweredGroup) =>
-  `${id || getNoLabel()}, ${app.lang.get('LBL_COUNT', 'Reports')} = ${count}`;
+const getName = ({ id }: AnsweredGroup) => id || getNoLabel();
 
-/** Only the innermost groups have their own header. */
-function readParts(group: AnsweredGroup, isNested: boolean): Part[] {
+const describe = (path: string[], { count }: AnsweredGroup) =>
+  `${path.join(' › ')}, ${app.lang.get('LBL_COUNT', 'Reports')} = ${count}`;
+
+/** Only the innermost groups have their own header. It names the groups around them, too. */
+function readParts(group: AnsweredGroup, path: string[]): Part[] {
   const { dataStructure } = group;
   if (!dataStructure) return [];
   const { header, records } = dataStructure;
-  if (records) return [{ headers: compact([isNested && describe(group), header]), rows: records }];
-  return Object.values(dataStructure).flatMap((inner) => readParts(membersOf(inner), true));
+  if (records) return [{ headers: compact([path.length && describe(path, group), header]), rows: records }];
+  return Object.values(dataStructure)
+    .map(membersOf)
+    .flatMap((inner) => readParts(inner, [...path, getName(inner)]));
 }
