@@ -1,4 +1,5 @@
-import { isPlainObject, sortBy } from 'lodash-es';
+import { compact, isPlainObject, sortBy } from 'lodash-es';
+import { app } from '../../framework/app';
 import { isOn } from '../../framework/utils/is-on';
 
 /** One e-mail address of a person or company. The server can add other members. */
@@ -28,6 +29,11 @@ function readEntry(entry: Record<string, unknown>): EmailEntry {
     opt_out: isOn(entry.opt_out),
     invalid_email: isOn(entry.invalid_email),
   };
+}
+
+/** An address in a list of people, with a note if its owner has opted out. */
+export function describeAddress({ email_address, opt_out }: Partial<EmailEntry>): string {
+  return compact([email_address, opt_out && app.lang.get('LBL_EMAIL_ACTION_SET_OPT_OUT')]).join(' · ');
 }
 
 export function getPrimaryAddress(entries: EmailEntry[]): string {

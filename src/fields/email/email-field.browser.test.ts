@@ -79,11 +79,12 @@ it('marks invalid addresses until the user changes them', () => {
   expect(field.$('.error')).toHaveLength(0);
 });
 
-it('lets the user write to valid addresses', () => {
+it('lets the user write to valid addresses, and shows which of them have opted out', () => {
   const sendEmailAction = vi.fn();
   Object.assign(app, { emailParticipants: { sendEmailAction } });
   const field = openField('detail', email, { email: [ann, bob] });
   expect(field.$('a').text()).toBe('ann@x.example');
+  expect(field.$('a + span').text()).toBe('LBL_EMAIL_ACTION_SET_OPT_OUT');
   field.$('a').trigger('click');
   expect(sendEmailAction).toHaveBeenCalledWith(field.model, { emailIndex: 1 });
 });

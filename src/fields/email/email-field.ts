@@ -8,6 +8,7 @@ import type { ListText } from '../list-text';
 import {
   addAddress,
   changeEntry,
+  describeAddress,
   type EmailEntry,
   getPrimaryAddress,
   makePrimary,
@@ -26,7 +27,7 @@ const NEW_ROW = -1;
 
 /** The e-mail addresses of a person or company. */
 export class EmailField extends TarvoField {
-  static override listText?: ListText = (value) => readAddresses(value)[0]?.email_address ?? '';
+  static override listText?: ListText = (value) => describeAddress(readAddresses(value)[0] ?? {});
   override direction = 'ltr' as const;
   /** The user is adding another address. */
   isAdding = false;

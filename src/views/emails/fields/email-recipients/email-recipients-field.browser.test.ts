@@ -64,14 +64,16 @@ test('adds the first match for the current text on Enter, and no recipient twice
   expect(getNames()).toEqual(['John Smith']);
 });
 
-test('tells people of the same name apart by their addresses', async () => {
+test('tells people of the same name apart by their addresses, and shows who has opted out', async () => {
   await page
     .getByText(/Type a contact name/)
     .first()
     .click();
   await userEvent.type(page.getByRole('textbox', { name: 'To' }), 'jo');
-  await network.answer('q=jo', { records: [person('2', 'Jo Smith'), person('3', 'Jo Smith')] });
-  await page.getByText('3@example.com').click();
+  const other = person('3', 'Jo Smith');
+  Object.assign(other.email[0] ?? {}, { opt_out: '1' });
+  await network.answer('q=jo', { records: [person('2', 'Jo Smith'), other] });
+  await page.getByText('3@example.com · Opt-out').click();
   const mail = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model;
   await expect
     .poll(() => mail?.getRecords('to_collection')?.map((each) => each.get('email_address')))

@@ -1,3 +1,4 @@
+import { readAddresses } from '../../../../fields/email/addresses';
 import { awaitAnswer } from '../../../../framework/api/await-answer';
 import type { RequestHandle, RequestMethod } from '../../../../framework/api/record-requests';
 import { app } from '../../../../framework/app';
@@ -68,5 +69,6 @@ export class RecipientEntry {
 /** Shows the address that the e-mail would go to, because people can have the same name. */
 function nameAddress(person: Attributes): Attributes {
   const [address] = [app.emailParticipants.extractRecordEmailAddress(person, 0)].flat();
-  return { ...person, email: address?.email, email_address_id: address?.emailId };
+  const entry = readAddresses(person.email).find(({ email_address }) => email_address === address?.email);
+  return { ...person, email: address?.email, email_address_id: address?.emailId, opt_out: entry?.opt_out };
 }
