@@ -160,6 +160,25 @@ test('only says that there is no connection when the field is tapped offline', a
   expect(document.querySelector('.field--email-recipients input')).toBeNull();
 });
 
+test('the rest of the form works when the connection is lost after a recipient was chosen', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  for (const id of ['1', '2']) {
+    await userEvent.type(input, `${id}{Enter}`);
+    await network.answer(`q=${id}`, { records: [person(id, `Ann ${id}`)] });
+  }
+  await expect.poll(getNames).toEqual(['Ann 1', 'Ann 2']);
+  vi.spyOn(app.network, 'type', 'get').mockReturnValue('none');
+  await page.getByText('From').first().click();
+  await page.getByText('Ann 1, Ann 2').first().click();
+  await page.getByRole('button', { name: 'Remove: Ann 1' }).click();
+  expect(getNames()).toEqual(['Ann 2']);
+  expect(document.querySelector('#alerts')?.textContent).not.toContain('online');
+});
+
 test.each([
   [['Ann', 'Bob'], 20, 'Ann, Bob'],
   [['Ann', 'Bob', 'Cleo', 'Dan'], 16, 'Ann, Bob +2'],

@@ -106,8 +106,9 @@ export class EmailRecipientsField extends CollectionField {
     return checkConnection('emails-offline');
   }
 
+  /** Recipients can be removed without a connection. */
   onEditClick(): void {
-    if (this.isDisabled() || !this.#isPossible()) return;
+    if (this.isDisabled() || (this.isValueEmpty() && !this.#isPossible())) return;
     this.startEditing();
     this.render();
     this.getInputElement().trigger('focus');
@@ -122,16 +123,12 @@ export class EmailRecipientsField extends CollectionField {
 
   /** Runs before the handlers of the clicked element, which may redraw it. */
   readonly #onViewClick = (event: Event): void => {
-    if (!this.#isPossible()) {
-      event.stopPropagation();
-      event.preventDefault();
-    } else if (event.target instanceof Node && !this.el.contains(event.target)) {
-      this.hideResults();
-      // Keep the field open, so that the user doesn't take a text without an address for a recipient.
-      if (this.typedText) return;
-      this.#stopEditing();
-      this.render();
-    }
+    if (event.target instanceof Node && this.el.contains(event.target)) return;
+    this.hideResults();
+    // Keep the field open, so that the user doesn't take a text without an address for a recipient.
+    if (this.typedText) return;
+    this.#stopEditing();
+    this.render();
   };
 
   #stopEditing(): void {
@@ -156,7 +153,7 @@ export class EmailRecipientsField extends CollectionField {
   }
 
   onInput(): void {
-    if (!this.disposed && this.#isPossible()) this.search(this.typedText);
+    if (!this.disposed && (!this.typedText || this.#isPossible())) this.search(this.typedText);
   }
 
   /**
