@@ -14,7 +14,6 @@ import { getLinkNames } from '../../framework/records/link-names';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
-import { isValidEmailAddress } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
@@ -451,11 +450,9 @@ export class EmailComposeView extends NotesEditView {
   #checkTypedRecipients(): SaveStop | undefined {
     const openField = this.#getRecipientFields().find(({ typedText }) => typedText);
     if (!openField) return undefined;
-    const text = openField.typedText;
     // If the address is complete, the server couldn't accept it, and the user has already been told.
-    return isValidEmailAddress(text)
-      ? 'cancelled'
-      : this.#refuse('LBL_MOBILE_EMAIL_OPEN_RECIPIENT', { text });
+    if (openField.entry.addresses.length) return 'cancelled';
+    return this.#refuse('LBL_MOBILE_EMAIL_OPEN_RECIPIENT', { text: openField.typedText });
   }
 
   async #checkBeforeSending(): Promise<SaveStop | undefined> {

@@ -130,6 +130,24 @@ test('adds a completely typed address without a tap on the result, and keeps any
   await expect.element(input).toHaveValue('smi');
 });
 
+test('adds all addresses of a pasted list, also after a tap on one of them', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  await userEvent.fill(input, 'Ann Small <a@x.example>; b@x.example;');
+  for (const name of ['a', 'b']) {
+    const answer = { _module: 'EmailAddresses', id: name, email_address: `${name}@x.example` };
+    await network.answer('EmailAddresses', answer);
+  }
+  await page.getByText('b@x.example (New Email)').click();
+  for (const name of ['a', 'b']) {
+    await expect.element(page.getByRole('button', { name: `Remove: ${name}@x.example` })).toBeVisible();
+  }
+  await expect.element(input).toHaveValue('');
+});
+
 test('finds everybody in the address book, page by page', async () => {
   await page.getByRole('button', { name: 'Address Book' }).first().click();
   const [ann, bob, cleo] = ['Ann', 'Bob', 'Cleo'].map((name) => person(name, name));

@@ -11,7 +11,6 @@ import { Context } from '../../../../framework/records/context';
 import { getLinkNames } from '../../../../framework/records/link-names';
 import type { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
-import { isValidEmailAddress } from '../../../../framework/utils';
 import { PopupListPickerView } from '../../popup-list-picker-view';
 import { openAddressBook } from './address-book';
 import { fitNames } from './fit-names';
@@ -157,22 +156,23 @@ export class EmailRecipientsField extends CollectionField {
   }
 
   /**
-   * Adds a completely typed address as a recipient, even if the user didn't select it. Saving waits until the server
-   * has registered it.
+   * Adds completely typed addresses as recipients, even if the user didn't select them. Saving waits until the server
+   * has registered them.
    */
   enterAddress(): void {
-    const text = this.typedText;
-    if (!isValidEmailAddress(text)) return;
-    const arrival = this.#takeFirst(text);
+    if (!this.entry.addresses.length) return;
+    const arrival = this.#takeFound(this.typedText);
     ServerAnswers.of(this.model).wait(this.name, arrival, () => {});
     arrival.catch((error) => {
       if (error instanceof HttpError) app.error.handleHttpError(error);
     });
   }
 
-  async #takeFirst(text: string): Promise<void> {
-    const [first] = await this.entry.find(text);
-    if (first && text === this.typedText) getCurrentField(this)?.addFound(first);
+  /** Adds everybody whose address was typed, or else the first match. */
+  async #takeFound(text: string): Promise<void> {
+    const found = await this.entry.find(text);
+    if (!found.length || text !== this.typedText) return;
+    getCurrentField(this)?.addFound(this.entry.addresses.length ? found : found.slice(0, 1));
   }
 
   /** Enter adds the first match for the current text, even if the response takes a while. */
@@ -183,7 +183,7 @@ export class EmailRecipientsField extends CollectionField {
     if (!text || !this.#isPossible()) return;
     this.search(text);
     // Keep the text after an error.
-    await this.#takeFirst(text).catch(() => {});
+    await this.#takeFound(text).catch(() => {});
     this.getInputElement().trigger('focus');
   }
 
@@ -212,7 +212,9 @@ export class EmailRecipientsField extends CollectionField {
       this.#picker = app.view.createView({ name: PopupListPickerView, context, parentEl: this.el });
       this.#picker.setLoader(({ query }) => this.entry.find(String(query)));
       this.#picker.on('item:select', (found: Attributes) => {
-        this.addFound(found);
+        // The text with several addresses goes away, so none of them may be left out.
+        if (this.entry.addresses.length) this.enterAddress();
+        else this.addFound([found]);
         this.getInputElement().trigger('focus');
       });
     }
@@ -225,12 +227,12 @@ export class EmailRecipientsField extends CollectionField {
     this.#picker?.hide();
   }
 
-  addFound(found: Attributes): void {
+  addFound(found: Attributes[]): void {
     this.#searchSoon.cancel();
     this.hideResults();
     this.entry.text = '';
     this.getInputElement().val('');
-    this.addRecipients([found]);
+    this.addRecipients(found);
   }
 
   async onAddressBookClick(): Promise<void> {

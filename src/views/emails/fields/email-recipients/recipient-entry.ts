@@ -4,8 +4,8 @@ import type { RequestHandle, RequestMethod } from '../../../../framework/api/rec
 import { app } from '../../../../framework/app';
 import type { Bean } from '../../../../framework/records/bean';
 import type { Attributes } from '../../../../framework/records/model';
-import { isValidEmailAddress } from '../../../../framework/utils';
 import { membersOf } from '../../../../framework/utils/members';
+import { readAddressList } from './address-list';
 
 /** Number of results that fit into the short list below an input. */
 const INLINE_PARAMS = { max_num: 5, erased_fields: true };
@@ -29,13 +29,19 @@ export class RecipientEntry {
     return entry;
   }
 
+  /** The complete addresses that the text consists of. If there are none, it is a search text. */
+  get addresses(): string[] {
+    return readAddressList(this.text);
+  }
+
   /**
-   * Finds recipients that match a text. A complete address matches itself. Sends one request per text, and repeats it
-   * only after an error. A new search cancels the previous one.
+   * Finds recipients that match a text. Complete addresses match themselves. Repeats the requests for a text only after
+   * an error. A new search cancels the previous one.
    */
   find(text: string): Promise<Attributes[]> {
     if (this.#question?.text === text) return this.#question.answer;
-    const answer = isValidEmailAddress(text) ? this.#register(text) : this.#search(text);
+    const addresses = readAddressList(text);
+    const answer = addresses.length ? this.#register(addresses) : this.#search(text);
     const question = { text, answer };
     this.#question = question;
     answer.catch(() => {
@@ -44,12 +50,16 @@ export class RecipientEntry {
     return answer;
   }
 
-  async #register(address: string): Promise<Attributes[]> {
+  async #register(addresses: string[]): Promise<Attributes[]> {
     const url = app.api.buildURL('EmailAddresses', '', null, INLINE_PARAMS);
-    const values = { email_address: address, invalid_email: false, opt_out: false, deleted: false };
-    const answer = membersOf(await this.#ask('create', url, values));
-    const name = app.lang.get('LBL_EMAIL_RECIPIENT_NEW_EMAIL', undefined, { email: answer.email_address });
-    return [{ ...answer, name }];
+    const registered: Attributes[] = [];
+    for (const email_address of addresses) {
+      const values = { email_address, invalid_email: false, opt_out: false, deleted: false };
+      const answer = membersOf(await this.#ask('create', url, values));
+      const name = app.lang.get('LBL_EMAIL_RECIPIENT_NEW_EMAIL', undefined, { email: answer.email_address });
+      registered.push({ ...answer, name });
+    }
+    return registered;
   }
 
   async #search(q: string): Promise<Attributes[]> {
