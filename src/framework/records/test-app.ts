@@ -10,6 +10,7 @@ import type {
 import { app } from '../app';
 import { EventHub } from '../event-hub';
 import { FIELD_TYPES } from '../metadata/field-types';
+import { flattenViewFields } from '../metadata/view-field-maps';
 import { membersOf } from '../utils/members';
 import { DataManager } from './data-manager';
 import { PluginManager } from './plugin-manager';
@@ -153,6 +154,8 @@ function createMetadata() {
       return name ? fields?.[name] : (fields ?? {});
     },
     getView: (module: string, view: string) => modules[module]?.views?.[view]?.meta,
+    getViewFields: ({ module, view }: { module: string; view: string }) =>
+      flattenViewFields(modules[module]?.views?.[view]?.meta?.panels?.[0]?.fields ?? []),
     getRelationship: (name: string) => relationships[name],
     getServerInfo: () => ({ version: '13.0.0', flavor: 'MIV' }),
   };
