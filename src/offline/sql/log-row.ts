@@ -59,6 +59,8 @@ interface FieldChange {
   after: unknown;
   /** The device has converted this total to the record's new currency. The server calculates it, and never gets it. */
   isConverted?: boolean;
+  /** The record that had the chosen partner before. It loses the partner if that can have only one. */
+  takenFrom?: string;
 }
 
 /** For changes that weren't made through a link. */

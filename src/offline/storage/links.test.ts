@@ -207,12 +207,15 @@ describe('pairs', () => {
     await save('Documents', { id: 'd1', name: 'Terms' }, { id: 'd2', name: 'Draft' });
     await save('Opportunities', { id: 'o1', contract_id: 'd1' }, { id: 'o2', contract_id: 'd2' });
     await device.storage.changes.update('Opportunities', { id: 'o2', contract_id: 'd1' });
-    const [deal, former, draft] = [
-      await read('Documents', 'd1'),
-      await read('Opportunities', 'o1'),
-      await read('Documents', 'd2'),
-    ];
-    expect([deal?.opportunity_id, former?.contract_id, draft?.opportunity_id]).toEqual(['o2', '', '']);
+    const look = async () => {
+      const documents = await Promise.all(['d1', 'd2'].map((id) => read('Documents', id)));
+      const deals = await Promise.all(['o1', 'o2'].map((id) => read('Opportunities', id)));
+      return [...documents.map((each) => each?.opportunity_id), ...deals.map((each) => each?.contract_id)];
+    };
+    expect(await look()).toEqual(['o2', '', '', 'd1']);
+    const [row] = await device.storage.log.readTransactions({ limit: 1 });
+    await device.storage.log.rollbackTransaction(String(row?._tx_uid));
+    expect(await look()).toEqual(['o1', 'o2', 'd1', 'd2']);
   });
 
   test('with a main partner show the next one when the main partner is removed', async () => {

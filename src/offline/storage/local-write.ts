@@ -28,6 +28,7 @@ import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import type { FilePlace, LinkPath } from './offline-storage';
 import { findPartLink } from './owners';
+import { listOnlyPartners } from './related-fields';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
 import { takeField } from './take-field';
@@ -112,6 +113,12 @@ export class LocalWrite {
     const values: RecordChange['values'] = { ...own, ...totals, id: given.id, ...attachments };
     const changes = getBeforeAndAfter(table, values, stored) ?? {};
     for (const name of Object.keys(totals)) if (changes[name]) changes[name].isConverted = true;
+    for (const { column, module, holderColumn } of listOnlyPartners(this.#session.model, table.name)) {
+      const change = changes[column];
+      if (!change?.after) continue;
+      const partner = await this.#findStored(this.#session.table(module), String(change.after));
+      change.takenFrom = readText(partner ?? {}, holderColumn);
+    }
     // If the record exists already, an earlier attempt created it and its answer was lost.
     const isNew = action === SyncActions.CREATE && !stored;
     if (!isNew && !file && !Object.keys(changes).length) return;

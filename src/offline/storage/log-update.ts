@@ -1,7 +1,6 @@
 import { uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
-import { membersOf } from '../../framework/utils/members';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileByFsName } from '../sql/file-statements';
 import type { LogRow } from '../sql/log-row';
@@ -101,21 +100,10 @@ export class LogUpdate {
   /** The pull skips records with waiting changes. Mark them so that it reads them after the last change is gone. */
   #markForPull(): SqlStatement[] {
     if (!app.config.offline.syncManager.executors.wins.enabled) return [];
-    const released = this.#ended
-      .flatMap((row) => [...listRecords(row), ...this.#listOnlyPartners(row)])
-      .filter(({ id }) => !this.waiting.names(id));
+    const released = this.#ended.flatMap(listRecords).filter(({ id }) => !this.waiting.names(id));
     return released.flatMap(({ module, id }) => {
       const table = this.session.model.table(module);
       return table ? markToBeSynced(table, id, 'update') : [];
-    });
-  }
-
-  /** Partners that a form took away from other records. Only the server knows from which. */
-  #listOnlyPartners({ _tx_bean_module, _tx_updated_fields }: LogRow): { module: string; id: string }[] {
-    return this.session.model.links(_tx_bean_module).flatMap((link) => {
-      if (link.type !== 'table' || !link.isSingle.own || !link.isSingle.related) return [];
-      const id = membersOf(membersOf(_tx_updated_fields)[link.shownIn.own?.id ?? '']).after;
-      return id ? [{ module: link.relatedModule, id: String(id) }] : [];
     });
   }
 }

@@ -3,6 +3,17 @@ import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { OfflineModel } from '../sql/offline-model';
 
+/** The fields of a module that show a partner which can't have a second one, and the partner's field for the record. */
+export function listOnlyPartners(model: OfflineModel, module: string) {
+  return model.links(module).flatMap((link) => {
+    if (link.type !== 'table' || !link.isSingle.own || !link.isSingle.related) return [];
+    const { own, related } = link.shownIn;
+    return own && related
+      ? [{ link, column: own.id, module: link.relatedModule, holderColumn: related.id }]
+      : [];
+  });
+}
+
 /**
  * Forms show a record's partner in a field, such as the account of a contact, but the link is stored in a table of its
  * own. Updates the links to match the fields. `isMain` is false if the record has got another main partner since then.

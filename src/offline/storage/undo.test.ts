@@ -60,9 +60,8 @@ const FIELDS = [
 const LINKS: Record<string, string[]> = {
   Accounts: ['contacts', 'opportunities', 'calls'],
   Contacts: ['accounts', 'opportunities'],
-  Opportunities: ['contacts', 'contract'],
-  Documents: ['opportunities'],
-  Purchases: ['parts', 'machine'],
+  Opportunities: ['contacts'],
+  Purchases: ['parts'],
 };
 
 type Step = (storage: OfflineStorage) => Promise<unknown>;
