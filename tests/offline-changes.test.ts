@@ -1,4 +1,6 @@
 import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
 import type { App } from '../src/framework/app.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
@@ -59,5 +61,25 @@ journey(
     await page.getByText('The change has been undone.').waitFor();
     await page.goto('/#Accounts/bakery');
     await getTitle(page, 'Bakery').waitFor();
+  },
+);
+
+journey(
+  'a change that met a fault of the server is sent again when its form is saved',
+  async ({ app, page }) => {
+    await enter(page);
+    await getTitle(page, 'Global Search').waitFor();
+    await page.goto('/#Accounts/bakery');
+    await getTitle(page, 'Bakery').waitFor();
+    await page.context().setOffline(true);
+    await rename(page, 'Mill');
+    await app.fail({ method: 'PUT', path: 'Accounts/bakery', status: 500, times: 1 });
+    await page.context().setOffline(false);
+    await page.goto('/#Offline');
+    await page.getByText('Some changes could not be sent').waitFor();
+    await page.goto('/#Accounts/bakery/edit');
+    await page.getByRole('button', { name: 'Save' }).click();
+    const colleague = await signInAt(app.address, 'max');
+    await expect.poll(async () => (await colleague.send('GET Accounts/bakery')).body.name).toBe('Mill');
   },
 );

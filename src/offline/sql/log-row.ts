@@ -63,6 +63,9 @@ interface FieldChange {
   takenFrom?: string;
 }
 
+/** For changes that the server hasn't refused. */
+export const NO_ERROR = { _tx_error: null, _tx_error_count: 0, _tx_error_message: null };
+
 /** For changes that weren't made through a link. */
 export const NO_LINK = { _tx_related_id: null, _tx_related_module: null, _tx_link: null };
 
@@ -92,6 +95,11 @@ export const PASSING_ERRORS = ['409', '412', UNANSWERED];
 
 export function isRefused({ _tx_error, _tx_error_count }: LogRow): boolean {
   return _tx_error_count > 0 && !PASSING_ERRORS.includes(String(_tx_error));
+}
+
+/** The server has failed, and may accept the same change later. */
+export function isServerFault(row: LogRow): boolean {
+  return isRefused(row) && Number(row._tx_error) >= 500;
 }
 
 export function isLinkRow(row: LogRow): row is LinkRow {

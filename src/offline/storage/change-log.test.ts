@@ -259,6 +259,20 @@ test('refused values are dropped when the server accepts a later value', async (
   expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 5 });
 });
 
+test('saving a record sends again what met a fault of the server, or everything if nothing has changed', async () => {
+  const deal = { id: 'o1', name: 'Oven', revenuelineitems: { create: [{ id: 'r1', name: 'Door' }] } };
+  await storage.changes.create('Opportunities', deal);
+  await answer({ kind: 'accepted', record: { id: 'o1', name: 'Oven' } });
+  await storage.changes.update('Opportunities', { id: 'o1', name: 'Big oven' });
+  await answer({ kind: 'refused', status: 403 });
+  await answer({ kind: 'refused', status: 500 });
+  expect(await listWaiting()).toEqual(['CREATE r1 403', 'UPDATE o1 500']);
+  await storage.changes.update('Opportunities', { id: 'o1', next_step: 'Call' });
+  expect(await listWaiting()).toEqual(['UPDATE o1', 'UPDATE o1', 'CREATE r1 403']);
+  await storage.log.tryAgain({ module: 'Opportunities', id: 'o1' });
+  expect(await listWaiting()).toEqual(['CREATE r1', 'UPDATE o1', 'UPDATE o1']);
+});
+
 test('a refused new record is sent again after a correction, and is dropped when the user deletes it', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: '' });
   await answer(refused);

@@ -8,7 +8,9 @@ import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/lin
 import { type End, findShowingEnd, getShownColumns, type Link } from '../sql/links';
 import {
   type FieldChanges,
+  isServerFault,
   type LogRow,
+  NO_ERROR,
   NO_LINK,
   type RecordReference,
   type RecordRow,
@@ -42,8 +44,6 @@ interface LinkDelta {
 }
 
 const NOT_FOUND = '404';
-
-const NO_ERROR = { _tx_error: null, _tx_error_count: 0, _tx_error_message: null };
 
 /** New values of one record. */
 export interface RecordChange {
@@ -133,6 +133,8 @@ export class LocalWrite {
     const fileField = file?.field ?? table.attachments?.field ?? '';
     const others = omit(changes, fileField);
     const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(values.id) : undefined;
+    const failed = waiting.rows.filter((row) => row !== refused && isServerFault(row));
+    this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
     if (refused) this.#correct(refused, others);
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);

@@ -204,6 +204,8 @@ export interface ChangeLog {
    * returns it.
    */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
+  /** Sends the refused changes of a record and its parts again. */
+  tryAgain(record: { module: string; id?: string }): Promise<void>;
   /** False if undoing the change would leave a required file field empty. */
   isTxRollbackAvailable(row: LogRow): boolean;
   /** Undoes a change. Fields that a later row has changed keep their values. */

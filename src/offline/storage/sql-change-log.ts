@@ -1,17 +1,29 @@
 import { groupBy, uniq } from 'lodash-es';
+import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
-import { type FieldChanges, isLinkRow, type LinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import {
+  type FieldChanges,
+  isLinkRow,
+  isRefused,
+  type LinkRow,
+  type LogRow,
+  NO_ERROR,
+  type RecordReference,
+  SyncActions,
+} from '../sql/log-row';
 import {
   countTransactions,
   selectOldestTransactions,
   selectTransaction,
   selectTransactions,
   toLogRow,
+  updateTransaction,
 } from '../sql/log-statements';
 import { readList } from './attachments';
 import { LogUpdate } from './log-update';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
+import { listParts } from './owners';
 import type { PushOutcome } from './push-outcome';
 import { resolveChange } from './resolve-change';
 import { rollbackTransaction } from './rollback-transaction';
@@ -117,6 +129,16 @@ export class SqlChangeLog implements ChangeLog {
 
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
     return this.#session.run(() => resolveChange(this.#session, row, outcome));
+  }
+
+  async tryAgain({ module, id }: Partial<RecordReference>): Promise<void> {
+    if (!module || !id) return;
+    await this.#session.run(async () => {
+      const { rows } = await WaitingChanges.of(this.#session, await listParts(this.#session, module, id));
+      const refused = rows.filter(isRefused);
+      await this.#session.write(refused.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
+    });
+    app.events.trigger('offline:data:sync:success', undefined);
   }
 
   isTxRollbackAvailable(row: LogRow): boolean {

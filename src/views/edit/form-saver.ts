@@ -214,7 +214,10 @@ export class FormSaver {
   /** Ends the save but leaves the screen open, so that the user can go on. */
   stop(outcome: SaveOutcome): void {
     const form = this.#form;
-    if (outcome.result === 'unchanged' && !form.skipNavigationAfterSave) app.controller.goUp();
+    if (outcome.result === 'unchanged') {
+      app.offline?.storage?.log.tryAgain(this.#unsaved.record);
+      if (!form.skipNavigationAfterSave) app.controller.goUp();
+    }
     if (outcome.result === 'duplicate' || outcome.result === 'conflict')
       form.syncAlert({ err: outcome.result });
     if (outcome.result !== 'error') return;
