@@ -70,7 +70,10 @@ export const purchases: ModuleDefinition = {
     accounts: linkField('Accounts', 'account_purchases', { link_type: 'one' }),
     ...relatedRecord('machine', 'Purchases', partOf, { link: 'machine' }),
     machine: linkField('Purchases', 'purchase_parts', { link_type: 'one', label: partOf }),
-    parts: linkField('Purchases', 'purchase_parts', { label: texts('Parts', 'Teile') }),
+    parts: linkField('Purchases', 'purchase_parts', {
+      label: texts('Parts', 'Teile'),
+      populate_list: ['account_id', 'account_name'],
+    }),
     ...descriptionField,
     ...ownershipFields,
   },
