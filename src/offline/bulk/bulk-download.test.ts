@@ -157,14 +157,14 @@ test.each([
 );
 
 /** The parameters of the first request. */
-async function readFirst(): Promise<QueryParams | undefined> {
+async function readFirst(module = 'Accounts'): Promise<QueryParams | undefined> {
   const asked: QueryParams[] = [];
   answer = (module, parameters) => {
     asked.push(parameters);
     return answerPage(module, parameters);
   };
   const download = startDownload();
-  download.enqueue(bucket(order('Accounts')));
+  download.enqueue(bucket(order(module)));
   download.start();
   await waitForEnd();
   return asked[0];
@@ -181,6 +181,10 @@ test('records are read with the fields that only one of their forms has', async 
   const form = { meta: { panels: [{ fields: ['annual_revenue'] }] } };
   vi.spyOn(app.metadata, 'getDropdownViews').mockReturnValue({ account_type: { Customer: form } });
   expect(String((await readFirst())?.fields).split(',')).toContain('annual_revenue');
+});
+
+test('tags are read with the text by which users look for them', async () => {
+  expect(String((await readFirst('Tags'))?.fields).split(',')).toContain('name_lower');
 });
 
 test('what the user saves while a page is on its way stays on the device', async () => {
