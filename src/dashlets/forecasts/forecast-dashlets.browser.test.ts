@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -76,4 +76,25 @@ test('shows the largest deals by their worth, whatever their currency is', async
   await answerDeals('=sek&', 10, inKronor);
   await expect.poll(() => document.querySelector('.fv-chart')?.textContent).toContain('Anouk');
   expect(document.querySelector('.fv-chart')?.textContent).not.toContain('Seller 9');
+});
+
+test.each([
+  ['user', 'ForecastWorksheets', ['Forecast', 'Amount', 'Share']],
+  ['group', 'ForecastManagerWorksheets', ['Amounts', 'Amount']],
+])('names what a bar stands for in the forecast of a %s', async (visibility, module, names) => {
+  app.user.set('is_manager', true);
+  const { id, view } = dashlet('forecast-pareto');
+  setDashboard([{ id, view: { ...view, visibility } }]);
+  app.controller.navigate(`Dashboards/d1/${id}`);
+  await network.answer('Forecasts/init', { defaultSelections: { timeperiod_id: { id: 'q1' } } });
+  await network.answer(`${module}/chart/q1`, {
+    labels: { forecast: { include: 'Counted on' }, dataset: { likely: 'Likely' } },
+    'x-axis': [{ label: 'May', start_timestamp: 1, end_timestamp: 2 }],
+    data: [{ name: 'Sally', forecast: 'include', date_closed_timestamp: 1, likely: 50, likely_adjusted: 60 }],
+  });
+  const getBar = () => document.querySelector('.fv-bar');
+  await expect.poll(getBar).not.toBeNull();
+  await userEvent.hover(getBar() ?? document.body);
+  const captions = document.querySelectorAll('.xy-tooltip span');
+  expect(Array.from(captions, ({ textContent }) => textContent)).toEqual(names);
 });
