@@ -124,11 +124,19 @@ export class EmailComposeView extends NotesEditView {
       const { models } = attachmentsCollection;
       if (Array.isArray(models)) mail.getRecords(ATTACHMENTS)?.add(models);
     }
-    const files = this.isForward ? source?.getRecords(ATTACHMENTS)?.map(copyAttachment) : undefined;
-    if (files) mail.getRecords(ATTACHMENTS)?.add(files);
+    if (this.isForward) this.#takeFiles(mail, source?.getRecords(ATTACHMENTS)?.models);
     for (const name of FROM_SOURCE) {
       const value = source?.get(name);
       if (value !== undefined) mail.set(name, value);
+    }
+  }
+
+  /** The server would refuse the whole e-mail if the user may not attach files. */
+  #takeFiles(mail: TarvoBean, files: TarvoBean[] = []): void {
+    if (this.showAttachButton) mail.getRecords(ATTACHMENTS)?.add(files.map(copyAttachment));
+    else if (files.length) {
+      const messages = `${app.lang.get('LBL_ATTACHMENTS', 'Emails')}: ${app.lang.get('ERR_NO_VIEW_ACCESS_ACTION')}`;
+      app.alert.show('forward_files', { level: 'warning', messages, autoClose: false });
     }
   }
 
