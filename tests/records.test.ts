@@ -14,6 +14,7 @@ const records = {
     { id: 'ben', first_name: 'Ben', last_name: 'Annan' },
     { id: 'carl', first_name: 'Carl', last_name: 'Lee' },
   ],
+  Cases: [{ id: 'claim', name: 'Cold oven', account_id: 'bakery', status: 'New', priority: 'P1' }],
 };
 journey.override('server', { data: { records, links: {} } });
 
@@ -108,6 +109,34 @@ describe('without offline mode', () => {
     await getTitle(page, 'Ann Lee').waitFor();
     await company.waitFor({ state: 'detached' });
   });
+});
+
+journey('a case moves to the related records of another company, and back', async ({ page }) => {
+  await page.goto('/#Accounts/arabic/link/cases');
+  await enter(page, 'sally');
+  const seeCases = async (company: string, count: number) => {
+    await page.goto(`/#Accounts/${company}/link/cases`);
+    await expect.poll(() => page.getByRole('article').filter({ visible: true }).count()).toBe(count);
+  };
+  const moveTo = async (company: string) => {
+    await page.goto('/#Cases/claim/edit');
+    await page.getByRole('button', { name: /^Account/ }).click();
+    await page.getByRole('article').filter({ hasText: company }).click();
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
+  };
+  await seeCases('arabic', 0);
+  await seeCases('bakery', 1);
+  await page.goto('/#Accounts/bakery');
+  await page.getByRole('tab', { name: 'Related' }).click();
+  await page.getByRole('link', { name: 'Cases (1)' }).waitFor();
+  await moveTo('1984');
+  await page.getByRole('link', { name: 'Cases (0)' }).waitFor();
+  await seeCases('arabic', 1);
+  await seeCases('bakery', 0);
+  await moveTo('Bakery');
+  await seeCases('arabic', 0);
+  await seeCases('bakery', 1);
 });
 
 journey('a new deal is not lost when a colleague deletes its company meanwhile', async ({ app, page }) => {

@@ -62,7 +62,8 @@ export function getChangesOfSave({
   }
   return {
     dashboard,
-    list: { modules: ['Search'] },
+    // The record may belong to another one than before.
+    list: { modules: ['Search'], linkedModule: module },
     detail: { items: [{ module, modelId: id }], loadParams: { partialLoad: true } },
   };
 }

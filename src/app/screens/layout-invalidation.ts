@@ -25,8 +25,10 @@ export interface InvalidationRule {
   modules?: string[];
   modelIds?: string[];
   items?: ChangedItem[];
+  /** Selects the lists of this module that were opened through a link, such as the contacts of an account. */
+  linkedModule?: string;
   /** Selects the records that refer to this one, such as the contacts of an account, and those that it refers to. */
-  relatedTo?: Model;
+  relatedTo?: Pick<Model, 'id' | 'attributes'>;
   /** Layouts are rebuilt instead of reloading their data. */
   isObsolete?: boolean;
   loadParams?: ReloadOptions;
@@ -47,7 +49,8 @@ export function judgeLayout(
   { loadParams, ...rules }: Invalidation,
 ): undefined | 'obsolete' | ReloadParams {
   const rule = toRule(new Map(Object.entries(rules)).get(options.baseType ?? ''));
-  if (!rule || !matches(rule, module, model)) return undefined;
+  const isLinked = options.link && module === rule?.linkedModule;
+  if (!rule || !(isLinked || matches(rule, module, model))) return undefined;
   return rule.isObsolete ? 'obsolete' : (rule.loadParams ?? loadParams ?? true);
 }
 
@@ -71,7 +74,7 @@ function matches(
   );
 }
 
-function refersTo({ attributes }: Model, { id }: Model): boolean {
+function refersTo({ attributes }: Pick<Model, 'attributes'>, { id }: Pick<Model, 'id'>): boolean {
   return Boolean(id) && Object.entries(attributes).some(([name, value]) => name !== 'id' && value === id);
 }
 

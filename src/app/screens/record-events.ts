@@ -55,6 +55,12 @@ const RECENTS = 'Recents';
 
 /** Updates the screens when records change, wherever the change comes from. */
 export function listenToRecords(): void {
+  app.events.on('data:sync:start', (method, record) => {
+    if (method !== 'update' || !(record instanceof Bean)) return;
+    // A former parent has one related record less.
+    const attributes = record.changedAttributes(record.getSynced()) || {};
+    app.controller.layoutManager.invalidateLayouts({ detail: { relatedTo: { id: undefined, attributes } } });
+  });
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
     if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
