@@ -20,7 +20,7 @@ const makeSteps = (names: Step['do'][]): fc.Arbitrary<Step[]> => {
 
 /** Steps that change what a deal is worth, and those that can come between. */
 const SALES: Step['do'][] = [
-  ...(['sell', 'sellMore', 'price', 'undo', 'undo', 'undo', 'delete', 'network', 'fault'] as const),
+  ...(['sell', 'sellMore', 'resell', 'price', 'undo', 'undo', 'undo', 'delete', 'network', 'fault'] as const),
   ...(['tick', 'theirSale', 'edit'] as const),
 ];
 
@@ -182,6 +182,14 @@ const REGRESSIONS: Record<string, Step[]> = {
   'a new deal is undone': [
     { do: 'network', a: 1, b: 0 },
     { do: 'sell', a: 0, b: 2 },
+    { do: 'undo', a: 0, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+  ],
+  'a line item of a new deal is moved to another new one, and the first deal is undone': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'sell', a: 0, b: 1 },
+    { do: 'sell', a: 0, b: 0 },
+    { do: 'resell', a: 0, b: 1 },
     { do: 'undo', a: 0, b: 0 },
     { do: 'network', a: 0, b: 0 },
   ],

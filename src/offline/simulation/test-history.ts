@@ -269,6 +269,11 @@ export class History {
   async #checkWaitingLinks(log: LogRow[], when: string): Promise<void> {
     const pairs = new Map<string, LogRow>();
     for (const row of log) if (row._tx_related_id) pairs.set(`${row._tx_related_id} ${row._tx_bean_id}`, row);
+    // A new line item may have been moved to another deal since.
+    for (const row of log) {
+      const { before } = (!isLinkRow(row) && row._tx_updated_fields?.opportunity_id) || {};
+      if (before) pairs.delete(`${before} ${row._tx_bean_id}`);
+    }
     for (const row of pairs.values()) {
       const { _tx_bean_id: relatedId, _tx_related_module: module, _tx_related_id: id, _tx_link: link } = row;
       // After a refused change, later ones may have changed the link.
@@ -316,6 +321,8 @@ export class History {
   /** All changes that remain were refused, or depend on a refused one. */
   async #checkLog(): Promise<void> {
     const log = await this.phone.readLog();
+    const lacking = log.filter((row) => row._tx_error_message?.startsWith('Missing value'));
+    expect(lacking, 'changes that lack a required value').toEqual([]);
     const missing: string[] = [];
     const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));
     const stuck = log.filter((row) => {
@@ -532,6 +539,15 @@ const steps = {
     const item = history.pick(history.of('RevenueLineItems'), a);
     if (!item || !(await history.open(item))) return;
     const values = { id: item.id, likely_case: 1000 * (b + 1) };
+    await history.ask((callbacks) => app.api.records('update', item.module, values, {}, callbacks));
+  },
+
+  /** Moves a line item to another deal. */
+  async resell(history: History, a: number, b: number): Promise<void> {
+    const item = history.pick(history.of('RevenueLineItems'), a);
+    const deal = history.pick(history.of('Opportunities'), b);
+    if (!item || !deal || !(await history.open(item)) || !(await history.open(deal))) return;
+    const values = { id: item.id, opportunity_id: deal.id };
     await history.ask((callbacks) => app.api.records('update', item.module, values, {}, callbacks));
   },
 

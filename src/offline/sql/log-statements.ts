@@ -67,6 +67,12 @@ export function updateTransaction(row: LogRow): SqlStatement {
   return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), row._tx_uid] };
 }
 
+/** Lets a row be sent after all others. */
+export function moveToEnd(txId: string): SqlStatement {
+  const sql = 'UPDATE _tx_log SET rowid = (SELECT MAX(rowid) + 1 FROM _tx_log) WHERE _tx_uid = ?';
+  return { sql, params: [txId] };
+}
+
 export function deleteTransactions(txIds: string[]): SqlStatement[] {
   return forIds(txIds, (some) => ({
     sql: `DELETE FROM _tx_log WHERE _tx_uid IN (${marks(some)})`,

@@ -1,29 +1,42 @@
-import { omit, uniqBy } from 'lodash-es';
+import { isEmpty, mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
+import type { SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
+import { getShownColumns } from '../sql/links';
 import {
+  type FieldChanges,
   isLinkRow,
   type LogRow,
   listIds,
+  NO_ERROR,
   NO_LINK,
   type RecordReference,
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
-import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
+import {
+  moveToEnd,
+  selectOldestTransactions,
+  selectTransactionsNaming,
+  toLogRow,
+} from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
 import { listParts, listTops, OWNERS } from './owners';
 import { findShownPartner } from './record-state';
 import { listOnlyPartners } from './related-fields';
 import { replay } from './replay';
+import { SendOrder } from './send-order';
 import { findSharedCurrency, leaveOutCurrency } from './shared-currency';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 import { keepTotals } from './totals';
 import { isAbout, listFields } from './waiting-changes';
+
+/** SQLite's value for no limit. */
+const ALL = -1;
 
 /** Undoes a change. Then the device shows what it would show if only the others had been made. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
@@ -40,8 +53,8 @@ async function undo(session: StorageSession, row: LogRow): Promise<void> {
   const shared = await findSharedCurrency(session, row);
   const update = await LogUpdate.of(session, row, ...naming, ...shared);
   const former = update.waiting.rows;
-  if (isNew) removeNewRecord(update, row._tx_bean_id);
-  else update.end(row);
+  const moved = isNew ? removeNewRecord(update, row._tx_bean_id) : [];
+  if (!isNew) update.end(row);
   for (const each of shared) leaveOutCurrency(update, each);
   const changed = former.filter((each) => !update.waiting.rows.includes(each));
   const records = uniqBy(
@@ -60,6 +73,7 @@ async function undo(session: StorageSession, row: LogRow): Promise<void> {
     );
   }
   for (const each of changed) await returnPartners(update, each);
+  if (moved.length) update.add(...(await postpone(session, moved)));
   await update.carryOut();
   if (!isLinkRow(row)) await session.clearFiles();
   app.events.trigger('offline:tx:rollback', { tx: row });
@@ -121,29 +135,64 @@ async function removeNewParts(session: StorageSession, owner: LogRow): Promise<v
 
 /**
  * The server doesn't know the record, so all changes of it are removed too. Other records that were created or changed
- * together with it stay, and are sent without it.
+ * together with it stay, and are sent without it. Returns those that are created for another one instead.
  */
-function removeNewRecord(update: LogUpdate, id: string): void {
-  for (const row of update.waiting.rows) {
+function removeNewRecord(update: LogUpdate, id: string): LogRow[] {
+  const moved: LogRow[] = [];
+  for (const { _tx_uid } of update.waiting.rows) {
+    // An earlier one may have taken over what this one changed.
+    const row = update.waiting.rows.find((each) => each._tx_uid === _tx_uid);
+    if (!row) continue;
     if (row._tx_bean_id === id || (isLinkRow(row) && isAbout(row, id))) update.end(row);
-    else if (!isLinkRow(row)) leaveOut(update, row, id);
+    else if (!isLinkRow(row) && leaveOut(update, row, id)) moved.push(row);
   }
+  return moved;
+}
+
+/** Sends new records after all others that don't depend on them: one of those may be the record that they are created for. */
+async function postpone(session: StorageSession, moved: LogRow[]): Promise<SqlStatement[]> {
+  const [rows = []] = await session.read([selectOldestTransactions(0, ALL)]);
+  const order = new SendOrder(session.model, new Set(moved.map(({ _tx_uid }) => _tx_uid)));
+  const late = rows.map(toLogRow).filter((row) => !order.canBeSent({ ...row, ...NO_ERROR }));
+  return late.map(({ _tx_uid }) => moveToEnd(_tx_uid));
 }
 
 /**
  * Removes all references to a deleted record from a change: the link that it was made through, and the fields that name
- * the record.
+ * the record. If a new record was given another partner since, it is created with that one, because the server may require
+ * one. Returns whether that is so.
  */
-function leaveOut(update: LogUpdate, row: RecordRow, id: string): void {
+function leaveOut(update: LogUpdate, row: RecordRow, id: string): boolean {
   const { model } = update.session;
   const isThrough = row._tx_related_id === id;
   const link = isThrough && model.link(row._tx_related_module ?? '', row._tx_link ?? '');
   const ofPair = link && link.type === 'table' ? Object.values(link.extraColumns) : [];
   const names = [...listNamingFields(model, row, id), ...ofPair];
-  if (!names.length && !isThrough) return;
+  if (!names.length && !isThrough) return false;
   const rest = omit(row._tx_updated_fields, names);
-  if (row._tx_action !== SyncActions.CREATE && !listFields(rest).length) update.end(row);
-  else update.change({ ...row, ...(isThrough && NO_LINK), _tx_updated_fields: rest });
+  if (row._tx_action !== SyncActions.CREATE) {
+    if (listFields(rest).length)
+      update.change({ ...row, ...(isThrough && NO_LINK), _tx_updated_fields: rest });
+    else update.end(row);
+    return false;
+  }
+  const next = takeNext(update, row, [...names, ...(link ? getShownColumns(link, 'related') : [])]);
+  update.change({ ...row, ...(isThrough && NO_LINK), _tx_updated_fields: { ...rest, ...next } });
+  return !isEmpty(next);
+}
+
+/** Takes the next partner of a new record out of the change that chose it. */
+function takeNext(update: LogUpdate, { _tx_bean_id }: RecordRow, names: string[]): FieldChanges {
+  for (const row of update.rowsOf(_tx_bean_id)) {
+    if (isLinkRow(row) || row._tx_action !== SyncActions.UPDATE) continue;
+    const next = pickBy(row._tx_updated_fields, (_change, name) => names.includes(name));
+    if (!some(next, 'after')) continue;
+    const rest = omit(row._tx_updated_fields, names);
+    if (listFields(rest).length) update.change({ ...row, _tx_updated_fields: rest });
+    else update.end(row);
+    return mapValues(next, (change) => ({ ...change, before: null }));
+  }
+  return {};
 }
 
 /** The changed fields that point to a record, with the fields that show its name and module. */
