@@ -2,13 +2,15 @@ import { uniqBy } from 'lodash-es';
 import { isValidEmailAddress } from '../../../../framework/utils/text';
 
 /** "Ann <ann@x.example>", where a name in quotes can contain any character, or only an address. */
-const ENTRIES = /(?:"[^"]*"\s*|'[^']*'\s*|[^<>;@"]*)<([^<>]*)>|[^\s;,<>]+/g;
+const ENTRIES = /(?:"(?:\\.|[^"\\])*"\s*|'[^']*'\s*|[^<>;@"]*)<([^<>]*)>|[^\s;,<>]+/g;
 
 /**
  * Reads addresses as people copy them from other e-mails: with or without names, one or several. Returns nothing if the
  * text contains anything else, such as the beginning of a name.
  */
 export function readAddressList(text: string): string[] {
-  const addresses = Array.from(text.matchAll(ENTRIES), ([entry, address = entry]) => address.trim());
+  // A copied link starts like this.
+  const entries = text.replaceAll('mailto:', '').matchAll(ENTRIES);
+  const addresses = Array.from(entries, ([entry, address = entry]) => address.trim());
   return addresses.every(isValidEmailAddress) ? uniqBy(addresses, (address) => address.toLowerCase()) : [];
 }
