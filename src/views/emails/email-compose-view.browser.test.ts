@@ -89,19 +89,30 @@ test('a reply to all reaches everybody, even if the e-mail comes with only some 
   await expect.poll(getCopies).toEqual(['a@x.example', 'b@x.example']);
 });
 
+const own = 'Me@x.example';
+
 test.each([
-  ['from somebody else', 'reply', 'ann@x.example', ['ann@x.example', '', '']],
-  ['from somebody else', 'replyAll', 'ann@x.example', ['ann@x.example', 'cc@x.example', '']],
-  ['that the user has sent', 'reply', 'Me@x.example', ['to@x.example', '', '']],
-  ['that the user has sent', 'replyAll', 'Me@x.example', ['to@x.example', 'cc@x.example', 'bcc@x.example']],
-])('to an e-mail %s, a %s goes to the right people', async (_which, way, sender, recipients) => {
+  ['from somebody else', 'reply', 'ann@x.example', 'to@x.example', ['ann@x.example', '', '']],
+  ['from somebody else', 'replyAll', 'ann@x.example', 'to@x.example', ['ann@x.example', 'cc@x.example', '']],
+  ['that the user has sent', 'reply', own, `to@x.example ${own}`, ['to@x.example', '', '']],
+  [
+    'that the user has sent',
+    'replyAll',
+    own,
+    `to@x.example ${own}`,
+    ['to@x.example', 'cc@x.example', 'bcc@x.example'],
+  ],
+  ['to themselves', 'reply', own, own, [own, '', '']],
+])('to an e-mail %s, a %s goes to the right people, once', async (_which, way, from, to, recipients) => {
   app.controller.navigate('Emails');
   app.user.set('email', [{ email_address: 'me@x.example' }]);
   const sourceModel = app.data.createBean('Emails', { id: 'e1' });
-  const lists = { from: sender, to: 'to@x.example', cc: 'cc@x.example', bcc: 'bcc@x.example' };
-  for (const [_link, email_address] of Object.entries(lists)) {
-    const person = { _module: 'EmailParticipants', _link, id: _link, email_address };
-    sourceModel.set({ [`${_link}_collection`]: { records: [person] } }, { method: 'read' });
+  const lists = { from, to, cc: `cc@x.example ME@x.example ${from.toUpperCase()}`, bcc: 'bcc@x.example' };
+  for (const [_link, addresses] of Object.entries(lists)) {
+    const records = addresses.split(' ').map((email_address) => {
+      return { _module: 'EmailParticipants', _link, id: _link + email_address, email_address };
+    });
+    sourceModel.set({ [`${_link}_collection`]: { records } }, { method: 'read' });
   }
   const form = await openForm('Emails', { create: true, sourceModel, [way]: true });
   const getAddresses = (name: string) =>

@@ -1,4 +1,4 @@
-import { compact, without } from 'lodash-es';
+import { compact, intersection, mapValues, uniqBy, without } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection, isOnline } from '../../app/utils/connection';
@@ -142,16 +142,20 @@ export class EmailComposeView extends NotesEditView {
 
   /**
    * A reply goes to the sender, and a reply to all also to the recipients of copies. If the user sent the e-mail, the
-   * reply goes to the same people as the e-mail itself.
+   * reply goes to the same people as the e-mail itself. Everybody gets it once, and the user only if nobody else does.
    */
   #getAnsweredPeople(source?: TarvoBean): Attributes {
     if (source?.module !== 'Emails' || this.isForward) return {};
     const isOwn = getPeople(source, 'from_collection').some(isUser);
     const copies = this.isReplyAll ? COPIES.slice(0, isOwn ? 2 : 1) : [];
-    return {
+    const lists: Record<string, Attributes[]> = {
       to_collection: getPeople(source, isOwn ? 'to_collection' : 'from_collection'),
       ...Object.fromEntries(copies.map((name) => [name, getPeople(source, name)])),
     };
+    const everybody = Object.values(lists).flat();
+    const others = everybody.filter((person) => !isUser(person));
+    const chosen = uniqBy(others.length ? others : everybody, (person) => readAddress(person) || person);
+    return mapValues(lists, (people) => intersection(people, chosen));
   }
 
   prepareReply(mail: TarvoBean, source: TarvoBean): void {
@@ -549,10 +553,15 @@ function getPeople(source: TarvoBean, name: string): Attributes[] {
 }
 
 /** Recognizes the user by an address, too: an e-mail from another app may only have that. */
-function isUser({ parent_id, email_address }: Attributes): boolean {
+function isUser(person: Attributes): boolean {
   const { id, email } = app.user.attributes;
-  const addresses = readAddresses(email).map((entry) => entry.email_address.toLowerCase());
-  return (id && parent_id === id) || addresses.includes(String(email_address ?? '').toLowerCase());
+  const address = readAddress(person);
+  const isOwnAddress = readAddresses(email).some((entry) => address && readAddress(entry) === address);
+  return isOwnAddress || (Boolean(id) && person.parent_id === id);
+}
+
+function readAddress({ email_address }: Attributes): string {
+  return String(email_address ?? '').toLowerCase();
 }
 
 function toAttributes(person: unknown): Attributes {
