@@ -123,19 +123,22 @@ test.each([
   expect(['to_collection', 'cc_collection', 'bcc_collection'].map(getAddresses)).toEqual(recipients);
 });
 
-test('forwards an e-mail without its files if the user may not attach any, and says so', async () => {
-  app.controller.navigate('Emails');
-  const hasAccess = app.acl.hasAccess.bind(app.acl);
-  vi.spyOn(app.acl, 'hasAccess').mockImplementation((action, module, ...rest) =>
-    module === 'Notes' ? false : hasAccess(action, module, ...rest),
-  );
-  const sourceModel = app.data.createBean('Emails', { id: 'e1' });
-  const file = { _module: 'Notes', _link: 'attachments', id: 'n1', name: 'plan.pdf' };
-  sourceModel.set({ attachments_collection: { records: [file] } }, { method: 'read' });
-  const form = await openForm('Emails', { create: true, sourceModel, forward: true });
-  expect(form?.model?.getRecords('attachments_collection')).toHaveLength(0);
-  await expect.element(page.getByText('Attachments: You may not do this.')).toBeVisible();
-});
+test.each(['create', 'edit', 'view'])(
+  'forwards an e-mail without its files if the user may not %s any, and says so',
+  async (denied) => {
+    app.controller.navigate('Emails');
+    const hasAccess = app.acl.hasAccess.bind(app.acl);
+    vi.spyOn(app.acl, 'hasAccess').mockImplementation((action, module, ...rest) =>
+      module === 'Notes' ? action !== denied : hasAccess(action, module, ...rest),
+    );
+    const sourceModel = app.data.createBean('Emails', { id: 'e1' });
+    const file = { _module: 'Notes', _link: 'attachments', id: 'n1', name: 'plan.pdf' };
+    sourceModel.set({ attachments_collection: { records: [file] } }, { method: 'read' });
+    const form = await openForm('Emails', { create: true, sourceModel, forward: true });
+    expect(form?.model?.getRecords('attachments_collection')).toHaveLength(0);
+    await expect.element(page.getByText('Attachments: You may not do this.')).toBeVisible();
+  },
+);
 
 /** Describes the form: the label of the send button, and the fields for copies. */
 function describeForm(): unknown[] {

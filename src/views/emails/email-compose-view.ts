@@ -131,10 +131,11 @@ export class EmailComposeView extends NotesEditView {
     }
   }
 
-  /** The server would refuse the whole e-mail if the user may not attach files. */
+  /** The server would refuse the whole e-mail if the user may not attach files, or not see one of them. */
   #takeFiles(mail: TarvoBean, files: TarvoBean[] = []): void {
-    if (this.showAttachButton) mail.getRecords(ATTACHMENTS)?.add(files.map(copyAttachment));
-    else if (files.length) {
+    const taken = files.filter((file) => this.showAttachButton && app.acl.hasAccessToModel('view', file));
+    mail.getRecords(ATTACHMENTS)?.add(taken.map(copyAttachment));
+    if (taken.length < files.length) {
       const messages = `${app.lang.get('LBL_ATTACHMENTS', 'Emails')}: ${app.lang.get('ERR_NO_VIEW_ACCESS_ACTION')}`;
       app.alert.show('forward_files', { level: 'warning', messages, autoClose: false });
     }
@@ -212,7 +213,7 @@ export class EmailComposeView extends NotesEditView {
   }
 
   get showAttachButton(): boolean {
-    return !this.isArchived() && app.acl.hasAccess('edit', 'Notes');
+    return !this.isArchived() && ['create', 'edit'].every((action) => app.acl.hasAccess(action, 'Notes'));
   }
 
   // Fields
