@@ -26,6 +26,10 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   await addLineItem(page, 'Deck oven', '1000');
   await addLineItem(page, 'Training', '200');
   await press(page, 'Save');
+  await press(page, 'Edit');
+  await page.getByRole('tab', { name: 'Line items' }).click();
+  expect(await page.locator('.line-item').count()).toBe(2);
+  await press(page, 'Save');
   await press(page, 'Convert');
   // Closing the question doesn't convert the lead.
   await page.getByRole('dialog').waitFor();

@@ -501,6 +501,8 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   handleSaveSuccess(): void {
+    // Other code now has everything, and opens the form with it again.
+    if (!this.serverSync) this.#draft = undefined;
     this.#saver?.finish();
   }
 
