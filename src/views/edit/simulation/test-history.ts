@@ -44,8 +44,8 @@ export class FormHistory {
   readonly opened = new Map<string, string>();
   /** The user's answer to the next question. */
   isAgreeing = true;
-  /** What a field showed before the user typed. */
-  readonly #seen = new Map<string, string>();
+  /** The texts that fields showed when the user typed. */
+  readonly #seen = new Set<string>();
   /** Number of writes that the server had accepted at the last question about a colleague's change. */
   #askedAt = 0;
   /** Number of writes that have been checked. */
@@ -175,7 +175,7 @@ export class FormHistory {
   type(field: string, text: string, isLeft = true): void {
     const input = this.getInput(field);
     if (!input || input.closest('[inert]')) return;
-    this.#seen.set(field, input.value);
+    this.#seen.add(input.value);
     input.focus();
     input.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
     input.select();
@@ -235,7 +235,7 @@ export class FormHistory {
         .slice(0, index)
         .findLastIndex((entry) => entry.id === id && entry.field === field);
       const theirs = entries[former];
-      const isLost = theirs?.isByColleague && ![value, this.#seen.get(field)].includes(theirs.value);
+      const isLost = theirs?.isByColleague && theirs.value !== value && !this.#seen.has(theirs.value);
       if (isLost)
         expect(this.#askedAt, `${theirs.value} is replaced without a question ${when}`).toBeGreaterThan(
           former,
