@@ -8,7 +8,7 @@ import { convertToQuote } from '../actions/convert-records';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
 import type { EditView } from './edit-view';
-import { openForm, read, startWithServer, waitForForm } from './test-server-form';
+import { create, openForm, read, startWithServer, waitForForm } from './test-server-form';
 
 /*
  * The currency of a quote or a deal holds for its line items, whatever the user prefers and the catalog says.
@@ -113,4 +113,18 @@ test.each([
     currency_id: currency,
     new_sub: item.get('likely_case'),
   });
+});
+
+test('a quote for a deal keeps its currency, even if the form shows no amounts', async () => {
+  prefer('usd');
+  const [panel] = app.metadata.getView('Quotes', 'edit')?.panels ?? [];
+  if (panel)
+    panel.fields = panel.fields?.filter((field) => !/shipping"|currency/.test(JSON.stringify(field)));
+  const deal = await create('Opportunities', { ...values, currency_id: '-99' });
+  const { form, record } = await openForm(`Opportunities/${deal}/link/quotes/create`);
+  await expect.poll(() => record.get('billing_account_id')).toBe('account-1');
+  press('.tab[data-tab-index="1"]');
+  press('.qli-group__add');
+  const records = [record, ...(form.parts?.records ?? [])];
+  expect(records.map((each) => each.get('currency_id'))).toEqual(['-99', '-99', '-99']);
 });

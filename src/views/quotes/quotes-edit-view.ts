@@ -1,4 +1,5 @@
 import { getServerVersion } from '../../app/version-info';
+import { takePreferredCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -40,6 +41,8 @@ export class QuotesEditView extends EditTabsView {
     const { parentModel } = membersOf(data?.convertOptions);
     const source = parentModel instanceof TarvoBean ? parentModel : undefined;
     if (quote && source) describeQuote(quote, source);
+    // The form may not show the currency, but its line items have it.
+    if (quote && context?.isCreate()) takePreferredCurrency(quote);
     const profile = {
       viewId: 'quoteProfile',
       view: QuoteProfileEditView,
