@@ -131,8 +131,7 @@ export const quotes: ModuleDefinition = {
     new_sub: computed(discounted, 'subtract($subtotal, $deal_tot)'),
     tax: computed(texts('Tax', 'Steuer'), 'round(multiply($new_sub, divide($taxrate_value, 100)), 2)'),
     shipping: currencyField(texts('Delivery', 'Lieferung'), { default: 0 }),
-    // Not every quote has a delivery.
-    total: computed(total, 'add($new_sub, $tax, ifElse(equal($shipping, ""), 0, $shipping))'),
+    total: computed(total, 'add($new_sub, $tax, $shipping)'),
     bundles: {
       type: 'collection',
       label: moduleNames.ProductBundles.plural,

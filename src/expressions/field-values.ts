@@ -39,9 +39,12 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
   return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);
 }
 
-/** The value of a record's field in its formulas. Users can empty a discount: then there is none. */
+/** Users can empty these amounts: then there is none. */
+const OPTIONAL_AMOUNTS = ['discount_amount', 'shipping'];
+
+/** The value of a record's field in its formulas. */
 export function readField(name: string, value: unknown, type?: string): Expression {
-  const isNone = name === 'discount_amount' && (value ?? '') === '';
+  const isNone = OPTIONAL_AMOUNTS.includes(name) && (value ?? '') === '';
   return toExpression(isNone ? 0 : value, type);
 }
 

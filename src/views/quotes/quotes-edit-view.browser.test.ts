@@ -43,7 +43,7 @@ function enter(name: string, value: string): void {
 
 const getTotal = () => document.querySelector('.qli-totals__total')?.textContent;
 
-test('the totals are updated after each entry, and an emptied discount is none', async () => {
+test('the totals are updated after each entry, and an emptied discount or delivery is none', async () => {
   const lineItems = await open();
   expect(getTotal()).toContain('300.00');
   enter('quantity', '3');
@@ -53,8 +53,25 @@ test('the totals are updated after each entry, and an emptied discount is none',
   enter('discount_amount', '');
   expect(getTotal()).toContain('500.00');
   expect(await lineItems.isValid()).toBe(true);
+  lineItems.quote.set('shipping', '');
+  expect(getTotal()).toContain('500.00');
   enter('quantity', '2');
   expect(getTotal()).toContain('400.00');
+});
+
+test('without a tax rate there is no tax', async () => {
+  await open({
+    ...quote,
+    taxrate_id: 't1',
+    taxrate_name: 'Full rate',
+    taxrate_value: 20,
+    tax: 60,
+    total: 360,
+  });
+  expect(getTotal()).toContain('360.00');
+  document.querySelector<HTMLElement>('.tab[data-tab-index="0"]')?.click();
+  document.querySelector<HTMLElement>('[aria-label="Clear: Tax rate"]')?.click();
+  expect(getTotal()).toContain('300.00');
 });
 
 test('a price that the device lacks counts neither as 0 nor as missing, and keeps its currency', async () => {

@@ -12,4 +12,10 @@ export class QuotesTaxRateRelateField extends RelateField {
     const isTax = this.name === 'taxrate_name' && !isNil(value) && value !== '';
     if (isTax) this.model.set('taxrate_value', value);
   }
+
+  /** Without a rate there is no tax. */
+  override onClearButtonClick(): false {
+    if (this.name === 'taxrate_name') this.model.set('taxrate_value', 0);
+    return super.onClearButtonClick();
+  }
 }
