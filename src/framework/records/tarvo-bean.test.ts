@@ -56,7 +56,8 @@ test.each([
 test('amounts are converted when the currency of the record changes', () => {
   const convertAmount = (amount: number, from: string, to: string) => `${amount} ${from}>${to}`;
   Object.assign(app, { currency: { convertAmount } });
-  const record = app.data.createBean('Contacts', { currency_id: 'eur', amount: 5, tax: 1, fee: 2 });
+  const values = { currency_id: 'eur', base_rate: 1, amount: 5, tax: 1, fee: 2 };
+  const record = app.data.createBean('Contacts', values);
   record.fields = {
     amount: { name: 'amount', type: 'currency' },
     tax: { name: 'tax', type: 'currency' },

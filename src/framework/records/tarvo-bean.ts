@@ -205,6 +205,8 @@ export class TarvoBean extends Bean {
       convertAmount(name, entered, { currency_id: currencyId }),
     );
     this.set({ ...converted, currency_id: currencyId }, { silent: true });
+    // The rate of the former currency. The server knows the new one.
+    if (this.isNew()) this.unset('base_rate', { silent: true });
     if (!options.silent) {
       for (const name of fields) {
         if (name !== options.silentField) this.trigger(`change:${name}`, this, this.get(name), options);

@@ -7,6 +7,7 @@ import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
+import { isSameCurrency } from '../../framework/records/amounts';
 import type { Bean } from '../../framework/records/bean';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { isLeftOut } from '../../framework/records/is-left-out';
@@ -106,6 +107,13 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return present ?? this.addGroup({ default_group: true, position: 0 }, options);
   }
 
+  /** The quote's currency. Its rate is that of the former one until the quote is saved. */
+  get #currency(): Attributes {
+    const { currency_id, base_rate } = this.quote.attributes;
+    const isSaved = this.quote.isNew() || isSameCurrency(this.quote.getSynced(), { currency_id });
+    return { currency_id, ...(isSaved && { base_rate }) };
+  }
+
   addGroup(
     values: { default_group?: boolean; position?: number; name?: string } = {},
     options: SetOptions = {},
@@ -115,8 +123,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     const group = app.data.createRelatedBean(quote, null, GROUPS_LINK, {
       _link: GROUPS_LINK,
       default_group: false,
-      currency_id: quote.get('currency_id'),
-      base_rate: quote.get('base_rate'),
+      ...this.#currency,
       ...values,
       position,
     });
@@ -141,14 +148,12 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   addItem(group: TarvoBean, link: ItemLink): TarvoBean {
-    const { id, attributes } = this.quote;
-    const { currency_id, base_rate } = attributes;
     // Otherwise the server uses the base currency, and so does the form.
     const canEnterCurrency = app.acl.hasAccess('create', 'Products', { field: 'currency_id' });
     const item = app.data.createRelatedBean(group, null, link, {
       _link: link,
       position: this.#findEnd(group),
-      ...(link === 'products' && { quote_id: id, ...(canEnterCurrency && { currency_id, base_rate }) }),
+      ...(link === 'products' && { quote_id: this.quote.id, ...(canEnterCurrency && this.#currency) }),
     });
     group.getRecords(ITEMS)?.add(keepCurrency(item));
     return item;

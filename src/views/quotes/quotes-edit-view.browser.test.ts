@@ -121,6 +121,13 @@ test('the line items follow the currency of the quote, except one that a colleag
   expect(Number(first?.get('discount_price'))).toBe(86);
   lineItems.quote.changeCurrencyId('-99');
   expect([read(), lineItems.hasChanges()]).toEqual([['-99', '-99', 'hrk'], false]);
+  // Only the server knows the rate of another currency.
+  lineItems.quote.set({ base_rate: 1 });
+  const rates = ['-99', 'gbp'].map((currency) => {
+    lineItems.quote.changeCurrencyId(currency);
+    return lineItems.addGroup().get('base_rate');
+  });
+  expect(rates).toEqual([1, undefined]);
 });
 
 test("shows line items that weren't on the device when the server has sent them", async () => {
