@@ -181,6 +181,29 @@ test('creates a record only once, even if the answer is lost and the user presse
   expect((await press()).body.id).not.toBe(first.body.id);
 });
 
+test('creates no second record when the user tries again after a later step has failed', async () => {
+  const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];
+  const create = { module: 'Tasks', autoCreate: true, parentAttributes };
+  const actions = {
+    a: { id: 'a', orderNumber: 1, actionType: 'create-record', properties: create },
+    b: { id: 'b', orderNumber: 2, ...compute },
+  };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  for (const [isCreated, status] of [
+    [true, 500],
+    [false, 200],
+    [true, 200],
+  ] as const) {
+    await page.getByRole('button', { name: 'Go' }).click();
+    if (isCreated) {
+      await network.answer('Cases/c1', { id: 'c1', name: 'Oven' });
+      await network.answer('/Tasks', { id: 't1', name: 'Oven' });
+    }
+    await network.answer('actionButton/evaluateCalculatedUrl', {}, status);
+  }
+});
+
 test.each([
   { what: 'is gone', answer: { error: 'not_found' }, status: 404, warnings: 1 },
   { what: 'can not be loaded', answer: 'Busy', status: 503, warnings: 0 },

@@ -58,6 +58,12 @@ const Actions: Partial<Record<string, ActionType>> = mapValues(
   }),
 );
 
+/**
+ * The steps that have created a record, by the record with the button, while a later step has failed. Another tap tries
+ * the rest, and doesn't create the record twice.
+ */
+const unfinished = new WeakMap<TarvoBean, Set<string>>();
+
 export const actionButtons = {
   Actions,
 
@@ -105,14 +111,22 @@ export const actionButtons = {
     const steps = button.hasUnsupportedAction
       ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
       : actions;
+    const done = unfinished.get(model) ?? new Set();
+    unfinished.set(model, done);
+    let hasFailed = false;
     for (const action of steps) {
+      const step = `${button.buttonId} ${action.id}`;
+      if (done.has(step)) continue;
       try {
         await Actions[action.actionType]?.handler(action, { model, view });
+        if (action.actionType === 'create-record' && isTrue(action.properties.autoCreate)) done.add(step);
       } catch (error) {
+        hasFailed = true;
         tellOfFailure(action.id, error);
         if (button.stopOnError) return;
       }
     }
+    if (!hasFailed) for (const { id } of steps) done.delete(`${button.buttonId} ${id}`);
   },
 };
 
