@@ -144,6 +144,14 @@ test('a deal that a button marks as won takes its open line items along, as its 
   expect(await openItems()).toBe(0);
 });
 
+test('a deal that a button marks as won at once takes its open line items along, too', async () => {
+  configure(deal.address, 'won', { properties: { autoSave: true } });
+  app.controller.navigate(deal.address);
+  await press('Won');
+  const items = await read(`${deal.address}/link/revenuelineitems`, { fields: 'sales_stage' });
+  expect(recordsOf(items).map(({ sales_stage }) => sales_stage)).toEqual(['Closed Won']);
+});
+
 test('a deal that starts with the values of a case has the defaults of a deal', async () => {
   app.controller.navigate('Cases/case-1');
   await page.getByRole('button', { name: 'More steps' }).click();

@@ -1,5 +1,8 @@
+import { mapKeys, pickBy } from 'lodash-es';
 import { enterValues } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { changesCurrency, loadWhole } from './currencies';
@@ -31,7 +34,14 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
-  await saveUnseen(model, values, isConverted ? source : undefined);
+  await saveUnseen(model, withLineItems(model, values), isConverted ? source : undefined);
   tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };
+
+/** A change of a deal's stage or date also goes to the open line items, as in its form. */
+function withLineItems(model: TarvoBean, values: Attributes): Attributes {
+  if (!app.supportedFeatures.cascadeFieldEnabled) return values;
+  const copies = mapKeys(values, (_value, name) => `${name}_cascade`);
+  return { ...values, ...pickBy(copies, (_value, name) => model.getFieldDefinition(name)) };
+}
