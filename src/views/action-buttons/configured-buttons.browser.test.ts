@@ -70,12 +70,11 @@ function weigh(record: Attributes): [currencies: string, worth: number, prices: 
 
 const set = (name: string, value: unknown) => ({ [name]: { fieldName: name, value: { [name]: value } } });
 const change = { actionType: 'update-record', properties: { fieldsToBeUpdated: set('currency_id', 'usd') } };
-const soon = { properties: { attributes: set('date_closed', '2027-03-31') } };
 const deal = { address: 'Opportunities/opportunity-30', button: 'followUp', label: 'Follow-up deal' };
 const quote = { address: 'Quotes/quote-2', button: 'dollars', label: 'Copy in dollars' };
 
 const conversions: [what: string, Button, Step, currency: string][] = [
-  ['a follow-up deal', deal, soon, '-99'],
+  ['a follow-up deal', deal, {}, '-99'],
   ['a copied quote', quote, {}, 'usd'],
   ['a changed quote', quote, change, 'usd'],
   ['a changed deal', deal, change, 'usd'],
@@ -97,6 +96,35 @@ test.each(conversions.flatMap((row) => [true, false].map((opensForm) => [...row,
       await press(label, opensForm);
       const [created] = difference(await listIds(module), before);
       expect(weigh(await read(created ? `${module}/${created}` : address))).toEqual([currency, ...worth]);
+    }
+  },
+);
+
+const start = { ...set('date_start', '2027-03-31 10:00'), ...set('duration_minutes', 45) };
+
+test.each([
+  ['a call', { module: 'Calls', link: 'calls', attributes: start }, { date_end: '2027-03-31T10:45:00Z' }],
+  [
+    'a line item',
+    { module: 'RevenueLineItems', link: 'revenuelineitems', attributes: set('likely_case', 9) },
+    { commit_stage: 'upside' },
+  ],
+  ['a deal', { module: 'Opportunities', link: '' }, { currency_id: 'usd' }],
+])(
+  '%s that a button creates has the same values with and without a form',
+  async (_what, target, expected) => {
+    vi.spyOn(app.user, 'getPreference').mockImplementation((name) =>
+      name === 'currency_id' ? 'usd' : undefined,
+    );
+    for (const autoCreate of [true, false]) {
+      configure(deal.address, deal.button, {
+        properties: { mustLinkRecord: Boolean(target.link), ...target, autoCreate },
+      });
+      const before = await listIds(target.module);
+      app.controller.navigate(deal.address);
+      await press(deal.label, !autoCreate);
+      const [created] = difference(await listIds(target.module), before);
+      expect(await read(`${target.module}/${created}`)).toMatchObject(expected);
     }
   },
 );

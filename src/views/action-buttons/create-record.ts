@@ -1,5 +1,6 @@
 import { omit, omitBy, pick } from 'lodash-es';
 import { buildRoute } from '../../app/utils/routes';
+import { takePreferredCurrency } from '../../fields/currency/choose-currency';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -21,6 +22,7 @@ import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
 import { announceSave, demandValid, tellOfSuccess } from './save-values';
+import { addRequiredDates, dropCalculatedDefaults } from './unseen-defaults';
 
 const FAILURE = 'LBL_ACTION_CREATE_FAILURE';
 
@@ -51,13 +53,15 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
   const isCopy = isTrue(properties.copyFromParent);
   demandAccess(!isCopy || canCopyAmounts(source, module));
   const created = startRecord(source, module, properties);
+  const isSaved = isTrue(properties.autoCreate);
+  if (isSaved) dropCalculatedDefaults(created);
   if (isCopy) copyCommonFields(created, source);
   const taken = readChosenFields(created, source, properties.parentAttributes);
   await enterInNew(created, taken, FAILURE);
   const entries = readEntries(created, properties.attributes);
   const entered = await resolveEntries(entries, { source, created, label: FAILURE });
   await enterInNew(created, entered, FAILURE);
-  if (isTrue(properties.autoCreate)) await saveWithKeptId(created, model, JSON.stringify(properties));
+  if (isSaved) await saveWithKeptId(created, model, JSON.stringify(properties));
   else if (isOnShow()) {
     const chosen = pick(created.attributes, Object.keys({ ...taken, ...entered }));
     await openNewForm(created, source, { isOverForm: view.isEditView(), chosen });
@@ -92,6 +96,7 @@ function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }
     return related.unset('parent');
   }
   const record = app.data.createBean(module);
+  takePreferredCurrency(record);
   // The new record requires a link to the current one.
   for (const field of record.fieldsOfType('relate')) {
     const { name: own = '', rname = 'name', id_name, required } = field;
@@ -146,6 +151,7 @@ async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string
 
 async function save(record: TarvoBean): Promise<void> {
   fillNewRecord(record, 'create');
+  addRequiredDates(record);
   await demandValid(record, FAILURE);
   await saveOnce(record, {
     hasCustomSuccessAlert: true,

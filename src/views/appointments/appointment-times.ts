@@ -1,3 +1,5 @@
+import type { Attributes } from '../../framework/records/model';
+
 /** The duration of a call or meeting. */
 export interface Duration {
   hours: number;
@@ -27,4 +29,15 @@ export function getEnd(start: unknown, { hours, minutes }: Duration): string | u
 export function getDuration(start: unknown, end: unknown): Duration | undefined {
   const total = Math.floor((Date.parse(String(end)) - Date.parse(String(start))) / MINUTE);
   return Number.isNaN(total) ? undefined : { hours: Math.floor(total / 60), minutes: total % 60 };
+}
+
+/** The duration of a new event for which some values have been chosen. */
+export function getChosenDuration({
+  date_start,
+  date_end,
+  duration_hours = DEFAULT_DURATION.hours,
+  duration_minutes = DEFAULT_DURATION.minutes,
+}: Attributes): Duration {
+  const duration = { hours: Number(duration_hours), minutes: Number(duration_minutes) };
+  return getDuration(date_start, date_end) ?? duration;
 }

@@ -12,7 +12,7 @@ import { askAboutSeries, isInSeries } from '../actions/delete-record';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
-import { DEFAULT_DURATION, getDuration, getEnd, roundUpStart } from './appointment-times';
+import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
 import { Invitations } from './invitations';
 import { followStart } from './recurrence-rule';
@@ -94,9 +94,9 @@ export class CallsMeetingsEditView extends TasksEditView {
     const { defaultFieldsValues = {} } = this.options.data ?? {};
     const { date_start } = defaultFieldsValues;
     const start = roundUpStart(date_start ? new Date(String(date_start)) : new Date()).toISOString();
-    const date_end = getEnd(start, DEFAULT_DURATION);
-    const duration = toFields(DEFAULT_DURATION);
-    model.set({ send_invites: false, ...defaultFieldsValues, ...duration, date_start: start, date_end });
+    const duration = getChosenDuration(defaultFieldsValues);
+    const times = { date_start: start, date_end: getEnd(start, duration), ...toFields(duration) };
+    model.set({ send_invites: false, ...defaultFieldsValues, ...times });
   }
 
   /**
