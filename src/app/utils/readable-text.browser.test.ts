@@ -10,8 +10,8 @@ test.each([
     'One\nTwo\n\nThree',
   ],
   [
-    'Bring:<ul><li>bread</li><li><p>salt</p></li></ul><ol><li>Eat</li></ol>',
-    'Bring:\n• bread\n• salt\n\n1. Eat',
+    'Bring:<ul><li>bread</li><li><p>salt</p></li></ul><ol start="2"><li>Eat</li></ol>',
+    'Bring:\n• bread\n• salt\n\n2. Eat',
   ],
   [
     '<table><tr><th>Door</th>\n<th>Width</th></tr><tr><td>Back</td><td> </td><td>92 cm</td></tr></table>',

@@ -24,7 +24,7 @@ export function getReadableText(html: string): string {
   for (const link of body.querySelectorAll('a')) nameTarget(link);
   for (const list of body.querySelectorAll('ol, ul')) {
     [...list.children].forEach((item, index) => {
-      item.prepend(list.matches('ol') ? `${index + 1}. ` : '• ');
+      item.prepend(list instanceof HTMLOListElement ? `${list.start + index}. ` : '• ');
     });
   }
   surround(':is(td, th) + *', BORDER);
