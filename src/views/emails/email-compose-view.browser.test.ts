@@ -30,6 +30,13 @@ test.each([
   expect(form?.model?.get('name')).toBe(subject);
 });
 
+test('quotes an e-mail that only has plain text', async () => {
+  app.controller.navigate('Emails');
+  const sourceModel = app.data.createBean('Emails', { id: 'e1', description: 'Width < 92 cm\nHeight' });
+  const form = await openForm('Emails', { create: true, sourceModel, forward: true });
+  expect(form?.model?.get('description_html')).toContain('>Width &lt; 92 cm\nHeight</p>');
+});
+
 test('opens a reply only once, and not after the user has left the screen', async () => {
   await app.areas.loadViewForUser({ baseType: 'edit', module: 'Emails' });
   const reply = () => answerMail('reply')({}, app.data.createBean('Emails', { id: 'e1' }));
