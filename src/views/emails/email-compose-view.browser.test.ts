@@ -223,15 +223,15 @@ test('an e-mail can only be sent with a connection', async () => {
   expect([form.model?.get('state'), save.mock.calls.length]).toEqual(['Ready', 1]);
 });
 
-test('does not save a draft with an unfinished recipient', async () => {
+test('neither saves a draft with an unfinished recipient nor drops it', async () => {
   app.controller.navigate('Emails');
   await openForm('Emails', { create: true });
-  await userEvent.fill(page.getByRole('textbox', { name: 'Subject' }), 'Offer');
   await page
     .getByText(/Type a contact name/)
     .first()
     .click();
   await userEvent.keyboard('smi');
+  await page.getByRole('textbox', { name: 'Subject' }).click();
   await page.getByText('Cancel').click();
   await page.getByText('Save as draft').click();
   await expect.element(page.getByText('“smi” is nobody yet')).toBeVisible();

@@ -413,6 +413,11 @@ export class EmailComposeView extends NotesEditView {
 
   // Saving and sending
 
+  /** A typed recipient would be lost, too. */
+  override hasUnsavedChanges(): boolean {
+    return super.hasUnsavedChanges() || this.#getRecipientFields().some(({ typedText }) => typedText);
+  }
+
   /** Replaces the standard question: asks whether to save the text as a draft. */
   async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
     if (this.#isForArchive || this.#isSentBefore) return undefined;
