@@ -70,6 +70,11 @@ test.each([
     ],
   ],
   [
+    'a new record that does not belong to the list where it was created has an address of its own',
+    [open('Accounts/1/link/contacts/2'), save({ ...created, isApart: true })],
+    ['#Accounts/1/link/contacts/2', '#Contacts/9'],
+  ],
+  [
     'Up from a record opened inside another one leads to the latest list',
     [open('Accounts'), tap('Accounts/1'), tap('Contacts/2'), up],
     ['#Accounts', '#Accounts/1', '#Contacts/2', '#Accounts'],

@@ -255,11 +255,11 @@ export class NavigationManager {
   }
 
   /** A new related record is shown below its parent, unless that was deleted meanwhile. */
-  #getRouteOfSaved({ module, modelId, ...parent }: ChangedRecord): string {
+  #getRouteOfSaved({ module, modelId, isApart, ...parent }: ChangedRecord): string {
     const { link, ...place } = app.controller.getScreenContext();
     const { parentModule = place.parentModule ?? '', parentModelId = place.parentModelId } = parent;
     const route =
-      link && !this.#forbiddenIds.has(parentModelId ?? '')
+      link && !isApart && !this.#forbiddenIds.has(parentModelId ?? '')
         ? app.router.buildLinkRoute(
             parentModule,
             parentModelId,

@@ -32,10 +32,11 @@ export function goOnAfterSave(saved: SavedRecord): void {
     controller.layoutManager.invalidateLayouts({ detail: [{ module, modelId: id }] });
     controller.navigateToDefaultView();
   } else if (!skipNavigation) {
+    const isApart = isCreate && !model.link;
     const parent = { parentModule: parentModel?.module, parentModelId: parentModel?.id };
     controller.navigate({
       initiator: NavigationInitiator.SAVE,
-      contextOptions: { module, modelId: id, ...parent, isCreate, isParentRecurrence },
+      contextOptions: { module, modelId: id, ...parent, isCreate, isApart, isParentRecurrence },
     });
   }
 }

@@ -10,6 +10,8 @@ export interface ChangedRecord {
   parentModule?: string;
   parentModelId?: string;
   isCreate?: boolean;
+  /** The new record doesn't belong to the related list in which it was created. */
+  isApart?: boolean;
   /** The user edited the whole series of a recurring event. */
   isParentRecurrence?: boolean;
 }
