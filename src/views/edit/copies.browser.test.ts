@@ -162,12 +162,15 @@ test.each(
   expect(copies).toEqual([{ total: original.total, names: isCopied ? getNames(original[list]) : [] }]);
 });
 
-test('a deal keeps its contract when it is copied', async () => {
+test.each([
+  ['on its own screen', ''],
+  ['in the list of its contract', 'Documents/document-5/link/opportunities/'],
+])('a deal keeps its contract when it is copied %s', async (_where, list) => {
   await startWithServer('copies', opportunityForm);
   const address = 'Opportunities/opportunity-1';
   const { contract_name } = await read(address);
   expect(contract_name).toBeTruthy();
-  app.controller.navigate(address);
+  app.controller.navigate(list ? `${list}opportunity-1` : address);
   await pressCopyButton('Opportunities', true);
   duplicateRecord({}, (await waitForScreen()).model);
   const { form, record } = await waitForForm();

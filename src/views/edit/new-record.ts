@@ -37,10 +37,14 @@ function assignToUser(record: TarvoBean): void {
 export function copyForDuplicate(context: Context): void {
   if (context.get('model')?.isCopy()) return;
   const source = context.get('sourceModel');
-  const { link, parentModule, parentModelId, module } = app.controller.getScreenContext();
+  const { parentModule = '', parentModelId, ...screen } = app.controller.getScreenContext();
+  // A partner that can't have a second one stays with the original.
+  const link = screen.link && app.data.canHaveMany(parentModule, screen.link) ? screen.link : undefined;
   const parentModel = link ? app.data.createBean(parentModule, { id: parentModelId }) : undefined;
   const model =
-    link && parentModel ? app.data.createRelatedBean(parentModel, null, link) : app.data.createBean(module);
+    link && parentModel
+      ? app.data.createRelatedBean(parentModel, null, link)
+      : app.data.createBean(context.get('module'));
   if (source instanceof TarvoBean) model.copy(source);
   context.set({ model, parentModel, parentModule, parentModelId, link, create: true, duplicate: true });
 }
