@@ -21,8 +21,11 @@ export function startCascadingEdit(field: TarvoField): void {
   if (!field.cascadeChecked) field.action = 'disabled';
   const copy = `${field.name}_cascade`;
   // Unchecking the box empties the copy, which isn't a change then.
-  if (!field.model.has(copy)) field.model.set(copy, '', { silent: true });
+  const unchanged = getStored(field)[copy] ?? '';
+  field.model.set(copy, field.cascadeChecked ? field.model.get(field.name) : unchanged, { silent: true });
   field.listenTo(field.model, `change:${field.name}`, (_model, value, { method }: SetOptions = {}) => {
+    // Another value can have another form, whose own field goes on.
+    if (field.disposed) return;
     // A colleague's change is theirs alone, and doesn't go to the line items.
     if (method) field.model.set(copy, getStored(field)[copy] ?? '');
     else if (value === '') restore(field);

@@ -178,7 +178,15 @@ test('shows that a value restored from a draft also goes to the open line items'
   field.context.set('_modelBackup', { name: 'Bakery' });
   field.model.set({ name: 'Mill' }, { isDraft: true });
   expect([isChecked(field), field.isDisabled()]).toEqual([true, false]);
-  // The form renders its fields again when it changes.
-  const { view, def, viewDefs } = field;
-  expect(app.view.createField({ view, def, viewDefs })).toMatchObject({ cascadeChecked: true });
+  // Another value can have another form, with a field of its own.
+  const { view, def, viewDefs, model } = field;
+  for (const [name, name_cascade, cascadeChecked] of [
+    ['Silo', 'Silo', true],
+    ['Bakery', '', false],
+  ]) {
+    field.dispose();
+    model.set({ name });
+    expect(app.view.createField({ view, def, viewDefs })).toMatchObject({ cascadeChecked });
+    expect(model.get('name_cascade')).toBe(name_cascade);
+  }
 });

@@ -146,11 +146,10 @@ test('adds the fields that the server shows outside of its panels', () => {
   expect(names(complete('list', ['name', 'notes'], 'Emails'))).toEqual(['name', 'state', 'notes']);
 });
 
-test('completes views that depend on a dropdown', () => {
-  const view = { meta: { panels: [{ fields: ['name', 'gone'] }] } };
+test('completes the form for one value of a dropdown like the usual one', () => {
+  const given = ['name', 'gone', 'stage', 'date_entered', 'discount_amount', 'currency_symbol'];
+  const view = { meta: { panels: [{ fields: given }] } };
   const module: ModuleMetadata = { fields, dropdownViews: { edit: { stage: { New: view } } } };
   completeViews(module, 'Contacts', createTestReduction({}));
-  expect(view.meta.panels[0]?.fields).toEqual([
-    { name: 'name', type: 'text', vname: 'LBL_NAME', label: 'LBL_NAME' },
-  ]);
+  expect(view.meta.panels[0]?.fields).toEqual(complete('edit', given));
 });

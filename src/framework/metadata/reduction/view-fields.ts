@@ -1,4 +1,3 @@
-import { cloneDeep } from 'lodash-es';
 import { lookUp } from '../look-up';
 import type { FieldDefinition, ModuleMetadata, Panel, ViewField } from '../metadata-types';
 import { completeFields, type Place } from './panel-fields';
@@ -82,7 +81,7 @@ export function completeViews(module: ModuleMetadata, moduleName: string, reduct
   for (const [view, byField] of Object.entries(module.dropdownViews ?? {})) {
     const entries = Object.values(byField).flatMap((byValue) => Object.values(byValue));
     const panels = entries.flatMap((entry) => entry.meta?.panels ?? []);
-    for (const panel of panels) completeDropdownPanel(panel, { module, moduleName, view, reduction });
+    for (const panel of panels) completePanel(panel, { module, moduleName, view, reduction });
   }
 }
 
@@ -91,15 +90,6 @@ function completePanel(panel: Panel, place: Place): void {
     .filter((field) => !isHidden(field, place))
     .map((field) => fitToView(field, place));
   panel.fields = joinDiscount(fields, place);
-}
-
-/** These views only list the names of their fields. Everything else comes from the module's definition. */
-function completeDropdownPanel(panel: Panel, place: Place): void {
-  const { fields = {} } = place.module;
-  const entries = panel.fields.map((field) =>
-    typeof field === 'string' ? (lookUp(fields, field) ?? field) : field,
-  );
-  panel.fields = completeFields(cloneDeep(entries), place);
 }
 
 function isHidden({ type = '', name = '' }: ViewField, { view, reduction }: Place): boolean {
