@@ -15,7 +15,7 @@ import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
 import { Invitations } from './invitations';
-import { followStart } from './recurrence-rule';
+import { MovingRule } from './recurrence-rule';
 
 /** The known values of a call that took place. */
 interface CallValues {
@@ -38,8 +38,7 @@ const RECURRENCE: ViewField = {
 
 /** The form for calls and meetings, with their times, recurrence and guests. */
 export class CallsMeetingsEditView extends TasksEditView {
-  /** The start that the user has just cleared, to choose another one. */
-  #clearedStart?: unknown;
+  readonly #rule = new MovingRule();
 
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
@@ -105,9 +104,8 @@ export class CallsMeetingsEditView extends TasksEditView {
    */
   #onStartChange(record: TarvoBean, start: unknown, { isDraft }: SetOptions = {}): void {
     if (record.inSync || isDraft) return;
-    const former = record.previous('date_start') || this.#clearedStart;
-    this.#clearedStart = start ? undefined : former;
-    if (start && this.#isWholeSeries) record.set(followStart(record.attributes, former, start));
+    const former = record.previous('date_start');
+    if (this.#isWholeSeries) record.set(this.#rule.follow(record.attributes, former, start));
     const date_end = record.hasChanged('date_end') ? undefined : getEnd(start, DEFAULT_DURATION);
     if (date_end) record.set({ date_end });
   }

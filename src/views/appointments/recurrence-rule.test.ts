@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Attributes } from '../../framework/records/model';
-import { checkRule, completeRule, followStart, toRecordValues } from './recurrence-rule';
+import { checkRule, completeRule, followStart, MovingRule, toRecordValues } from './recurrence-rule';
 
 const wednesday = new Date(2026, 6, 1, 12).toISOString();
 const weekly = { repeat_type: 'Weekly', repeat_interval: 1, repeat_end_type: 'Occurrences', repeat_count: 5 };
@@ -52,6 +52,21 @@ test.each<[string, Attributes, start: string, Attributes]>([
   ['one on the first Monday', { ...monthly, repeat_ordinal: 'first' }, '2026-07-28', {}],
 ])('the rule of %s that moves from Monday, 27 July, to %3$s', (_event, rule, start, values) => {
   expect(followStart(rule, new Date(2026, 6, 27, 12).toISOString(), `${start}T23:00`)).toEqual(values);
+});
+
+test('a rule is the same again when its series moves back, unless the user has chosen another one', () => {
+  const series = new MovingRule();
+  let rule: Attributes = { ...monthly, repeat_ordinal: 'last', date_start: '2026-07-27T12:00' };
+  const moveTo = (start: string) => {
+    rule = { ...rule, ...series.follow(rule, rule.date_start, start), date_start: start };
+    return [rule.repeat_ordinal, rule.repeat_unit];
+  };
+  expect(moveTo('2026-07-21T12:00')).toEqual(['third', 'Tue']);
+  moveTo('');
+  expect(moveTo('2026-07-27T12:00')).toEqual(['last', 'Mon']);
+  rule.repeat_ordinal = 'fourth';
+  moveTo('2026-07-21T12:00');
+  expect(moveTo('2026-07-27T12:00')).toEqual(['fourth', 'Mon']);
 });
 
 test.each<[Attributes, Attributes]>([

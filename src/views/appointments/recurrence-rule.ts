@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { isEqual, omit, pick } from 'lodash-es';
 import {
   type RepeatFieldName,
   RepeatFieldNames,
@@ -56,6 +56,26 @@ export function followStart(rule: Attributes, former: unknown, start: unknown): 
     values[name] = after.includes(rule[name]) ? rule[name] : after[0];
   }
   return values;
+}
+
+const DAY_FIELDS = ['repeat_type', 'repeat_selector', ...Object.keys(DAY_VALUES)];
+
+/**
+ * Lets a rule follow each new start of its series. Always begins with the rule that the user has chosen, so that it is
+ * the same again when the series moves back.
+ */
+export class MovingRule {
+  #chosen: Attributes = {};
+  #moved?: Attributes;
+
+  /** Returns the values that change. The start may be empty until the user has chosen another one. */
+  follow(rule: Attributes, former: unknown, start: unknown): Attributes {
+    const days = pick(rule, DAY_FIELDS);
+    if (!isEqual(days, this.#moved)) this.#chosen = { ...days, date_start: former };
+    const values = start ? followStart(this.#chosen, this.#chosen.date_start, start) : {};
+    this.#moved = { ...days, ...values };
+    return values;
+  }
 }
 
 /** Converts the rule to the record's values. Clears unused ones, so that nothing of an earlier rule stays in effect. */
