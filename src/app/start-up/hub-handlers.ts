@@ -87,9 +87,11 @@ function onStart(): void {
   app.started = true;
 }
 
-function onLoginSuccess(): void {
+async function onLoginSuccess(): Promise<void> {
   app.loginManager.handleLoginSuccess();
   setSecureModeState().catch(logError);
+  // If the app is closed during the sync, it must not start with what the previous user has left.
+  await app.cache.whenStored().catch(logError);
   syncApp();
 }
 
