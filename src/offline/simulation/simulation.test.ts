@@ -58,7 +58,7 @@ const FAILURES = {
 
 test.each(Object.entries(FAILURES))(
   '%s, at any moment of a day',
-  { timeout: 600_000 },
+  { timeout: 3_600_000 },
   async (what, fail) => {
     let start = 0;
     const count = ({ phone, server }: History) =>

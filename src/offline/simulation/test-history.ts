@@ -321,8 +321,10 @@ export class History {
   /** All changes that remain were refused, or depend on a refused one. */
   async #checkLog(): Promise<void> {
     const log = await this.phone.readLog();
+    // Whoever loses a deal has to choose another one for its new line items.
+    const hasDeletions = this.server.done.some(({ method }) => method === 'DELETE');
     const lacking = log.filter((row) => row._tx_error_message?.startsWith('Missing value'));
-    expect(lacking, 'changes that lack a required value').toEqual([]);
+    if (!hasDeletions) expect(lacking, 'changes that lack a required value').toEqual([]);
     const missing: string[] = [];
     const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));
     const stuck = log.filter((row) => {

@@ -286,16 +286,22 @@ test('a refused new record is sent again after a correction, and is dropped when
   expect([await listWaiting(), await storage.records.readRecordsByIds('Accounts', ['a3'])]).toEqual([[], []]);
 });
 
-test('a new record whose parent is gone can be given another parent', async () => {
-  await storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee', account_id: 'a1' });
-  await answer({ kind: 'gone' });
-  await storage.changes.update('Contacts', { id: 'c3', account_id: 'a2' });
-  expect((await storage.log.next())?.row).toMatchObject({
-    _tx_action: SyncActions.CREATE,
-    _tx_related_id: null,
-    _tx_updated_fields: { last_name: { after: 'Lee' }, account_id: { after: 'a2' } },
-  });
-});
+test.each<PushOutcome>([{ kind: 'gone' }, refused])(
+  'a new record that was not accepted ($kind) can be given another parent, even a newer one',
+  async (outcome) => {
+    await storage.changes.createRelated(contacts, { id: 'c3', last_name: 'Lee', account_id: 'a1' });
+    await answer(outcome);
+    await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
+    await storage.changes.update('Contacts', { id: 'c3', account_id: 'a3' });
+    expect(await listWaiting()).toEqual(['CREATE a3', 'CREATE c3']);
+    await answer({ kind: 'accepted', record: { id: 'a3', name: 'New', date_modified: LATER } });
+    expect((await storage.log.next())?.row).toMatchObject({
+      _tx_action: SyncActions.CREATE,
+      _tx_related_id: null,
+      _tx_updated_fields: { last_name: { after: 'Lee' }, account_id: { after: 'a3' } },
+    });
+  },
+);
 
 test('changes are sent in the order they were made, even when the clock is wrong', async () => {
   await storage.changes.create('Accounts', { id: 'a3', name: 'New' });

@@ -30,6 +30,7 @@ import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import type { FilePlace, LinkPath } from './offline-storage';
 import { findPartLink } from './owners';
+import { postpone } from './postpone';
 import { listOnlyPartners } from './related-fields';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
@@ -135,7 +136,7 @@ export class LocalWrite {
     const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(values.id) : undefined;
     const failed = waiting.rows.filter((row) => row !== refused && isServerFault(row));
     this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
-    if (refused) this.#correct(refused, others);
+    if (refused) await this.#correct(refused, others);
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }
@@ -215,12 +216,16 @@ export class LocalWrite {
   }
 
   /** The server refused the new record. Put the corrections into the record before it is sent again. */
-  #correct(refused: RecordRow, changes: FieldChanges): void {
+  async #correct(refused: RecordRow, changes: FieldChanges): Promise<void> {
     const corrected = mapValues(changes, ({ after }) => ({ before: null, after }));
     const _tx_updated_fields = { ...refused._tx_updated_fields, ...corrected };
-    // The record was created through a link of another record that is deleted and won't come back.
-    const path = refused._tx_error === NOT_FOUND ? NO_LINK : {};
+    // The record was created through a link of another one. That is deleted and won't come back, or isn't the partner any more.
+    const link = this.#session.model.link(refused._tx_related_module ?? '', refused._tx_link ?? '');
+    const isMoved = link && getShownColumns(link, 'related').some((column) => column in changes);
+    const path = refused._tx_error === NOT_FOUND || isMoved ? NO_LINK : {};
     this.add(updateTransaction({ ...refused, ...path, _tx_updated_fields, ...NO_ERROR }));
+    // The new partner may have been created since.
+    this.add(...(await postpone(this.#session, [refused])));
   }
 
   #log(

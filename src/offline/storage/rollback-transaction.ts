@@ -1,7 +1,6 @@
 import { isEmpty, mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
-import type { SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { getShownColumns } from '../sql/links';
@@ -10,33 +9,24 @@ import {
   isLinkRow,
   type LogRow,
   listIds,
-  NO_ERROR,
   NO_LINK,
   type RecordReference,
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
-import {
-  moveToEnd,
-  selectOldestTransactions,
-  selectTransactionsNaming,
-  toLogRow,
-} from '../sql/log-statements';
+import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
 import { listParts, listTops, OWNERS } from './owners';
+import { postpone } from './postpone';
 import { findShownPartner } from './record-state';
 import { listOnlyPartners } from './related-fields';
 import { replay } from './replay';
-import { SendOrder } from './send-order';
 import { findSharedCurrency, leaveOutCurrency } from './shared-currency';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 import { keepTotals } from './totals';
 import { isAbout, listFields } from './waiting-changes';
-
-/** SQLite's value for no limit. */
-const ALL = -1;
 
 /** Undoes a change. Then the device shows what it would show if only the others had been made. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
@@ -147,14 +137,6 @@ function removeNewRecord(update: LogUpdate, id: string): LogRow[] {
     else if (!isLinkRow(row) && leaveOut(update, row, id)) moved.push(row);
   }
   return moved;
-}
-
-/** Sends new records after all others that don't depend on them: one of those may be the record that they are created for. */
-async function postpone(session: StorageSession, moved: LogRow[]): Promise<SqlStatement[]> {
-  const [rows = []] = await session.read([selectOldestTransactions(0, ALL)]);
-  const order = new SendOrder(session.model, new Set(moved.map(({ _tx_uid }) => _tx_uid)));
-  const late = rows.map(toLogRow).filter((row) => !order.canBeSent({ ...row, ...NO_ERROR }));
-  return late.map(({ _tx_uid }) => moveToEnd(_tx_uid));
 }
 
 /**
