@@ -15,6 +15,8 @@ const SLOWDOWN = 4;
 /** Milliseconds below which users don't notice a delay, and the limit for a start. */
 const INSTANT = 100;
 const QUICK_START = 700;
+/** Milliseconds that the fixed calculation takes with this slowdown while the machine has nothing else to do. */
+const QUIET_CALCULATION = 40;
 
 const RECORD = '#Accounts/account-1';
 const FORM = `${RECORD}/edit`;
@@ -70,7 +72,10 @@ const screens: Screen[] = [
   { what: 'Offline', address: '#Offline', shows: '.offline-row' },
 ];
 
-/** Measures from the tap to the first content, on a phone with a slow processor and with offline mode on. */
+/**
+ * Measures from the tap to the first content, on a phone with a slow processor and with offline mode on. The machine may
+ * be twice as fast in one minute as in another, so each time is scaled by that of a fixed calculation beside it.
+ */
 export async function measureSlowPhone(options: object): Promise<Figure[]> {
   const app = await startApp();
   const phone = { ...options, baseURL: app.address };
@@ -107,7 +112,10 @@ async function measureScreens(page: Page): Promise<Figure[]> {
   const figures: Figure[] = [];
   for (const screen of screens) {
     const times: number[] = [];
-    for (let run = 0; run < RUNS; run++) times.push(await openScreen(page, screen));
+    for (let run = 0; run < RUNS; run++) {
+      const time = await openScreen(page, screen);
+      times.push(time * (await measurePace(page)));
+    }
     figures.push({ what: screen.what, value: median(times), unit: 'ms', goal: INSTANT });
   }
   return figures;
@@ -126,11 +134,32 @@ async function slowDown(page: Page): Promise<void> {
 }
 
 async function measureStart(page: Page): Promise<{ shown: number; waited: number }> {
-  const starts = await startRepeatedly(page);
+  const paces: number[] = [];
+  const starts = await startRepeatedly(page, async () => {
+    await page.waitForTimeout(REST);
+    paces.push(await measurePace(page));
+  });
+  const scale = (times: number[]) => median(times.map((time, index) => time * (paces[index] ?? Number.NaN)));
   return {
-    shown: median(starts.map(({ shown = Number.NaN }) => shown)),
-    waited: median(starts.map(({ waited }) => waited)),
+    shown: scale(starts.map(({ shown = Number.NaN }) => shown)),
+    waited: scale(starts.map(({ waited }) => waited)),
   };
+}
+
+/** Returns how fast the machine is at the moment: 1 if nothing else runs, and 0.5 if everything takes twice as long. */
+async function measurePace(page: Page): Promise<number> {
+  return QUIET_CALCULATION / (await page.evaluate(calculate));
+}
+
+/** Runs in the page. */
+function calculate(): number {
+  const start = performance.now();
+  const rows = Array.from({ length: 5000 }, (_, index) => ({ name: `${(index * 7919) % 5000}`, index }));
+  for (let round = 0; round < 5; round++) {
+    const copy: typeof rows = JSON.parse(JSON.stringify(rows));
+    copy.sort((a, b) => (a.name < b.name ? -1 : 1));
+  }
+  return performance.now() - start;
 }
 
 async function openScreen(page: Page, screen: Screen): Promise<number> {
