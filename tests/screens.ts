@@ -26,7 +26,7 @@ export const SCREENS: Screen[] = [
   ['Opportunities/create', ['Line items'], 'New Line item'],
   ['Meetings/create', ['Repeats'], 'Done'],
   ['Notes/create', [], 'New Note'],
-  ['Tasks/task-1/edit', [], 'Starts'],
+  ['Tasks/task-1/edit', [], 'Delete'],
   ['Leads/lead-1', ['Convert'], 'Select From Duplicate Contacts'],
   ['zulo_Inbox/inbox-2/process-2', [], 'Credit check'],
   ['DocumentMerges', [], 'Offer for the oven line'],

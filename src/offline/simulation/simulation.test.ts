@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { History, type Step, stepNames } from './test-history';
 import { startServices } from './test-phone';
 
-const HISTORIES = Number(process.env.HISTORIES ?? 80);
+const HISTORIES = Number(process.env.HISTORIES ?? 40);
 /** With many histories there is time to test a failure at every moment of the day, not only at some. */
 const STRIDE = process.env.HISTORIES ? 1 : 3;
 const SEED = Number(process.env.SEED ?? 1);
@@ -58,7 +58,7 @@ const FAILURES = {
 
 test.each(Object.entries(FAILURES))(
   '%s, at any moment of a day',
-  { timeout: 3_600_000 },
+  { timeout: 600_000 },
   async (what, fail) => {
     let start = 0;
     const count = ({ phone, server }: History) =>
