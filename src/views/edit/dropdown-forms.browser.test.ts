@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { create, openForm, read, startWithServer } from './test-server-form';
 
@@ -45,4 +46,24 @@ test('a closing note is known before the case is solved, and nobody replaces it 
   record.set('status', 'New');
   expect(form.getField('closing_note')).toBeUndefined();
   expect(form.hasUnsavedChanges()).toBe(false);
+});
+
+test('an emptied field that has to be filled keeps its stored value when its form is left', async () => {
+  await startWithServer('dropdowns');
+  const meta = { panels: [{ fields: ['name', 'status'] }] };
+  Object.assign(app.metadata, { getDropdownViews: () => ({ status: { Closed: { meta } } }) });
+  const id = await create('Cases', { name: 'Cold oven', account_id: 'account-1', status: 'New' });
+
+  const { form, record } = await openForm(`Cases/${id}/edit`);
+  form.skipNavigationAfterSave = true;
+  form.unsaved?.begin();
+  const { account_name } = record.attributes;
+  record.set({ account_id: '', account_name: '' });
+  expect((await form.save()).result).toBe('invalid');
+  record.set('status', 'Closed');
+  expect((await form.save()).result).toBe('saved');
+  record.set('status', 'New');
+  expect(form.getField('account_name')?.el.textContent).toContain(account_name);
+  expect((await form.save()).result).toBe('saved');
+  expect(await read(`Cases/${id}`)).toMatchObject({ status: 'New', account_id: 'account-1', account_name });
 });

@@ -2,6 +2,8 @@ import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
+import { convertAmount } from '../../framework/records/amounts';
+import { checkFields } from '../../framework/records/bean-validation';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
 
@@ -38,4 +40,19 @@ function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefin
     return names.flatMap((name) => record.getFieldDefinition(name) ?? []);
   }
   return calculated && enforced ? [] : [field];
+}
+
+/**
+ * A required field that the user has emptied can leave the form with the next choice. Nobody could fill it any more, so it
+ * gets its stored value back.
+ */
+export function refillLostFields(form: EditView, record: TarvoBean): void {
+  const unshown = form.getFieldsToSave().filter((name) => !form.getField(name));
+  const stored = { ...record.getDefault(), ...form._modelBackup };
+  for (const [name, broken] of Object.entries(checkFields(record, unshown))) {
+    if (!broken.required) continue;
+    const { type, id_name = name } = record.getFieldDefinition(name) ?? {};
+    const value = type === 'currency' ? convertAmount(name, stored, record.attributes) : stored[name];
+    record.set({ [id_name]: stored[id_name], [name]: value });
+  }
 }

@@ -9,6 +9,7 @@ import { updateComposedName } from './composed-name';
 import type { EditView } from './edit-view';
 import { tidyEmailAddresses } from './email-addresses';
 import { dismissValueAlerts } from './field-errors';
+import { refillLostFields } from './fields-to-validate';
 import type { LeaveGuard } from './leave-guard';
 import { PARENT_FIELDS } from './parent-values';
 import { readLatest } from './read-latest';
@@ -118,6 +119,7 @@ export class FormSaver {
   async validate(): Promise<SaveStop | undefined> {
     const form = this.#form;
     form.onBeforeValidate();
+    refillLostFields(form, this.#unsaved.record);
     const isValid = await this.#unsaved.record.doValidateAsync(form.getFieldsToValidate());
     const arePartsValid = await (form.parts?.isValid() ?? true);
     if (!isValid || !arePartsValid) return 'invalid';
