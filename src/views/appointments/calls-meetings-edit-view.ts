@@ -6,6 +6,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { ValidationTask } from '../../framework/records/bean-validation';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
+import { ADOPTED } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { askAboutSeries, isInSeries } from '../actions/delete-record';
@@ -59,7 +60,9 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override bindDataChange(): void {
     super.bindDataChange();
-    if (this.model) this.listenTo(this.model, 'change:date_start', this.#onStartChange);
+    if (!this.model) return;
+    this.listenTo(this.model, 'change:date_start', this.#onStartChange);
+    this.listenTo(this.model, ADOPTED, this.#moveAdoptedRule);
   }
 
   // Fields
@@ -104,10 +107,19 @@ export class CallsMeetingsEditView extends TasksEditView {
    */
   #onStartChange(record: TarvoBean, start: unknown, { isDraft }: SetOptions = {}): void {
     if (record.inSync || isDraft) return;
-    const former = record.previous('date_start');
-    if (this.#isWholeSeries) record.set(this.#rule.follow(record.attributes, former, start));
+    this.#moveRule(record, record.previous('date_start'));
     const date_end = record.hasChanged('date_end') ? undefined : getEnd(start, DEFAULT_DURATION);
     if (date_end) record.set({ date_end });
+  }
+
+  /** Somebody else has moved the series. Their rule fits their start, and the user's start may stay another one. */
+  #moveAdoptedRule(): void {
+    if (this.model) this.#moveRule(this.model, this.unsaved?.stored?.date_start);
+  }
+
+  #moveRule(record: TarvoBean, former: unknown): void {
+    const { attributes } = record;
+    if (this.#isWholeSeries) record.set(this.#rule.follow(attributes, former, attributes.date_start));
   }
 
   /** The rule belongs to all events, so a single event can move without it. */

@@ -3,13 +3,22 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { editSeries } from '../actions/dynamic-forms';
 import appointments from '../appointments';
 import { getEnd } from '../appointments/appointment-times';
 import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
 import { TestDevice } from './simulation/test-device';
-import { openForm, read, sendAsColleague, showConfirm, startWithServer } from './test-server-form';
+import {
+  create,
+  openForm,
+  read,
+  sendAsColleague,
+  showConfirm,
+  startWithServer,
+  waitForForm,
+} from './test-server-form';
 
 /*
  * A colleague saves the same record while its form is open. Whatever both change, the colleague's work is kept, or the
@@ -163,6 +172,26 @@ test('a colleague changes the start of a meeting, and the user its end', async (
   expect(await save(form)).toBe(true);
   expect(showConfirm).toHaveBeenCalledTimes(1);
   expect(await read(MEETING)).toMatchObject({ date_start, duration_hours: 5 });
+});
+
+test('a colleague moves a series to another weekday, and the user to another hour', async () => {
+  await start();
+  showConfirm.mockResolvedValue(true);
+  const onDay = (day: number, hour: number) => {
+    const [date_start, date_end] = [hour, hour + 1].map((time) => new Date(2030, 0, day, time).toISOString());
+    return { date_start, date_end };
+  };
+  const rule = { repeat_type: 'Weekly', repeat_dow: '2', repeat_count: 3 };
+  const id = await create('Meetings', { name: 'Round', ...onDay(1, 9), ...rule });
+  await editSeries({}, app.data.createBean('Meetings', { id }));
+  const { form, record } = await waitForForm();
+  form.unsaved?.begin();
+  record.set(onDay(1, 11));
+  const theirs = { ...onDay(3, 9), repeat_dow: '4' };
+  await sendAsColleague('PUT', `Meetings/${id}?all_recurrences=true`, theirs);
+  expect(await save(form)).toBe(false);
+  expect(await save(form)).toBe(true);
+  expect(await read(`Meetings/${id}`)).toMatchObject({ repeat_dow: '2' });
 });
 
 const DEAL = 'Opportunities/opportunity-1';
