@@ -94,7 +94,7 @@ it('creating the first appointment creates its series, which can be changed as a
   expect(await list()).toHaveLength(2);
 });
 
-it('the appointments to come are planned again when a running series moves', async () => {
+it('when a running series moves, past appointments keep their status, and the others are planned again', async () => {
   const times = (days: number) => {
     const start = Date.now() + days * 24 * 60 * 60 * 1000;
     return {
@@ -105,13 +105,15 @@ it('the appointments to come are planned again when a running series moves', asy
   const rule = { repeat_type: 'Daily', repeat_interval: 7, repeat_count: 4 };
   const first = (await sally.send('POST Meetings', { body: { name: 'Standup', ...times(-10), ...rule } }))
     .body;
-  await sally.send(`PUT Meetings/${first.id}`, { body: { status: 'Held' } });
+  const query = { filter: [{ name: 'Standup' }], order_by: 'date_start' };
+  const ids = await sally.ids('GET Meetings', query);
+  await sally.send(`PUT Meetings/${ids[0]}`, { body: { status: 'Held' } });
+  await sally.send(`PUT Meetings/${ids[1]}`, { body: { status: 'Not Held' } });
   for (const days of [-9, -10]) {
     await sally.send(`PUT Meetings/${first.id}`, { query: { all_recurrences: true }, body: times(days) });
-    const query = { filter: [{ name: 'Standup' }], order_by: 'date_start' };
     const { records } = (await sally.send('GET Meetings', { query })).body;
     const statuses = records.map(({ status }: Record<string, string>) => status);
-    expect(statuses).toEqual(['Held', 'Held', 'Planned', 'Planned']);
+    expect(statuses).toEqual(['Held', 'Not Held', 'Planned', 'Planned']);
   }
 });
 

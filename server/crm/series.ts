@@ -74,15 +74,19 @@ export function repeatedDays(rule: Values): number[] {
   return days;
 }
 
-/** Creates the later appointments of a series, with the same guests as the first one. It may have taken place already. */
-export function repeat(crm: Crm, first: StoredRecord): void {
+/**
+ * Creates the later appointments of a series, with the same guests as the first one. If the series has moved, those in
+ * the past keep the status of the former ones.
+ */
+export function repeat(crm: Crm, first: StoredRecord, former: StoredRecord[] = []): void {
   const { fields, links } = crm.schema.module(first._module);
   const shared = omit(first, ['id', 'date_entered', 'date_modified']);
-  for (const days of repeatedDays(first)) {
+  for (const [index, days] of repeatedDays(first).entries()) {
     const next = crm.records.create(first._module);
     Object.assign(next, shared, { repeat_parent_id: first.id });
     for (const name of ['date_start', 'date_end']) next[name] = shiftDays(first[name], days);
-    if (Date.parse(String(next.date_start)) > Date.now()) next.status = fields.get('status')?.default;
+    const isToCome = Date.parse(String(next.date_start)) > Date.now();
+    next.status = isToCome ? fields.get('status')?.default : (former[index] ?? first).status;
     for (const link of links.values()) {
       if (!link.isPaired) continue;
       for (const guest of crm.relations.related(first, link)) crm.relations.connect(next, link, guest);

@@ -96,7 +96,7 @@ function planSeriesSave(call: Call, record: StoredRecord, body: Record<string, u
   return () => {
     save();
     for (const one of others) crm.records.remove(one);
-    repeat(crm, record);
+    repeat(crm, record, 'status' in body ? [] : others);
   };
 }
 
