@@ -94,6 +94,20 @@ it('creating the first appointment creates its series, which can be changed as a
   expect(await list()).toHaveLength(2);
 });
 
+it('the next appointment begins the series when the first one is deleted', async () => {
+  const times = { date_start: '2026-06-03T09:00:00Z', date_end: '2026-06-03T10:00:00Z' };
+  const rule = { repeat_type: 'Daily', repeat_count: 4 };
+  const { id } = (await sally.send('POST Meetings', { body: { name: 'Chain', ...times, ...rule } })).body;
+  const query = { filter: [{ name: 'Chain' }], order_by: 'date_start' };
+  const second = (await sally.ids('GET Meetings', query))[1];
+  await sally.send(`DELETE Meetings/${id}`);
+  const later = { date_start: '2026-06-04T11:00:00Z', date_end: '2026-06-04T12:00:00Z' };
+  await sally.send(`PUT Meetings/${second}`, { query: { all_recurrences: true }, body: later });
+  const { records } = (await sally.send('GET Meetings', { query })).body;
+  const starts = records.map((meeting: Record<string, string>) => meeting.date_start?.slice(5, 13));
+  expect(starts).toEqual(['06-04T11', '06-05T11', '06-06T11']);
+});
+
 it('when a running series moves, past appointments keep their status, and the others are planned again', async () => {
   const times = (days: number) => {
     const start = Date.now() + days * 24 * 60 * 60 * 1000;

@@ -100,6 +100,16 @@ export function seriesOf({ records }: Crm, record: StoredRecord): StoredRecord[]
   return [...records.all(record._module)].filter((other) => firstOf(other) === firstOf(record));
 }
 
+/** When the first appointment is deleted on its own, the next one begins the series. */
+export function handOver(crm: Crm, first: StoredRecord): void {
+  const rest = seriesOf(crm, first).filter((one) => one.repeat_parent_id === first.id);
+  for (const one of rest) {
+    one.repeat_parent_id = one === rest[0] ? '' : rest[0]?.id;
+    if (!isEmpty(one.repeat_count)) one.repeat_count = Number(one.repeat_count) - 1;
+    crm.records.touch(one);
+  }
+}
+
 /** The same time of day in local time, also after the clocks have changed. */
 function shiftDays(moment: unknown, days: number): string {
   const shifted = new Date(String(moment));

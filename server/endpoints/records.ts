@@ -6,7 +6,7 @@ import { selectPage, selectRecords } from '../crm/record-list.ts';
 import { sortRecords } from '../crm/record-order.ts';
 import { planSave } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
-import { repeat, repeatedDays, seriesOf } from '../crm/series.ts';
+import { handOver, repeat, repeatedDays, seriesOf } from '../crm/series.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
@@ -63,8 +63,10 @@ export function updateRecord(call: Call): AnswerRecord {
 export function deleteRecord(call: Call) {
   const record = findRecord(call);
   demandKnownVersion(call, record);
-  const records = toFlag(call.request.query.all_recurrences) ? seriesOf(call.crm, record) : [record];
+  const isSeries = toFlag(call.request.query.all_recurrences);
+  const records = isSeries ? seriesOf(call.crm, record) : [record];
   for (const one of records) demand(call.user, 'delete', one._module, one);
+  if (!isSeries) handOver(call.crm, record);
   for (const one of records) call.crm.records.remove(one);
   return { id: record.id };
 }
