@@ -284,8 +284,9 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return results.every(Boolean);
   }
 
-  /** Sends all of them together with a new quote. */
-  sendAlong(): void {
+  /** Sends all of them together with a new quote, whose id its products get. */
+  sendAlong(quote_id: string): void {
+    for (const product of this.products) product.set({ quote_id }, { silent: true });
     for (const group of this.groups) {
       assignId(group);
       for (const item of this.getItems(group)) assignId(item);

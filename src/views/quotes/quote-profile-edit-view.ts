@@ -114,7 +114,7 @@ export class QuoteProfileEditView extends EditView {
   override async _saveRecord(fields: string[]): Promise<undefined> {
     const { model, parts } = this;
     const isNew = Boolean(model?.isNew());
-    if (isNew) parts?.sendAlong();
+    if (isNew) parts?.sendAlong(this.newId);
     await super._saveRecord(fields);
     // If the server already had the quote, it's unknown which line items it has.
     if (isNew && this.serverSync && !this._modelBackup) parts?.noteStored();

@@ -262,16 +262,17 @@ test('the items of a group that a colleague has deleted are saved in the default
 test("a copy includes the line items, but not the link to the original's revenue line item", async () => {
   app.controller.navigate('Quotes');
   const sourceModel = app.data.createBean('Quotes', deepCopy(quote));
-  const items = new QuoteLineItems(sourceModel, new SaveProgress({ syncAlert() {} }));
-  for (const item of items.products) item.set({ revenuelineitem_id: 'r1', quote_id: 'q1' });
+  const originals = new QuoteLineItems(sourceModel, new SaveProgress({ syncAlert() {} }));
+  for (const item of originals.products) item.set({ revenuelineitem_id: 'r1', quote_id: 'q1' });
   const form = await openForm('Quotes', { duplicate: true, sourceModel });
   const saving = form?.save();
   const { body } = await network.next('/Quotes?');
-  const groups = JSON.parse(String(body)).product_bundles.create;
-  const names = groups.map(({ products }: { products: { create: { name: string }[] } }) =>
-    products.create.map(({ name }) => name),
-  );
-  expect(names).toEqual([['Oven', 'Chair'], ['Table']]);
+  const { id: quote_id, product_bundles } = JSON.parse(String(body));
+  const items = (...names: string[]) => ({ create: names.map((name) => ({ name, quote_id })) });
+  expect(product_bundles.create).toMatchObject([
+    { products: items('Oven', 'Chair') },
+    { products: items('Table') },
+  ]);
   expect(String(body)).not.toContain('q1');
   await network.answer('/Quotes?', { ...quote, id: 'q2' });
   await network.answer('/bulk', []);

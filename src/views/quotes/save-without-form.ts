@@ -1,7 +1,7 @@
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { SaveProgress } from '../edit/save-progress';
+import { assignId, SaveProgress } from '../edit/save-progress';
 import { alignCopiedItems } from './new-quote';
 import { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
@@ -20,7 +20,7 @@ export function convertLineItems(quote: TarvoBean, currency: string): QuoteLineI
 export async function saveCopiedQuote(quote: TarvoBean, save: () => Promise<void>): Promise<void> {
   const lineItems = openLineItems(quote);
   alignCopiedItems(lineItems);
-  lineItems.sendAlong();
+  lineItems.sendAlong(assignId(quote));
   await save();
   if (isOnline()) await refreshTotals(quote, lineItems);
 }
