@@ -82,6 +82,15 @@ function listOf(...members: string[]): Kind {
   };
 }
 
+/** Clients can also send the name of a tag instead of an object. */
+const tags: Kind = {
+  ...listOf('name', 'id'),
+  clean: (value) =>
+    Array.isArray(value) && value.every((tag) => isObject(tag) || typeof tag === 'string')
+      ? value
+      : undefined,
+};
+
 /** Values that the server stores without looking at them. */
 const anything: Kind = { ...text, clean: (value) => value };
 
@@ -107,7 +116,7 @@ const KINDS: Record<string, Kind> = {
   phone: text,
   radioenum: text,
   relate: text,
-  tag: listOf('name', 'id'),
+  tag: tags,
   teamset: listOf('id', 'name'),
   text,
   url: text,

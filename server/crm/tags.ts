@@ -7,9 +7,9 @@ export function enterTags(
   records: RecordStore,
   list: unknown,
 ): { id: string; name: string; name_lower: string }[] {
-  const names = (Array.isArray(list) ? list : [])
-    .filter(isObject)
-    .map(({ name }) => String(name ?? '').trim());
+  const names = (Array.isArray(list) ? list : []).map((tag) =>
+    String((isObject(tag) ? tag.name : tag) ?? '').trim(),
+  );
   return names.filter(Boolean).map((name) => {
     const known = [...records.all('Tags')].find((tag) => fold(String(tag.name)) === fold(name));
     const tag: StoredRecord = known ?? records.create('Tags');

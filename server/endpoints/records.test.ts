@@ -96,11 +96,13 @@ describe('a record', () => {
     expect(made.body.email).toMatchObject([{ email_address: 'hello@print.example', primary_address: true }]);
     expect(made.body).not.toHaveProperty('shoe_size');
 
-    await sally.send('PUT Accounts/given-id', { body: { name: 'Upland Press', tag: [{ name: 'New' }] } });
+    await sally.send('PUT Accounts/given-id', {
+      body: { name: 'Upland Press', tag: [{ name: 'New' }, 'Regular'] },
+    });
     expect((await sally.send('GET Accounts/given-id')).body).toMatchObject({
       name: 'Upland Press',
       email1: 'hello@print.example',
-      tag: [{ name: 'New' }],
+      tag: [{ name: 'New' }, { name: 'Regular' }],
     });
     expect(
       (await sally.send('GET Tags', { query: { filter: [{ name_lower: 'new' }] } })).body.records,
