@@ -58,7 +58,9 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
   if (isCopy) copyCommonFields(created, source);
   const taken = readChosenFields(created, source, properties.parentAttributes);
   await enterInNew(created, taken, FAILURE);
-  const entries = readEntries(created, properties.attributes);
+  const entries = readEntries(created, properties.attributes).filter(({ field }) =>
+    isStored(created, field.name),
+  );
   const entered = await resolveEntries(entries, { source, created, label: FAILURE });
   await enterInNew(created, entered, FAILURE);
   if (isSaved) await saveWithKeptId(created, model, JSON.stringify(properties));
@@ -129,12 +131,21 @@ function readChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
     if (!field?.name || !parentField?.name || NEVER_COPIED.includes(field.name)) continue;
     // Without its currency, an amount would be wrong.
     demandAccess(field.name !== 'currency_id' || canCopyValue(source, parentField.name, record, field.name));
+    if (!isStored(record, field.name)) continue;
     values[field.name] = source.get(parentField.name);
     if (field.type === 'relate' && field.id_name && parentField.type === 'relate' && parentField.id_name) {
       values[field.id_name] = source.get(parentField.id_name);
     }
   }
   return convertTaken(values, source, record);
+}
+
+/**
+ * The server doesn't store what the user may not enter, so the form must not show it. A currency isn't left out: without
+ * it, the amounts would be wrong, so the step stops instead.
+ */
+function isStored(record: TarvoBean, name: string): boolean {
+  return name === 'currency_id' || app.acl.hasAccessToModel('edit', record, name);
 }
 
 async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string): Promise<void> {

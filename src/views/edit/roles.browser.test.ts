@@ -198,6 +198,19 @@ test.each([
   },
 );
 
+test('a form that a button opens only shows what the user may enter in it', async () => {
+  await continueWithRights(
+    { Opportunities: { fields: { amount: closed, opportunity_type: closed } } },
+    network,
+  );
+  app.controller.navigate('Opportunities/opportunity-30');
+  await page.getByRole('button', { name: 'Follow-up deal' }).click();
+  const { form, record } = await waitForForm();
+  const shown = pick(record.attributes, 'name', 'amount', 'opportunity_type');
+  expect(shown).toEqual({ name: 'Solar roof for the new building' });
+  expect(await form.save()).toMatchObject({ result: 'saved' });
+});
+
 const noCosts = { fields: { discount_price: hidden, likely_case: hidden } };
 const noTeams = { fields: { team_name: closed, currency_id: closed } };
 
