@@ -2,8 +2,10 @@ import { omit, unionBy } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { toViewField } from '../../framework/components/panel-fields';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { listConditionalFields } from '../../framework/metadata/view-field-maps';
 import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -210,14 +212,15 @@ export function createCaseRecord({ module, recordId }: ProcessCase): TarvoBean {
 
 /**
  * The fields of the record's form, which can depend on its dropdown values. What the process requires is on it in any
- * case.
+ * case, even if only the form for another value has it.
  */
 export function listFormFields(
-  { required }: ProcessCase,
+  { module, required }: ProcessCase,
   usual: ViewField[],
   conditional: ViewField[] | null,
 ): ViewField[] {
-  const demanded = usual.filter(({ name = '' }) => required.includes(name));
+  const others = listConditionalFields(app.metadata.getDropdownViews(module, 'edit')).map(toViewField);
+  const demanded = [...usual, ...others].filter(({ name = '' }) => required.includes(name));
   return unionBy(conditional ?? usual, demanded, 'name');
 }
 

@@ -122,10 +122,21 @@ const closing_note = 'All is well.';
 const follow_up_datetime = '2027-03-01T10:00:00Z';
 
 test.each([
-  ['needs no time for an answer, which its form lacks', [], { closing_note }, {}],
-  ['needs a closing note', [], {}, { closing_note }],
-  ['needs what the process requires', ['follow_up_datetime'], { closing_note }, { follow_up_datetime }],
-])('an escalated case that was solved %s', async (_what, required, values, missing) => {
+  ['is solved needs no time for an answer, which its form lacks', [], { closing_note }, {}],
+  ['is solved needs a closing note', [], {}, { closing_note }],
+  [
+    'is solved needs what the process requires',
+    ['follow_up_datetime'],
+    { closing_note },
+    { follow_up_datetime },
+  ],
+  [
+    'is open needs what the process requires',
+    ['closing_note'],
+    { status: 'Assigned', follow_up_datetime },
+    { closing_note },
+  ],
+])('an escalated case that %s', async (_what, required, values, missing) => {
   const fields = app.metadata.getModule('Cases', 'fields') ?? {};
   for (const name of ['follow_up_datetime', 'closing_note'])
     Object.assign(fields[name] ?? {}, { required: true });
