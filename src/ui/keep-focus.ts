@@ -8,16 +8,23 @@ export function keepFocus($element: JQuery, draw: () => void): void {
   const active = document.activeElement ?? document.body;
   const controls = $element.find(CONTROLS).get();
   const place = controls.indexOf(active as HTMLElement);
-  const cursor = isTextInput(active) ? active.selectionEnd : null;
+  const placeCursor = holdCursor(active);
   draw();
   const focus = (index: number) => $element.find(CONTROLS).eq(index).trigger('focus').get(0);
   if (place < 0) {
     followTab(controls, focus);
     return;
   }
-  const successor = focus(place);
+  placeCursor(focus(place));
+}
+
+/** Remembers the cursor position of an input. The returned function sets it in the input's replacement. */
+export function holdCursor(input: Element | null): (successor?: Element) => void {
   // Some input types, such as date inputs, have no cursor.
-  if (cursor !== null && isTextInput(successor)) successor.setSelectionRange(cursor, cursor);
+  const cursor = isTextInput(input) ? input.selectionEnd : null;
+  return (successor) => {
+    if (cursor !== null && isTextInput(successor)) successor.setSelectionRange(cursor, cursor);
+  };
 }
 
 /**
@@ -33,6 +40,6 @@ function followTab(controls: HTMLElement[], focus: (index: number) => void): voi
   for (const input of inputs) input.addEventListener('blur', onBlur, { once: true });
 }
 
-function isTextInput(element?: Element): element is HTMLInputElement | HTMLTextAreaElement {
+function isTextInput(element?: Element | null): element is HTMLInputElement | HTMLTextAreaElement {
   return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { type } from './test-form';
 import { create, openForm, read, startWithServer } from './test-server-form';
 
 /*
@@ -66,4 +67,27 @@ test('an emptied field that has to be filled keeps its stored value when its for
   expect(form.getField('account_name')?.el.textContent).toContain(account_name);
   expect((await form.save()).result).toBe('saved');
   expect(await read(`Cases/${id}`)).toMatchObject({ status: 'New', account_id: 'account-1', account_name });
+});
+
+test('a new case that was solved already comes back with its closing note after the session has expired', async () => {
+  await startWithServer('dropdowns');
+  const { form, record } = await openForm('Cases/create');
+  form.unsaved?.begin();
+  record.set({ status: 'Closed', closing_note });
+  app.controller.clean({ disposeAll: true });
+  const next = await openForm('Cases/create');
+  expect(next.form.getField('closing_note')?.$('textarea').val()).toBe(closing_note);
+  expect(next.form.getField('follow_up_datetime')).toBeUndefined();
+});
+
+test('text that is being typed stays when a colleague solves the case', async () => {
+  await startWithServer('dropdowns');
+  const id = await create('Cases', { name: 'Cold oven', account_id: 'account-1' });
+  const { form, record } = await openForm(`Cases/${id}/edit`);
+  type('description', 'Since Monday');
+  record.set('status', 'Closed');
+  expect(form.getField('closing_note')).toBeDefined();
+  document.execCommand('insertText', false, ', all day');
+  form.endTyping();
+  expect(record.get('description')).toBe('Since Monday, all day');
 });

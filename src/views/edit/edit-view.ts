@@ -21,6 +21,7 @@ import { getTimestamp } from '../../framework/utils';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
+import { holdCursor } from '../../ui/keep-focus';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
@@ -236,21 +237,28 @@ export class EditView extends RecordView implements ActionHandlers {
     this.name = this.action;
   }
 
-  /** Keeps the scroll position when the fields change. */
+  /** Keeps the scroll position, and the text that is being typed, when the fields change. */
   protected override _render(): void {
     const scrollTop = this.$('.scroll').scrollTop() ?? 0;
     const focused = this.#getFieldsAround(document.activeElement)[0]?.name;
+    const placeCursor = holdCursor(document.activeElement);
+    this.endTyping();
     super._render();
     // A new form is at the top already. Scrolling it there would force a layout before the header exists.
     if (scrollTop) this.$('.scroll').scrollTop(scrollTop);
-    if (focused) this.getField(focused)?.$('input, select, textarea, button').first().trigger('focus');
+    if (!focused) return;
+    const $input = this.getField(focused)?.$('input, select, textarea, button').first();
+    placeCursor($input?.trigger('focus').get(0));
   }
 
   override onAfterRender(): void {
     super.onAfterRender();
     if (this.isCreate) {
+      const { displayFields } = this;
       this.#parentFiller.start();
       if (this.#draft?.take()) this.#files?.release();
+      // The values of the parent or the draft may belong to another form than the one just drawn.
+      if (this.displayFields !== displayFields) this.once('view:after:render', this.render);
     }
     this.#offerDeletion();
     this.#closeComingFields();
