@@ -66,9 +66,15 @@ export class ComingValues {
   mark(fields: Iterable<Field>, isFirstRead = false): void {
     const isNeeded = isFirstRead || this.#lack !== 'empty';
     for (const field of isNeeded ? fields : this.#marked) {
-      const isUnread = isFirstRead && !(field.name in this.#record.attributes);
+      const isUnread = isFirstRead && !this.#isRead(field.name);
       this.#mark(field, isUnread ? 'coming' : this.#getLack(field));
     }
+  }
+
+  /** A list exists as soon as a field asks for it. Its end is only known after it was loaded. */
+  #isRead(name: string, part = this.#record): boolean {
+    const list = part.getRecords(name);
+    return list ? list.length > 0 || list.next_offset !== undefined : name in part.attributes;
   }
 
   #mark(field: Field, lack: Lack): void {
@@ -83,13 +89,9 @@ export class ComingValues {
     el.style.setProperty('--missing-value', JSON.stringify(app.lang.get('LBL_RECORD_NOT_STORED')));
   }
 
-  /**
-   * The same for a collection field without records, of the record or of a part of it. Its end is only known after it was
-   * loaded.
-   */
+  /** The same for a collection field without records, of the record or of a part of it. */
   getListLack(name: string, part = this.#record): Lack {
-    const list = part.getRecords(name);
-    return list?.length || list?.next_offset !== undefined ? 'empty' : this.#lack;
+    return this.#isRead(name, part) ? 'empty' : this.#lack;
   }
 
   /**

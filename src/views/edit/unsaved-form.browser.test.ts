@@ -32,6 +32,17 @@ test('locks a field while its value is loading, and leaves known values editable
   expect(getInput('name')?.value).toBe('Mill');
 });
 
+test('locks a list until its end is known, also after a field has asked for its records', () => {
+  setFields([{ name: 'people', type: 'text' }]);
+  app.controller.navigate('Accounts/a1/edit');
+  const form = getForm();
+  expect(form.model?.getRecords('people')?.length).toBe(0);
+  form.render();
+  expect(form.getField('people')?.el.inert).toBe(true);
+  lastRequest().answer({ ...STORED, people: { records: [], next_offset: { contacts: -1 } } });
+  expect(form.getField('people')?.el.inert).toBe(false);
+});
+
 test.each([
   ['stays at the old version, so that its save is a conflict,', { name: 'Forge' }, STORED.date_modified],
   ['takes over the new version', { status: 'Gone' }, '2026-01-02T00:00:00+00:00'],
