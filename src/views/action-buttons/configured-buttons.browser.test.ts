@@ -110,6 +110,11 @@ test.each([
     { commit_stage: 'upside' },
   ],
   ['a deal', { module: 'Opportunities', link: '' }, { currency_id: 'usd' }],
+  [
+    'a quote',
+    { module: 'Quotes', link: 'quotes', attributes: set('date_quote_expected_closed', '2027-03-31') },
+    { taxrate_id: 'tax-rate-1', billing_address_city: 'Gothenburg' },
+  ],
 ])(
   '%s that a button creates has the same values with and without a form',
   async (_what, target, expected) => {

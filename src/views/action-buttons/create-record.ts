@@ -153,10 +153,12 @@ async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string
   unconfirmed.set(source, ids);
   record.newId = ids.get(step) ?? generateUUID();
   ids.set(step, record.newId);
-  if (record.isCopy() && record.getRecords(LINE_ITEMS)) {
-    const quotes = await app.areas.load('quotes');
-    await quotes.saveCopiedQuote(record, () => save(record));
-  } else await save(record);
+  const quotes = record.module === 'Quotes' ? await app.areas.load('quotes') : undefined;
+  if (quotes && isCopyOf(source, record)) await quotes.saveCopiedQuote(record, () => save(record));
+  else {
+    await quotes?.completeNewQuote(record);
+    await save(record);
+  }
   ids.delete(step);
 }
 

@@ -1,7 +1,9 @@
-import { intersection } from 'lodash-es';
+import { intersection, pick } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { AwaitedValues } from '../../fields/relate/awaited-values';
+import type { Attributes } from '../../framework/records/model';
 import { readPopulateList } from '../../framework/records/populate-list';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from '../edit/edit-view';
 
 const ADDRESSES = ['billing_address', 'shipping_address'].map((address) =>
@@ -18,11 +20,23 @@ export function takeAddresses(form: EditView, enteredFields: string[] = []): voi
     purpose: 'addresses',
     populations: readPopulateList(fields),
     ask: (missing) => askFields('Accounts', id, missing),
-    isChosenFor: (name) =>
-      quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id') === id,
+    isChosenFor: (name) => getCustomer(quote, name) === id,
     take: (values) => {
       quote.set(values);
       for (const name of Object.keys(values)) quote.trigger('default:taken', name);
     },
   }).ask();
+}
+
+/** Reads the addresses of the customer for a quote without a form, except those that the quote has. */
+export async function readAddresses(quote: TarvoBean): Promise<Attributes> {
+  const id = String(quote.get('billing_account_id') ?? '');
+  const fields = ADDRESSES.filter((lines) =>
+    lines.every((name) => getCustomer(quote, name) === id && !quote.get(name)),
+  ).flat();
+  return id && fields.length ? pick(await askFields('Accounts', id, fields), fields) : {};
+}
+
+function getCustomer(quote: TarvoBean, name: string): unknown {
+  return quote.get(name.startsWith('billing') ? 'billing_account_id' : 'shipping_account_id');
 }

@@ -9,7 +9,7 @@ import { QuotesEditView } from './quotes-edit-view';
 import './quotes.css';
 
 export { convertToOpportunity, convertToQuote } from './conversions';
-export { convertLineItems, saveCopiedQuote } from './save-without-form';
+export { completeNewQuote, convertLineItems, saveCopiedQuote } from './save-without-form';
 
 const quotes: Area = {
   views: [

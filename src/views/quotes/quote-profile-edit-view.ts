@@ -11,6 +11,7 @@ import { type SaveProgress, sendRequest } from '../edit/save-progress';
 import { takeAddresses } from './customer-addresses';
 import type { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
+import { readFirstTaxRate } from './tax-rate';
 
 const AUTO_POPULATE = '__auto_populate_billing_address';
 const CUSTOMER = 'billing_account_name';
@@ -68,23 +69,8 @@ export class QuoteProfileEditView extends EditView {
   #takeTaxRate(): void {
     const { model } = this;
     if (!model || model.get('taxrate_id')) return;
-    const rates = app.data.createBeanCollection('TaxRates');
-    const arrival = rates.fetchAsync({
-      fields: ['name', 'value'],
-      filter: [{ status: { $in: ['Active'] } }],
-      params: { order_by: 'list_order:asc' },
-      limit: 1,
-      backgroundSync: true,
-      error: () => {
-        const messages = app.lang.get('LBL_ACTION_FIELD_CALC_ERROR');
-        app.alert.show('ajax_load_error', { level: 'warning', messages, autoClose: true, closeable: true });
-      },
-    });
-    ServerAnswers.of(model).wait('tax rate', arrival, () => {
-      const rate = rates.at(0);
-      if (!rate || this.disposed || model.get('taxrate_id') || model.get('taxrate_name')) return;
-      const { id, attributes } = rate;
-      model.set({ taxrate_id: id, taxrate_name: attributes.name, taxrate_value: attributes.value });
+    ServerAnswers.of(model).wait('tax rate', readFirstTaxRate(), (rate) => {
+      if (!this.disposed && !model.get('taxrate_id') && !model.get('taxrate_name')) model.set(rate);
     });
   }
 
