@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { Context } from '../../framework/records/context';
+import { toHtml } from '../../framework/utils/text';
 import { getCurrentField } from '../base/current-field';
 import type { ListText } from '../list-text';
 import { TextareaField } from '../textarea/textarea-field';
@@ -47,7 +48,7 @@ export class HtmlEditableField extends TextareaField {
 
   /** Where the text isn't editable, the page shows its beginning as plain text. */
   override format(value: unknown): unknown {
-    return this.#canEdit ? value : getReadableText(String(value ?? ''));
+    return this.#canEdit ? value : getReadableText(this.html);
   }
 
   override onAfterRender(): void {
@@ -64,8 +65,14 @@ export class HtmlEditableField extends TextareaField {
     if (this.#canEdit) this.appendIframePreview();
   }
 
+  /** An e-mail that was sent as plain text has no other. */
   get html(): string {
-    return String(this.model.get(this.name) ?? '');
+    const value = this.model.get(this.name) || (this.#isMail && toHtml(this.model.get('description')));
+    return String(value || '');
+  }
+
+  get #isMail(): boolean {
+    return this.name === 'description_html' && this.model.module === 'Emails';
   }
 
   fixEmbeddedFilesUrl(): string {
@@ -122,7 +129,6 @@ export class HtmlEditableField extends TextareaField {
   }
 
   #markNewMessage(html: string): string {
-    const isMail = this.name === 'description_html' && this.model.module === 'Emails';
-    return isMail && !/id=["']?new_message\b/.test(html) ? NEW_MESSAGE + html : html;
+    return this.#isMail && !/id=["']?new_message\b/.test(html) ? NEW_MESSAGE + html : html;
   }
 }

@@ -25,6 +25,11 @@ export function escapeHtml(text: unknown): string {
   return escapeMarkup(String(text ?? ''));
 }
 
+/** Converts text to markup that shows its line breaks. */
+export function toHtml(text: unknown): string {
+  return text ? `<p style="white-space: pre-wrap">${escapeHtml(text)}</p>` : '';
+}
+
 /** Escapes the text and puts a part of it between tags. */
 export function markPart(text: string, start: number, end: number, tag: 'b' | 'strong'): string {
   const [before, marked, after] = [text.slice(0, start), text.slice(start, end), text.slice(end)].map(

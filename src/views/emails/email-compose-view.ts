@@ -15,7 +15,7 @@ import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { escapeHtml } from '../../framework/utils/text';
+import { toHtml } from '../../framework/utils/text';
 import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
 import type { EditViewOptions } from '../edit/edit-view';
@@ -164,13 +164,11 @@ export class EmailComposeView extends NotesEditView {
     if (!this.isForward) mail.set('reply_to_id', source.id);
     mail.set('name', `${this.isForward ? 'FW' : 'Re'}: ${source.get('name') ?? ''}`);
     const { date_sent, name: subject, description, description_html } = source.attributes;
-    // An e-mail that was sent as plain text has no other.
-    const text = `<p style="white-space: pre-wrap">${escapeHtml(description)}</p>`;
     const date = formatMoment(date_sent);
     const [from, to] = [getPeople(source, 'from_collection'), getPeople(source, 'to_collection')];
     mail.set(
       'description_html',
-      appendQuote(this.html, { from, to, date, subject, html: description_html || text }),
+      appendQuote(this.html, { from, to, date, subject, html: description_html || toHtml(description) }),
     );
   }
 
