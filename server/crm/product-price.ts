@@ -1,6 +1,7 @@
 import { round } from 'lodash-es';
 import { membersOf } from '../../src/framework/utils/members.ts';
 import { mayField } from './access.ts';
+import { convertAmount } from './exchange.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Values } from './record-values.ts';
 import type { Scope } from './scope.ts';
@@ -22,9 +23,5 @@ export function takePrice(
   // A user who may change the price has decided to keep it.
   const isKept = before && mayField(user, 'write', module, 'discount_price', item);
   if (!product || isKept || id === before?.product_template_id) return;
-  item.discount_price = round((Number(product.discount_price) / rateOf(product)) * rateOf(item), 2);
-}
-
-function rateOf({ base_rate }: StoredRecord): number {
-  return Number(base_rate) || 1;
+  item.discount_price = round(convertAmount(product.discount_price, product, item), 2);
 }

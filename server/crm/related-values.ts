@@ -7,6 +7,7 @@ import {
 } from '../../src/expressions/index.ts';
 import { membersOf } from '../../src/framework/utils/members.ts';
 import { mayField } from './access.ts';
+import { convertAmount, rateOf } from './exchange.ts';
 import { isEmpty } from './field-kinds.ts';
 import { readerOf } from './field-readers.ts';
 import { selectRecords } from './record-list.ts';
@@ -90,7 +91,9 @@ function rollUp(scope: Scope, record: StoredRecord, request: Request): Answer | 
     records.flatMap((other): [string, unknown][] => {
       const value = read(other);
       if (isEmpty(value)) return [];
-      return [[other.id, isAmount ? (Number(value) / rateOf(other)).toFixed(6) : value]];
+      return [
+        [other.id, isAmount ? (convertAmount(value, other, record) / rateOf(record)).toFixed(6) : value],
+      ];
     }),
   );
   const value = combineValues(kind, Object.values(parts), Number(field?.precision) || undefined);
@@ -137,8 +140,4 @@ function readList(expression: unknown): string[] {
   const text = String(expression);
   const isFormula = /^\w+\(.*\)$/.test(text);
   return [isFormula ? evaluateFormula(text) : text].flat().map(String);
-}
-
-function rateOf({ base_rate }: StoredRecord): number {
-  return Number(base_rate) || 1;
 }

@@ -14,7 +14,8 @@ const data = {
   records: {
     Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }],
     Opportunities: [
-      { id: 'shop', name: 'New shop', account_id: 'bakery', currency_id: 'gbp', base_rate: 0.86 },
+      // From when the pound was worth more than today.
+      { id: 'shop', name: 'New shop', account_id: 'bakery', currency_id: 'gbp', base_rate: 0.5 },
       { id: 'van', name: 'Second van', account_id: 'bakery', amount: 300 },
       { id: 'deal', name: 'Secret deal', _acl: { fields: { amount: { read: 'no' } } } },
     ],
@@ -42,14 +43,14 @@ async function read(id: string): Promise<unknown[]> {
 }
 
 it('an opportunity adds up its line items in its own currency', async () => {
-  expect(await read('shop')).toEqual([172, 2, 1]);
+  expect(await read('shop')).toEqual([136, 2, 1]);
   await sally.send('POST RevenueLineItems', { body: item('lamps', 50) });
-  expect(await read('shop')).toEqual([215, 3, 1]);
+  expect(await read('shop')).toEqual([161, 3, 1]);
   await sally.send('PUT RevenueLineItems/lamps', { body: { likely_case: 100, sales_stage: 'Closed Lost' } });
-  expect(await read('shop')).toEqual([258, 3, 2]);
+  expect(await read('shop')).toEqual([186, 3, 2]);
   await sally.send('POST Opportunities/van/link/revenuelineitems/signs');
   expect([await read('shop'), await read('van')]).toEqual([
-    [172, 2, 1],
+    [136, 2, 1],
     [100, 1, 1],
   ]);
   const max = await server.signIn('max');

@@ -2,6 +2,7 @@ import { groupBy, isEmpty, isEqual, pick, round, sumBy } from 'lodash-es';
 import { purchasedLineItems, purchases } from '../modules/purchases.ts';
 import { productBundles, products, quotes } from '../modules/quotes.ts';
 import { closedStages } from '../modules/sales.ts';
+import { convertAmount } from './exchange.ts';
 import type { RecordStore, StoredRecord } from './record-store.ts';
 import { totalsOf } from './totals.ts';
 
@@ -26,7 +27,10 @@ const ROLLUPS: Rollup[] = [
     key: 'opportunity_id',
     typed: 'amount',
     values: (items, deal) => ({
-      amount: round(sumBy(items, (item) => Number(item.likely_case ?? 0) / rateOf(item)) * rateOf(deal), 2),
+      amount: round(
+        sumBy(items, (item) => convertAmount(item.likely_case, item, deal)),
+        2,
+      ),
       total_revenue_line_items: items.length,
       closed_revenue_line_items: items.filter(isClosed).length,
     }),
@@ -106,8 +110,4 @@ export function passOn(records: RecordStore, deal: StoredRecord, name: string, v
 
 function isClosed({ sales_stage }: StoredRecord): boolean {
   return closedStages.includes(String(sales_stage));
-}
-
-function rateOf({ base_rate }: StoredRecord): number {
-  return Number(base_rate) || 1;
 }

@@ -5,8 +5,8 @@ import {
   type Rollup,
   toExpression,
 } from '../../src/expressions/index.ts';
-import { calculate } from '../../src/framework/utils/decimals.ts';
 import type { ModuleDefinition } from '../module-definition.ts';
+import { convertAmount } from './exchange.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Values } from './record-values.ts';
 
@@ -38,17 +38,11 @@ class TotalsContext extends ExpressionContext {
   /** The amounts may be in other currencies than the record. */
   override getRollup({ kind, field = '' }: Rollup) {
     const isAmount = this.#sourceFields[field]?.type === 'currency';
-    const values = this.#sources.map((source) => {
-      const value = source[field] || 0;
-      return isAmount ? calculate('div', value, rateOf(source)) : value;
-    });
-    const result = combineValues(kind, values);
-    return Number(isAmount ? calculate('mul', result, rateOf(this.#values)) : result);
+    const values = this.#sources.map((source) =>
+      isAmount ? convertAmount(source[field], source, this.#values) : source[field] || 0,
+    );
+    return Number(combineValues(kind, values));
   }
-}
-
-function rateOf({ base_rate }: Values): number {
-  return Number(base_rate) || 1;
 }
 
 /**

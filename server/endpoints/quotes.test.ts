@@ -1,9 +1,17 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 
+const oldPounds = { currency_id: 'gbp', base_rate: 0.5 };
+
 const data = {
   records: {
     Accounts: [{ id: 'bakery', name: 'Harbour Bakery' }],
+    // From when the pound was worth more than today.
+    Quotes: [{ id: 'old', name: 'Ovens', billing_account_id: 'bakery', ...oldPounds }],
+    ProductBundles: [{ id: 'group', quote_id: 'old', default_group: true, ...oldPounds }],
+    Products: [
+      { id: 'oven', name: 'Oven', bundle_id: 'group', quantity: 1, discount_price: 100, ...oldPounds },
+    ],
     PdfManager: [{ id: 'plain', name: 'Plain', base_module: 'Quotes' }],
   },
   links: {},
@@ -87,6 +95,12 @@ it('a quote converts its total to its currency, and copies line items in their o
   expect([stored.bundles.records[0].subtotal, stored.total]).toEqual([258, 258]);
   const { record } = (await sally.send(`POST Quotes/${stored.id}/opportunity`)).body;
   expect(record.amount).toBe(258);
+});
+
+it('a quote adds up the amounts of its line items, even if the exchange rate has changed in between', async () => {
+  const lamp = { name: 'Lamp', discount_price: 20, currency_id: 'gbp' };
+  await sally.send('POST ProductBundles/group/link/products', { body: lamp });
+  expect((await sally.send('GET Quotes/old')).body).toMatchObject({ subtotal: 120, total: 120 });
 });
 
 it('a quote is printed with a layout', async () => {
