@@ -58,11 +58,12 @@ export function planSave(
 }
 
 /** Stores a value, and updates the data that depends on it. */
-function setValue({ crm, module }: Scope, record: StoredRecord, name: string, value: unknown): void {
+function setValue(scope: Scope, record: StoredRecord, name: string, value: unknown): void {
+  const { crm, module } = scope;
   const { fields, links } = crm.schema.module(module);
   const [, passedOn] = /^(\w+)_cascade$/.exec(name) ?? [];
   if (passedOn) {
-    if (value) passOn(crm.records, record, passedOn, value);
+    if (value) passOn(scope, record, passedOn, value);
     return;
   }
   const link = [...links.values()].find(({ idField, isPaired }) => idField === name && isPaired);

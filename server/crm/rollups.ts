@@ -3,7 +3,9 @@ import { purchasedLineItems, purchases } from '../modules/purchases.ts';
 import { productBundles, products, quotes } from '../modules/quotes.ts';
 import { closedStages } from '../modules/sales.ts';
 import { convertAmount } from './exchange.ts';
+import { calculateFields } from './record-formulas.ts';
 import type { RecordStore, StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
 import { totalsOf } from './totals.ts';
 
 interface Rollup {
@@ -99,11 +101,13 @@ function renew(
   });
 }
 
-/** Copies a new value of a deal to its open line items. */
-export function passOn(records: RecordStore, deal: StoredRecord, name: string, value: unknown): void {
+/** Copies a new value of a deal to its open line items, with what follows from it, such as the probability of a stage. */
+export function passOn(scope: Scope, deal: StoredRecord, name: string, value: unknown): void {
+  const { records } = scope.crm;
   for (const item of records.all('RevenueLineItems')) {
     if (item.opportunity_id !== deal.id || isClosed(item)) continue;
     item[name] = value;
+    calculateFields({ ...scope, module: item._module }, item, { [name]: value });
     records.touch(item);
   }
 }
