@@ -90,7 +90,11 @@ test('a text that turns out to be locked is readable but not editable', async ()
 
 test('an email that was sent as plain text shows it, also when it is opened', async () => {
   app.controller.navigate('Emails/e1');
-  await network.answer('Emails/e1', { id: 'e1', name: 'Oven', description: 'Hi Sally,\n\nit is <b> cm wide.' });
+  await network.answer('Emails/e1', {
+    id: 'e1',
+    name: 'Oven',
+    description: 'Hi Sally,\n\nit is <b> cm wide.',
+  });
   const text = page.getByText('Hi Sally');
   await expect.poll(() => text.element().textContent).toBe('Hi Sally,\n\nit is <b> cm wide.');
   await text.click();
