@@ -91,7 +91,10 @@ test('adds recipients to an e-mail with their records and first addresses', () =
   const address = { _module: 'EmailAddresses', id: 'e1', email_address: 'a', opt_out: true, name: 'a' };
   const known = { _module: 'EmailParticipants', id: 'p1', parent_id: 'c2', email_address: 'b', _link: 'cc' };
   const nobody = { _module: 'Contacts', id: 'c3', email: [] };
-  const participants = convertToEmailParticipants([contact, address, known, nobody], 'to');
+  // Such as the sender of an archived e-mail whose address has been deleted.
+  const unreachable = { _module: 'EmailParticipants', parent_id: 'c4', parent_name: 'Cy', email_address: '' };
+  const people = [contact, address, known, nobody, unreachable];
+  const participants = convertToEmailParticipants(people, 'to');
   expect(participants.map(({ attributes }) => attributes)).toEqual([
     {
       parent: { _acl: {}, _erased_fields: [], type: 'Contacts', id: 'c1', name: 'Ann' },

@@ -80,7 +80,9 @@ const KEPT_VALUES: Record<string, (values: Attributes) => Attributes> = {
 export function convertToEmailParticipants(records: Attributes[], link: string): TarvoBean[] {
   return records.flatMap((values) => {
     const participant = (KEPT_VALUES[String(values._module)] ?? describePerson)(values);
-    return participant ? app.data.createBean('EmailParticipants', { ...participant, _link: link }) : [];
+    // The server also finds an address by its id.
+    const hasAddress = participant?.email_address || participant?.email_address_id;
+    return hasAddress ? app.data.createBean('EmailParticipants', { ...participant, _link: link }) : [];
   });
 }
 
