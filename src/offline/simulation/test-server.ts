@@ -18,6 +18,7 @@ export interface CarriedOut {
   method: string;
   /** The part after the version: `Accounts/a1`. */
   path: string;
+  query: ApiRequest['query'];
   body: Attributes;
   isByColleague: boolean;
 }
@@ -147,7 +148,8 @@ export class TestServer {
       // Copy the answer, because the endpoint's objects may change later.
       const body = structuredClone(await answer);
       const [, path = ''] = request.path.split(/^\/rest\/v\w+\//);
-      this.done.push({ method: request.method, path, body: membersOf(request.body), isByColleague });
+      const { method, query } = request;
+      this.done.push({ method, path, query, body: membersOf(request.body), isByColleague });
       return { status: 200, body };
     } catch (error) {
       return describeError(error);

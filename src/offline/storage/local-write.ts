@@ -1,4 +1,4 @@
-import { mapValues, omit, pick } from 'lodash-es';
+import { omit, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
@@ -11,9 +11,7 @@ import {
   isServerFault,
   type LogRow,
   NO_ERROR,
-  NO_LINK,
   type RecordReference,
-  type RecordRow,
   type SyncAction,
   SyncActions,
 } from '../sql/log-row';
@@ -28,9 +26,9 @@ import { updateLastViewed } from '../sql/view-statements';
 import { convertTotals } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
+import { completeRecord } from './new-records';
 import type { FilePlace, LinkPath } from './offline-storage';
 import { findPartLink } from './owners';
-import { postpone } from './postpone';
 import { listOnlyPartners } from './related-fields';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
@@ -43,8 +41,6 @@ interface LinkDelta {
   create?: Attributes[];
   delete?: (Attributes | string)[];
 }
-
-const NOT_FOUND = '404';
 
 /** New values of one record. */
 export interface RecordChange {
@@ -136,7 +132,8 @@ export class LocalWrite {
     const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(values.id) : undefined;
     const failed = waiting.rows.filter((row) => row !== refused && isServerFault(row));
     this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
-    if (refused) await this.#correct(refused, others);
+    // The server refused the new record, so the corrections are sent with it.
+    if (refused) this.add(...(await completeRecord(this.#session, refused, others)));
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }
@@ -213,19 +210,6 @@ export class LocalWrite {
   #logAgain(rows: LogRow[]): void {
     this.add(...deleteTransactions(rows.map(({ _tx_uid }) => _tx_uid)));
     this.#rows.push(...rows.map((row) => ({ ...row, _tx_uid: generateUUID() })));
-  }
-
-  /** The server refused the new record. Put the corrections into the record before it is sent again. */
-  async #correct(refused: RecordRow, changes: FieldChanges): Promise<void> {
-    const corrected = mapValues(changes, ({ after }) => ({ before: null, after }));
-    const _tx_updated_fields = { ...refused._tx_updated_fields, ...corrected };
-    // The record was created through a link of another one. That is deleted and won't come back, or isn't the partner any more.
-    const link = this.#session.model.link(refused._tx_related_module ?? '', refused._tx_link ?? '');
-    const isMoved = link && getShownColumns(link, 'related').some((column) => column in changes);
-    const path = refused._tx_error === NOT_FOUND || isMoved ? NO_LINK : {};
-    this.add(updateTransaction({ ...refused, ...path, _tx_updated_fields, ...NO_ERROR }));
-    // The new partner may have been created since.
-    this.add(...(await postpone(this.#session, [refused])));
   }
 
   #log(

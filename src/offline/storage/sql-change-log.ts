@@ -22,6 +22,7 @@ import {
 } from '../sql/log-statements';
 import { readList } from './attachments';
 import { LogUpdate } from './log-update';
+import { completeSeries } from './new-records';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
 import { listParts } from './owners';
 import type { PushOutcome } from './push-outcome';
@@ -74,7 +75,9 @@ export class SqlChangeLog implements ChangeLog {
   next(left: ReadonlySet<string> = new Set()): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
     return this.#session.run(async () => {
       const skipped = new Set([...left, ...this.#session.held.values()]);
-      const row = await this.#findNext(new SendOrder(this.#session.model, skipped));
+      const findNext = () => this.#findNext(new SendOrder(this.#session.model, skipped));
+      let row = await findNext();
+      while (row && (await completeSeries(this.#session, row))) row = await findNext();
       return row && { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
     });
   }

@@ -33,6 +33,9 @@ const listFiles = async () =>
     (row) => membersOf(membersOf(row._tx_updated_fields).__fsEntrypicture).after ?? [],
   );
 
+/** The changes that the server got from the phone. */
+const listSent = () => server.done.filter(({ method, isByColleague }) => method !== 'GET' && !isByColleague);
+
 async function sync(): Promise<void> {
   vi.setSystemTime(Date.now() + 60_000);
   await phone.layers.syncManager.sync();
@@ -237,6 +240,40 @@ test('a series is sent with its guests, and the user is told once that a colleag
   expect(await listWaiting()).toEqual([]);
   const losses = show.mock.calls.filter(([key]) => key.startsWith('lost_record'));
   expect(losses.map(([key]) => key)).toEqual(['lost_record_gone']);
+});
+
+test('a series is created with what was changed since, so that all of its events have it', async () => {
+  const { changes, log } = phone.layers.storage;
+  await changes.create('Accounts', { id: 's1', name: 'Tasting', repeat_type: 'Weekly', repeat_dow: '1' });
+  await changes.update('Accounts', { id: 's1', repeat_dow: '2' });
+  // The new partner is created after the series.
+  await changes.create('Accounts', { id: 'mill', name: 'Mill' });
+  await changes.update('Accounts', { id: 's1', repeat_dow: '3', parent_id: 'mill' });
+  await changes.update('Accounts', { id: 's1', name: 'By mistake' });
+  const last = (await phone.readLog()).at(-1);
+  await log.rollbackTransaction(String(last?._tx_uid));
+  await sync();
+  const sent = listSent();
+  expect(sent.map(({ method, body }) => [method, body.id])).toEqual([
+    ['POST', 'mill'],
+    ['POST', 's1'],
+  ]);
+  expect(sent[1]?.body).toMatchObject({ name: 'Tasting', repeat_dow: '3', parent_id: 'mill' });
+  expect(await listWaiting()).toEqual([]);
+});
+
+test('a new rule is for the whole series, even if the answer to the new record was lost', async () => {
+  const { changes } = phone.layers.storage;
+  await changes.create('Accounts', { id: 's1', name: 'Tasting', repeat_type: 'Weekly', repeat_dow: '1' });
+  server.fault = { in: 0, fault: { cut: 'after' } };
+  await sync();
+  await changes.update('Accounts', { id: 's1', repeat_dow: '2' });
+  await sync();
+  expect(listSent()).toMatchObject([
+    { method: 'POST' },
+    { method: 'PUT', query: { all_recurrences: 'true' }, body: { repeat_dow: '2' } },
+  ]);
+  expect(await listWaiting()).toEqual([]);
 });
 
 test('a record that a colleague has deleted leaves every screen, and the user is told what was lost', async () => {

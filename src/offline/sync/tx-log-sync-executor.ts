@@ -250,10 +250,15 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   async #sendRecord(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
     const { _tx_bean_id: id, _tx_bean_module: module } = row;
-    const parameters = { viewed: true, view: 'record' };
+    // The rule of a series belongs to all of its events.
+    const isSeries =
+      row._tx_action !== CREATE && Object.keys(values).some((name) => name.startsWith('repeat_'));
+    const parameters = { viewed: true, view: 'record', ...(isSeries && { all_recurrences: true }) };
     const answer = await this.#server.ask((server, callbacks) =>
       server.records(getMethod(row), module, { ...values, id }, parameters, callbacks, options),
     );
+    // The server has created the others again.
+    if (isSeries) await this.#storage.copies.deleteRecurrenceRecords(module, id, { keepsFirst: true });
     return { kind: 'accepted', record: membersOf(answer) };
   }
 

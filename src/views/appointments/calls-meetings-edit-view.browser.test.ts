@@ -21,6 +21,7 @@ const stored = {
   id: 'm1',
   name: 'Tasting',
   repeat_parent_id: 'm0',
+  date_modified: '2026-06-01T09:00:00Z',
   date_start: '2026-07-01T09:00:00Z',
   date_end: '2026-07-01T11:00:00Z',
   invitees: { records: [{ id: 'u1', _module: 'Users', _link: 'users', name: 'Ann' }], next_offset: {} },
@@ -59,6 +60,34 @@ test('a series moves to another weekday with its first event, and back, but not 
   expect(series.model?.get('repeat_dow')).toBe('2');
   series.model?.set('date_start', monday);
   expect(series.model?.get('repeat_dow')).toBe('1');
+});
+
+test('a series that the server does not have yet moves as a whole, even if it is sent meanwhile', async () => {
+  const [monday, tuesday] = [6, 7].map((day) => new Date(2026, 6, day, 12).toISOString());
+  const { date_modified, ...unsent } = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly' };
+  app.controller.navigate('Meetings/m1/edit');
+  await network.answer('Meetings/m1', { ...unsent, repeat_dow: '1', date_start: monday });
+  const { model } = getForm();
+  model?.set('date_start', tuesday);
+  expect(model?.get('repeat_dow')).toBe('2');
+  model?.set({ date_modified });
+  getForm().save();
+  expect((await network.next('Meetings/m1')).url).toContain('all_recurrences=true');
+});
+
+test.each([
+  ['that the server has needs a connection', stored.date_modified, 'offline'],
+  ['that waits to be sent does not', undefined, 'saved'],
+])('changing a whole series %s', async (_which, date_modified, result) => {
+  const series = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly', date_modified };
+  await editSeries({}, app.data.createBean('Meetings', series));
+  await network.answer('Meetings/m1', series);
+  const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
+  form.model?.set('location', 'Room 2');
+  Object.assign(app, { network: { type: 'none' } });
+  const save = form.save([], { skipResultHandling: true });
+  if (result === 'saved') await network.answer('Meetings/m1', series);
+  expect(await save).toEqual({ result });
 });
 
 test('a restored draft of a logged call keeps what the user had entered', async () => {

@@ -124,7 +124,12 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   /** The rule belongs to all events, so a single event can move without it. */
   get #isWholeSeries(): boolean {
-    return this.isCreate || Boolean(this.context.get('isParentRecurrence'));
+    return this.isCreate || this.#isUnsent || Boolean(this.context.get('isParentRecurrence'));
+  }
+
+  /** The server doesn't have the record yet, so a series consists only of this event. */
+  get #isUnsent(): boolean {
+    return !this.model?.get('date_modified');
   }
 
   /** Fills in the values of a call that was made from the app. Keeps what a restored draft has. */
@@ -155,16 +160,21 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   // Saving
 
-  /** Changes apply to all events of a series. A new series may already be stored if only its invitations failed. */
+  /**
+   * Changes apply to all events of a series. A new series may already be stored if only its invitations failed, and one
+   * that waited to be sent may have been sent after the user moved it in the form.
+   */
   get #isSeries(): boolean {
     const { model, isCreate, context } = this;
     const isStoredSeries = isCreate && model && !model.isNew() && isInSeries(model);
-    return Boolean(context.get('isParentRecurrence') || isStoredSeries);
+    const hasNewRule = !isCreate && this._getChangedFields().some((name) => name.startsWith('repeat_'));
+    return Boolean(context.get('isParentRecurrence') || isStoredSeries || hasNewRule);
   }
 
-  /** A series can only be changed while the server can be reached. */
+  /** A series that the server has can only be changed while it can be reached. */
   override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
-    if (!this.#isSeries || checkConnection('save_recurrence')) return super.save(extraFields, request);
+    const canBeSaved = !this.#isSeries || this.#isUnsent || checkConnection('save_recurrence');
+    if (canBeSaved) return super.save(extraFields, request);
     return Promise.resolve({ result: 'offline' });
   }
 
