@@ -114,6 +114,25 @@ test('scrolls normally otherwise, and reports each arrival at an edge once', asy
   await expect.poll(() => loadTopHandler.mock.calls.length, { timeout: 5000 }).toBe(1);
 });
 
+test('does not take leaving the page for scrolling to the top', async () => {
+  const [loadTopHandler, onScrollerScroll] = [vi.fn(), vi.fn()];
+  const view = open({ loadTopHandler });
+  Object.assign(view, { onScrollerScroll });
+  view.scroll?.scrollTo(0, 500);
+  await expect.poll(() => onScrollerScroll.mock.calls).toEqual([[500]]);
+  view.scroll?.scrollTo(0, 600);
+  const screen = view.getViewContainer();
+  const isReported = new Promise((resolve) => view.scroll?.el.addEventListener('scroll', resolve));
+  screen.detach();
+  await isReported;
+  expect(loadTopHandler).not.toHaveBeenCalled();
+  screen.appendTo(document.body);
+  view.scroll?.scrollTo(0, 700);
+  await expect.poll(() => onScrollerScroll.mock.lastCall).toEqual([700]);
+  view.scroll?.scrollTo(0, 0);
+  await expect.poll(() => loadTopHandler.mock.calls.length).toBe(1);
+});
+
 test('stays in its scroller when rendered again, and removes it when disposed', async () => {
   const view = open();
   await drag(100, 300);

@@ -63,6 +63,8 @@ export class TouchScroller {
   }
 
   readonly #onScroll = (): void => {
+    // The event may arrive after the content has left the page, where its position is always 0.
+    if (!this.visibleHeight) return;
     const [wasAtTop, wasAtBottom] = [this.#isAtTop, this.#isAtBottom];
     this.reflow();
     this.#options.onScroll?.(this.position);
