@@ -136,11 +136,23 @@ test.each(['agenda', 'day view'])('the next morning, the %s goes on to the new d
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(tomorrow.format('dddd MMMM D, YYYY'));
 });
 
-test('shows the activities below the visible ones, too', async () => {
+test('shows the activities below the visible ones, too, even if the browser is never idle', async () => {
+  const { requestIdleCallback } = window;
+  onTestFinished(() => void Object.assign(window, { requestIdleCallback }));
+  window.requestIdleCallback = (callback, { timeout } = {}) =>
+    timeout ? window.setTimeout(callback, timeout) : 0;
   await openCalendar();
   const many = Array.from({ length: 30 }, (_, index) => event(`e${index}`, 9, 10));
   await network.answer('getEvents', { data: [...many, event('tomorrow', 33, 34)] });
   await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(31);
+});
+
+test('does not load when the user has left it', async () => {
+  await openAgenda();
+  app.events.trigger('offline:tx:success', { tx: {} as LogRow });
+  app.controller.navigate('Accounts');
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(network.sent.filter(({ url }) => url.includes('getEvents'))).toEqual([]);
 });
 
 test('the date picker also marks the days that were loaded before it opened', async () => {

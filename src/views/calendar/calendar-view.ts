@@ -225,6 +225,12 @@ export class CalendarView extends ContainerView {
     else await this._loadView(this.isListVisible ? this.#agenda : this.#dayView);
   }
 
+  /** The calendar loads when it returns. Until then, the agenda can't tell which day is at its top. */
+  override onDetachFromDom(): void {
+    super.onDetachFromDom();
+    this.#refreshSoon.cancel();
+  }
+
   /** The user has often just changed something when they come back. */
   override onAfterShow(): void {
     super.onAfterShow();

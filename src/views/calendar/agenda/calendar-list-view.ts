@@ -17,6 +17,8 @@ import { prepareActivities } from './agenda-activities';
 /** If fewer days than this remain in a month, the next month is loaded as well. */
 const MIN_DISPLAY_DAYS = 10;
 const DAYS_AT_ONCE = 4;
+/** On a busy phone, drawing them starts after this many milliseconds at the latest. */
+const LONGEST_WAIT = 300;
 /** Minimum height in pixels of a date or an activity. */
 const LOWEST_ROW = 44;
 /** Interval for reporting the top day while the user scrolls, in milliseconds. */
@@ -175,7 +177,7 @@ export class CalendarListView extends InnerListView {
   async #drawRest(): Promise<void> {
     if (this.#isDrawing) return;
     this.#isDrawing = true;
-    await untilIdle();
+    await untilIdle({ timeout: LONGEST_WAIT });
     while (!this.disposed) {
       const top = this.getFocusedListItem();
       const missing = this.collection.filter((day) => !this.#drawnDays.has(day));
