@@ -69,6 +69,20 @@ test('an emptied field that has to be filled keeps its stored value when its for
   expect(await read(`Cases/${id}`)).toMatchObject({ status: 'New', account_id: 'account-1', account_name });
 });
 
+test("an amount that isn't a number keeps its stored value when its form is left", async () => {
+  await startWithServer('dropdowns');
+  const meta = { panels: [{ fields: ['name', 'account_type'] }] };
+  Object.assign(app.metadata, { getDropdownViews: () => ({ account_type: { Customer: { meta } } }) });
+  const id = await create('Accounts', { name: 'Mill', account_type: 'Prospect', annual_revenue: '100' });
+  const { form, record } = await openForm(`Accounts/${id}/edit`);
+  form.unsaved?.begin();
+  record.set('annual_revenue', Number.NaN);
+  expect((await form.save()).result).toBe('invalid');
+  record.set('account_type', 'Customer');
+  expect((await form.save()).result).toBe('saved');
+  expect(await read(`Accounts/${id}`)).toMatchObject({ account_type: 'Customer', annual_revenue: '100' });
+});
+
 test('a new case that was solved already comes back with its closing note after the session has expired', async () => {
   await startWithServer('dropdowns');
   const { form, record } = await openForm('Cases/create');

@@ -43,14 +43,14 @@ function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefin
 }
 
 /**
- * A required field that the user has emptied can leave the form with the next choice. Nobody could fill it any more, so it
- * gets its stored value back.
+ * A required field that the user has emptied, or an amount that isn't a number, can leave the form with the next choice.
+ * Nobody could correct it any more, so it gets its stored value back.
  */
 export function refillLostFields(form: EditView, record: TarvoBean): void {
   const unshown = form.getFieldsToSave().filter((name) => !form.getField(name));
   const stored = { ...record.getDefault(), ...form._modelBackup };
   for (const [name, broken] of Object.entries(checkFields(record, unshown))) {
-    if (!broken.required) continue;
+    if (!broken.required && !broken.number) continue;
     const { type, id_name = name } = record.getFieldDefinition(name) ?? {};
     const value = type === 'currency' ? convertAmount(name, stored, record.attributes) : stored[name];
     record.set({ [id_name]: stored[id_name], [name]: value });
