@@ -19,11 +19,31 @@ export function keepFocus($element: JQuery, draw: () => void): void {
 }
 
 /** Remembers the cursor position of an input. The returned function sets it in the input's replacement. */
-export function holdCursor(input: Element | null): (successor?: Element) => void {
+function holdCursor(input: Element | null): (successor?: Element) => void {
   // Some input types, such as date inputs, have no cursor.
   const cursor = isTextInput(input) ? input.selectionEnd : null;
   return (successor) => {
     if (cursor !== null && isTextInput(successor)) successor.setSelectionRange(cursor, cursor);
+  };
+}
+
+/**
+ * Remembers the text that is being typed, as it is: without the formats that the record gives it. The returned function
+ * goes on with it in the input's replacement.
+ */
+export function holdTyping(input: Element | null): (successor?: Element) => void {
+  const placeCursor = holdCursor(input);
+  if (!isTextInput(input)) return () => {};
+  const isTyped = input.value !== input.defaultValue;
+  input.select();
+  // Unlike the value of a number, this ends with a decimal point that was just typed.
+  const typed = isTyped && String(getSelection());
+  return (successor) => {
+    if (!isTextInput(successor)) return;
+    successor.select();
+    // Afterwards the cursor is at the end, also in inputs that don't tell its position.
+    document.execCommand('insertText', false, typed || successor.value);
+    placeCursor(successor);
   };
 }
 

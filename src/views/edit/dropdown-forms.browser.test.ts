@@ -105,3 +105,30 @@ test('text that is being typed stays when a colleague solves the case', async ()
   form.endTyping();
   expect(record.get('description')).toBe('Since Monday, all day');
 });
+
+test.each([
+  ['a decimal', 'annual_revenue', '[name=annual_revenue]', '12.', '5', '12.5'],
+  ['a word', 'description', '[name=description]', 'Since\n', 'Monday', 'Since\nMonday'],
+  [
+    'the second address',
+    'email',
+    '.input-email:last',
+    'b@',
+    'x.de',
+    [{ email_address: 'a@x.de' }, { email_address: 'b@x.de' }],
+  ],
+])(
+  '%s goes on where it was when the form is drawn again',
+  async (_what, name, input, begun, rest, entered) => {
+    await startWithServer('dropdowns');
+    const email = [{ email_address: 'a@x.de', primary_address: true }, { email_address: 'b@y.de' }];
+    const id = await create('Accounts', { name: 'Mill', annual_revenue: '100', email });
+    const { form, record } = await openForm(`Accounts/${id}/edit`);
+    form.$(input).trigger('focus').trigger('select');
+    document.execCommand('insertText', false, begun);
+    form.render();
+    document.execCommand('insertText', false, rest);
+    form.endTyping();
+    expect(record.toJSON()).toMatchObject({ [name]: entered });
+  },
+);

@@ -21,7 +21,7 @@ import { getTimestamp } from '../../framework/utils';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
-import { holdCursor } from '../../ui/keep-focus';
+import { holdTyping } from '../../ui/keep-focus';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
@@ -84,6 +84,8 @@ interface CompositeField extends Field {
 const INVITATION_FIELDS = ['invitees', 'send_invites'];
 
 const FAILED = 'edit--failed';
+
+const CONTROLS = 'input, select, textarea, button';
 
 /** The screen for creating and editing a record. */
 export class EditView extends RecordView implements ActionHandlers {
@@ -240,15 +242,18 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Keeps the scroll position, and the text that is being typed, when the fields change. */
   protected override _render(): void {
     const scrollTop = this.$('.scroll').scrollTop() ?? 0;
-    const focused = this.#getFieldsAround(document.activeElement)[0]?.name;
-    const placeCursor = holdCursor(document.activeElement);
+    const control = document.activeElement ?? document.body;
+    const [field] = this.#getFieldsAround(control);
+    // A field can have several controls, such as a date and a time.
+    const place = field?.$(CONTROLS).index(control) ?? -1;
+    const goOnTyping = place < 0 ? undefined : holdTyping(control);
     this.endTyping();
     super._render();
     // A new form is at the top already. Scrolling it there would force a layout before the header exists.
     if (scrollTop) this.$('.scroll').scrollTop(scrollTop);
-    if (!focused) return;
-    const $input = this.getField(focused)?.$('input, select, textarea, button').first();
-    placeCursor($input?.trigger('focus').get(0));
+    if (!field || !goOnTyping) return;
+    const $controls = this.getField(field.name)?.$(CONTROLS);
+    goOnTyping($controls?.eq(place).trigger('focus').get(0));
   }
 
   override onAfterRender(): void {
