@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { describeAction, readCase } from './process-case';
+import { app } from '../../framework/app';
+import { describeAction, listFormFields, readCase } from './process-case';
 
 const waiting = {
   flowId: 'f1',
@@ -23,6 +24,17 @@ test("offers the actions that the app supports, in the server's order, while the
     'Route: Next',
   ]);
   expect(readCase(undefined)).toMatchObject({ status: '', actions: [], required: [] });
+});
+
+test('a group with a field that the process requires is on the form', () => {
+  Object.assign(app, { metadata: { getDropdownViews: () => null } });
+  const address = { name: 'address', fields: ['street', { name: 'city' }] };
+  const shown = listFormFields(
+    readCase({ required: ['city'] }),
+    [address, { name: 'tag' }],
+    [{ name: 'name' }],
+  );
+  expect(shown).toEqual([{ name: 'name' }, address]);
 });
 
 test("values of the record can't override the server's keys, and only routing continues the process", () => {

@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { ViewField } from '../../framework/metadata/metadata-types';
-import { listConditionalFields } from '../../framework/metadata/view-field-maps';
+import { flattenViewFields, listConditionalFields } from '../../framework/metadata/view-field-maps';
 import type { Attributes } from '../../framework/records/model';
 import type { Endpoint } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -220,7 +220,10 @@ export function listFormFields(
   conditional: ViewField[] | null,
 ): ViewField[] {
   const others = listConditionalFields(app.metadata.getDropdownViews(module, 'edit')).map(toViewField);
-  const demanded = [...usual, ...others].filter(({ name = '' }) => required.includes(name));
+  // A field can be a group, such as the lines of an address.
+  const demanded = [...usual, ...others].filter((field) =>
+    Object.keys(flattenViewFields([field])).some((name) => required.includes(name)),
+  );
   return unionBy(conditional ?? usual, demanded, 'name');
 }
 
