@@ -234,7 +234,7 @@ export class TarvoField extends Field {
   }
 
   isRequired(): boolean {
-    return Boolean(this.ruledState.isRequired ?? this.def.required);
+    return Boolean(this.def.staysRequired || (this.ruledState.isRequired ?? this.def.required));
   }
 
   override handleValidationError(errors?: ValidationErrors[string]): void {

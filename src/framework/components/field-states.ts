@@ -53,9 +53,9 @@ function toState({ isVisible = true, isLocked = false, isRequired, options }: Fi
 }
 
 /** Applies the rules to a field. The user can't fill in hidden or locked fields, so only others can be required. */
-export function followRules<Field extends { required?: boolean }>(
+export function followRules<Field extends { required?: boolean; staysRequired?: boolean }>(
   field: Field,
   { isHidden, isLocked, isRequired = field.required }: FieldState,
 ): Field[] {
-  return isHidden ? [] : [{ ...field, required: !isLocked && isRequired }];
+  return isHidden ? [] : [{ ...field, required: !isLocked && (field.staysRequired || isRequired) }];
 }

@@ -55,6 +55,8 @@ export interface ViewField {
   related_fields?: string[];
   readonly?: boolean;
   required?: boolean;
+  /** The module's rules can't make the field optional. */
+  staysRequired?: boolean;
   options?: FieldDefinition['options'];
   /** The field whose options this one uses. */
   initOptions?: { module?: string; field?: string };

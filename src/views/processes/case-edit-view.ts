@@ -137,5 +137,5 @@ export function applyRules(field: ViewField, processCase: ProcessCase): ViewFiel
   if (reclaim || readonly.includes(name)) {
     return { ...field, ...members, required: isRequired, readonly: true };
   }
-  return { ...field, ...members, ...(isRequired && { required: true }) };
+  return { ...field, ...members, ...(isRequired && { required: true, staysRequired: true }) };
 }

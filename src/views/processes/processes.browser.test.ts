@@ -136,6 +136,12 @@ test.each([
     { status: 'Assigned', follow_up_datetime },
     { closing_note },
   ],
+  [
+    'has calmed down needs what the process requires',
+    ['follow_up_datetime'],
+    { status: 'Assigned', is_escalated: false },
+    { follow_up_datetime },
+  ],
 ])('an escalated case that %s', async (_what, required, values, missing) => {
   const fields = app.metadata.getModule('Cases', 'fields') ?? {};
   for (const name of ['follow_up_datetime', 'closing_note'])
