@@ -27,6 +27,11 @@ export function listResults(table: ModuleTable, changed: string[], after: SqlRow
   });
 }
 
+/** The fields that a formula reads. */
+export function listSources(formula = ''): string[] {
+  return parser.getFieldsFromExpression(formula);
+}
+
 /** Calculates the fields again, each with the results of those before it. Without a result, a field keeps its value. */
 export function calculateAgain(table: ModuleTable, fields: FieldDefinition[], row: SqlRow): SqlRow {
   const next = { ...row };

@@ -1,3 +1,4 @@
+import { keyBy, mapValues, omit } from 'lodash-es';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -485,6 +486,41 @@ describe('undoing a change', () => {
     await undoFirst('q1');
     expect([await listTotals(), await listWaiting()]).toEqual([[50, 50], []]);
     expect(await read('ProductBundles', 'g1')).toMatchObject({ currency_id: '-99' });
+  });
+
+  test.each([
+    { hidden: ['discount_price'], isSeen: true },
+    { hidden: ['discount_price', 'subtotal'], isSeen: false },
+  ])('returns the totals of a quote to a user who may not see $hidden', async ({ hidden, isSeen }) => {
+    await keepQuotes(storage);
+    app.user.set({ acl: { Products: { fields: mapValues(keyBy(hidden), () => ({ read: 'no' })) } } });
+    const ofQuote = { currency_id: '-99', quote_id: 'q1', subtotal: 50 };
+    const items = ['p1', 'p2'].map((id) => {
+      const item = { ...ofQuote, id, bundle_id: 'g1', quantity: 1, subtotal: 25 };
+      return isSeen ? item : omit(item, 'subtotal');
+    });
+    await storage.copies.saveRecords({
+      module: 'Quotes',
+      records: [{ ...ofQuote, id: 'q1', name: 'Ovens' }],
+    });
+    await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ ...ofQuote, id: 'g1' }] });
+    await storage.copies.saveRecords({ module: 'Products', records: items });
+    const unknown = { subtotal: Number.NaN };
+    await storage.changes.update('Quotes', { id: 'q1', name: 'Two ovens', ...unknown });
+    await storage.changes.update('ProductBundles', { id: 'g1', ...unknown });
+    for (const id of ['p1', 'p2']) {
+      await storage.changes.update('Products', { id, quantity: 2, ...(isSeen && unknown) });
+    }
+    const readTotals = async () =>
+      [await read('Quotes', 'q1'), await read('ProductBundles', 'g1')].map((record) => record?.subtotal);
+    await undo((await listWaiting()).indexOf('UPDATE p1'));
+    expect([await readTotals(), await listWaiting()]).toEqual([
+      [null, null],
+      ['UPDATE q1', 'UPDATE g1', 'UPDATE p2'],
+    ]);
+    await undo(2);
+    expect([await readTotals(), await listWaiting()]).toEqual([[50, 50], ['UPDATE q1']]);
+    expect(await read('Quotes', 'q1')).toMatchObject({ name: 'Two ovens' });
   });
 
   test.each(['DELETE g2', 'LINK p2'])(

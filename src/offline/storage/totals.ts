@@ -1,4 +1,4 @@
-import { findLast, isEqual, omit, pickBy } from 'lodash-es';
+import { findLast, isEqual, isNil, mapValues, omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
@@ -13,10 +13,10 @@ import {
   SyncActions,
 } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
-import { calculate } from './calculated-values';
+import { calculate, listSources } from './calculated-values';
 import { LocalWrite } from './local-write';
 import { LogUpdate } from './log-update';
-import { findPartLink, isDocument, OWNERS, readParts } from './owners';
+import { findPartLink, isDocument, listParts, OWNERS, readParts } from './owners';
 import { SqlStoredRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 import { listFields, listSentFields, WaitingChanges } from './waiting-changes';
@@ -47,8 +47,11 @@ export async function keepTotals<Result>(
 async function findEntered(session: StorageSession, top: RecordReference, entered: Entered): Promise<void> {
   for (const record of await readOwners(session, top)) {
     const table = session.table(record.module);
-    const isOther = (field: FieldDefinition) =>
-      calculate(table, field, record) !== table.toColumn(field.name, record.get(field.name));
+    const isOther = (field: FieldDefinition) => {
+      const [value, result] = [record.get(field.name), calculate(table, field, record)];
+      // A total without a value is still unknown.
+      return (result !== undefined || !isNil(value)) && result !== table.toColumn(field.name, value);
+    };
     const names = table.fields.filter((field) => field.calculated && isOther(field)).map(({ name }) => name);
     entered.set(getId(record), names);
   }
@@ -64,10 +67,12 @@ async function renewTotals(
   for (const record of await readOwners(session, top)) {
     const [id, table] = [getId(record), session.table(record.module)];
     const others = entered.get(id);
+    const former = isUndone ? await findFormer(session, record) : {};
     const results: SqlRow = {};
     for (const field of table.fields) {
       const isTotal = others ? !others.includes(field.name) : field.enforced;
-      const result = field.calculated && isTotal ? calculate(table, field, record) : undefined;
+      const result =
+        field.calculated && isTotal ? (calculate(table, field, record) ?? former[field.name]) : undefined;
       if (result === undefined) continue;
       results[field.name] = result;
       record.set(field.name, result);
@@ -80,6 +85,34 @@ async function renewTotals(
     if (stored) update.add(...table.write({ ...stored, ...results }, stored));
     await update.carryOut();
   }
+}
+
+/**
+ * The totals from before the waiting changes, if these don't affect them any more. A user who may not see prices gets them
+ * back like this, because the device can't calculate them.
+ */
+async function findFormer(session: StorageSession, record: TarvoBean): Promise<SqlRow> {
+  const [id, table] = [getId(record), session.table(record.module)];
+  const { rows } = await WaitingChanges.of(session, await listParts(session, table.name, id));
+  if (rows.some((row) => affectsTotals(session, row))) return {};
+  const changes: FieldChanges = Object.assign(
+    {},
+    ...rows
+      .filter((row) => row._tx_bean_id === id)
+      .map((row) => row._tx_updated_fields)
+      .reverse(),
+  );
+  return mapValues(changes, ({ before }, name) => table.toColumn(name, before) ?? null);
+}
+
+/** Whether a change has more than totals and fields that no formula reads, such as a name. */
+function affectsTotals({ model }: StorageSession, row: LogRow): boolean {
+  if (isLinkRow(row) || !row._tx_updated_fields || row._tx_action === SyncActions.CREATE) return true;
+  const table = model.table(row._tx_bean_module);
+  const read = (table?.fields ?? []).flatMap(({ formula }) => listSources(formula));
+  return listSentFields(row._tx_updated_fields).some(
+    (name) => !table?.field(name)?.enforced && ['currency_id', ...read].includes(name),
+  );
 }
 
 /**
