@@ -2,7 +2,6 @@ import { isEmpty, mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
-import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { getShownColumns } from '../sql/links';
 import {
   type FieldChanges,
@@ -17,10 +16,10 @@ import {
 import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import { LogUpdate } from './log-update';
+import { pairAgain } from './only-partners';
 import { listParts, listTops, OWNERS } from './owners';
 import { postpone } from './postpone';
 import { findShownPartner } from './record-state';
-import { listOnlyPartners } from './related-fields';
 import { replay } from './replay';
 import { findSharedCurrency, leaveOutCurrency } from './shared-currency';
 import { removeRecords } from './sql-server-copies';
@@ -62,7 +61,7 @@ async function undo(session: StorageSession, row: LogRow): Promise<void> {
       ...listFileFields(session.model, row).map((field) => deleteFileEntries(row._tx_bean_id, field)),
     );
   }
-  for (const each of changed) await returnPartners(update, each);
+  await pairAgain(update, former, changed);
   if (moved.length) update.add(...(await postpone(session, moved)));
   await update.carryOut();
   if (!isLinkRow(row)) await session.clearFiles();
@@ -75,23 +74,6 @@ function listChangedRecords(model: OfflineModel, row: LogRow): RecordReference[]
   const { _tx_related_module: module, _tx_related_id: id } = row;
   const holder = findShownPartner(model, row)?.record ?? (module && id ? { module, id } : record);
   return isLinkRow(row) ? [holder] : [record, holder];
-}
-
-/** Gives partners back to the records that lost them to the change, unless there are others by now. */
-async function returnPartners(update: LogUpdate, row: LogRow): Promise<void> {
-  if (isLinkRow(row)) return;
-  const { _tx_bean_module: module, _tx_bean_id } = row;
-  const { model } = update.session;
-  for (const { link, column } of listOnlyPartners(model, module)) {
-    const { after: relatedId, takenFrom: id } = row._tx_updated_fields?.[column] ?? {};
-    if (!id || id === _tx_bean_id) continue;
-    const [taker, loser] = [
-      await update.findStored(module, _tx_bean_id),
-      await update.findStored(module, id),
-    ];
-    if (taker.stored?.[column] !== relatedId || loser.stored?.[column]) continue;
-    update.add(...buildSqlReplaceRelationship(model, link, { id, relatedId: String(relatedId) }));
-  }
 }
 
 function listFileFields(model: OfflineModel, row: LogRow): string[] {

@@ -31,6 +31,7 @@ const RECORDS = [
   { id: 'a2', name: 'Bakery' },
   { id: 'c1', name: 'Lee', account_id: 'a1', account_name: 'Sails' },
   { id: 'o1', name: 'Deal', currency_id: '-99', amount: 100, best_case: 200, worst_case: 50 },
+  { id: 'o2', name: 'Other deal' },
   { id: 'k1', name: 'Ring', parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Lee' },
   {
     id: 'r1',
@@ -200,8 +201,14 @@ const pair =
     await change(id, { [`${field}_id`]: partnerId, [`${field}_name`]: partner.name })(storage);
   };
 
-for (const contract of ['d1', 'd2', '']) {
-  STEPS[`choose ${contract || 'no contract'} in o1`] = pair('o1', 'contract', contract);
+for (const [field, ids, partners] of [
+  ['contract', ['o1', 'o2'], ['d1', 'd2', '']],
+  ['opportunity', ['d1', 'd2'], ['o1', 'o2', '']],
+] as const) {
+  for (const id of ids) {
+    for (const partner of partners)
+      STEPS[`choose ${partner || `no ${field}`} in ${id}`] = pair(id, field, partner);
+  }
 }
 for (const [machine, part] of [
   ['p1', 'p2'],
@@ -262,6 +269,13 @@ const RELATED = [
   { name: 'rename c1 of a1', undone: 0 },
 ];
 
+/** Each choice parts a deal and a contract that belonged to others. */
+const PAIRED = [
+  { name: 'choose o1 in d2', undone: 1 },
+  { name: 'choose d1 in o1', undone: 2 },
+  { name: 'choose o2 in d1', undone: 0 },
+];
+
 test(
   'after undoing changes in any order, the device shows what it would show without them',
   async () => {
@@ -285,7 +299,7 @@ test(
         for (const each of [database, other.database]) each.close();
         expect(seen).toEqual(expected);
       }),
-      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED]] },
+      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED], [PAIRED]] },
     );
   },
   60_000 + HISTORIES * 500,
