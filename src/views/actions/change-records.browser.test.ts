@@ -54,7 +54,11 @@ test('deletes a single recurring event or the whole series', () => {
 
   choose(1);
   deleteRecord(list, call);
-  expect(lastRequest()).toMatchObject({ line: 'delete Calls/c1', params: { all_recurrences: true } });
+  expect(lastRequest()).toMatchObject({
+    line: 'delete Calls/c1',
+    params: { all_recurrences: true },
+    options: { neverWaits: true },
+  });
   expect(list.loadData).not.toHaveBeenCalled();
   lastRequest().answer({ id: 'c1' });
   expect(list.loadData).toHaveBeenCalledWith({ forceFetch: true });

@@ -84,6 +84,8 @@ test.each([
   await network.answer('Meetings/m1', series);
   const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
   form.model?.set('location', 'Room 2');
+  // The connection can also go while the form is being saved.
+  expect(form.getModelSaveOptions([]).apiOptions).toEqual({ neverWaits: result === 'offline' });
   Object.assign(app, { network: { type: 'none' } });
   const save = form.save([], { skipResultHandling: true });
   if (result === 'saved') await network.answer('Meetings/m1', series);

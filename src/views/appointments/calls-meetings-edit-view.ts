@@ -195,7 +195,10 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
-    return this.#isSeries ? { ...options, params: { ...options.params, ...ALL } } : options;
+    if (!this.#isSeries) return options;
+    // If the server couldn't be reached, only this event would wait to be changed.
+    const apiOptions = { ...options.apiOptions, neverWaits: !this.#isUnsent };
+    return { ...options, params: { ...options.params, ...ALL }, apiOptions };
   }
 
   // Deleting
