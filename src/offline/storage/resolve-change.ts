@@ -151,7 +151,8 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     const isOpen = (name: string) =>
       !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
     const open = Object.keys(fields).filter(isOpen);
-    const kept = withCompanions(open, listAmounts(table, record));
+    // The type tells that the change is for all events of a series.
+    const kept = withCompanions([...open, 'repeat_type'], listAmounts(table, record));
     const changes = pickBy(fields, (_change, name) => kept.includes(name));
     if (!open.length) {
       await accept(update, row, { kind: 'accepted', record });

@@ -262,19 +262,22 @@ test('a series is created with what was changed since, so that all of its events
   expect(await listWaiting()).toEqual([]);
 });
 
-test('a new rule is for the whole series, even if the answer to the new record was lost', async () => {
-  const { changes } = phone.layers.storage;
-  await changes.create('Accounts', { id: 's1', name: 'Tasting', repeat_type: 'Weekly', repeat_dow: '1' });
-  server.fault = { in: 0, fault: { cut: 'after' } };
-  await sync();
-  await changes.update('Accounts', { id: 's1', repeat_dow: '2' });
-  await sync();
-  expect(listSent()).toMatchObject([
-    { method: 'POST' },
-    { method: 'PUT', query: { all_recurrences: 'true' }, body: { repeat_dow: '2' } },
-  ]);
-  expect(await listWaiting()).toEqual([]);
-});
+test.each<Attributes>([{ repeat_dow: '2' }, { name: 'Dinner' }])(
+  'a change of a new series is for all of its events, even if the answer to the new record was lost: %o',
+  async (values) => {
+    const { changes } = phone.layers.storage;
+    await changes.create('Accounts', { id: 's1', name: 'Tasting', repeat_type: 'Weekly', repeat_dow: '1' });
+    server.fault = { in: 0, fault: { cut: 'after' } };
+    await sync();
+    await changes.update('Accounts', { id: 's1', ...values });
+    await sync();
+    expect(listSent()).toMatchObject([
+      { method: 'POST' },
+      { method: 'PUT', query: { all_recurrences: 'true' }, body: values },
+    ]);
+    expect(await listWaiting()).toEqual([]);
+  },
+);
 
 test('a record that a colleague has deleted leaves every screen, and the user is told what was lost', async () => {
   const show = vi.spyOn(app.alert, 'show');
