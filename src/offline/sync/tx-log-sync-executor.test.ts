@@ -279,6 +279,28 @@ test.each<Attributes>([{ repeat_dow: '2' }, { name: 'Dinner' }])(
   },
 );
 
+test.each([false, true])(
+  'a new series that was deleted before it was sent leaves no events, with a lost answer: %s',
+  async (isLost) => {
+    const { changes } = phone.layers.storage;
+    await changes.create('Contacts', { id: 's1', last_name: 'Tasting', repeat_type: 'Weekly' });
+    if (isLost) {
+      server.fault = { in: 0, fault: { cut: 'after' } };
+      await sync();
+    }
+    await changes.delete('Contacts', 's1');
+    await sync();
+    const single = { repeat_type: '' };
+    expect(listSent()).toMatchObject([
+      ...(isLost
+        ? [{ method: 'POST' }, { method: 'PUT', query: { all_recurrences: 'true' }, body: single }]
+        : [{ method: 'POST', body: single }]),
+      { method: 'DELETE' },
+    ]);
+    expect(await listWaiting()).toEqual([]);
+  },
+);
+
 test('a record that a colleague has deleted leaves every screen, and the user is told what was lost', async () => {
   const show = vi.spyOn(app.alert, 'show');
   const onChange = vi.fn();
