@@ -355,6 +355,26 @@ test.each<[what: string, theirs: Attributes, isMerged: boolean | undefined, name
   expect(showConfirm).toHaveBeenCalledTimes(waiting ? 2 : 'name' in theirs ? 1 : 0);
 });
 
+test('what the user enters after dropping older values stays, even if the connection has gone meanwhile', async () => {
+  const records = [server.crm.records.get('Accounts', 'a1')];
+  await phone.layers.storage.copies.saveRecords({ module: 'Accounts', records });
+  await rename('a1', 'own');
+  vi.setSystemTime(Date.now() + 60_000);
+  await server.act('PUT Accounts/a1', { name: 'theirs' });
+  const showConfirm = vi.fn(async () => {
+    server.fault = { in: 0, fault: { cut: 'before' } };
+    return false;
+  });
+  Object.assign(app, { dialogs: { showConfirm } });
+  await sync();
+  await phone.layers.storage.changes.update('Accounts', { id: 'a1', phone_office: '7' });
+  await sync();
+  await sync();
+  expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ name: 'theirs', phone_office: '7' });
+  expect(await listWaiting()).toEqual([]);
+  expect(showConfirm).toHaveBeenCalledOnce();
+});
+
 test('the user is not asked about a value that the server calculates', async () => {
   const showConfirm = vi.fn();
   Object.assign(app, { dialogs: { showConfirm } });

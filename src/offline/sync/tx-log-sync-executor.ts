@@ -1,12 +1,12 @@
 import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
 import { tellOfLostLink, tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { logError } from '../../app/logger';
 import { askAboutConflict } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
-import type { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import { membersOf } from '../../framework/utils/members';
@@ -23,8 +23,8 @@ import { judgeRefusal } from './judge-answer';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
-/** What becomes of a change whose values somebody else has changed, too: it waits for the user, is sent, or is dropped. */
-type Decision = 'open' | 'closed' | 'merge' | 'discard';
+/** What becomes of a change whose values somebody else has changed, too: it waits for the user, or is sent. */
+type Decision = 'open' | 'closed' | 'merge';
 
 const CONFLICT = '409';
 /** The user may not make this change, or one of its values is invalid. */
@@ -83,10 +83,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
         left.add(row._tx_uid);
         continue;
       }
-      await settleMail(this.#storage.log, row, outcome);
-      const lost = await this.#storage.log.resolve(row, outcome);
-      if (lost) announceLoss(lost);
-      announceOutcome(row, outcome);
+      await this.#settle(row, outcome);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
       // The record changes on the server faster than this change can be sent.
@@ -94,6 +91,13 @@ export class TxLogSyncExecutor extends SyncExecutor {
       if (isRepeated || outcome.kind === 'unanswered') left.add(row._tx_uid);
     }
     return hasServerAnswered;
+  }
+
+  async #settle(row: LogRow, outcome: PushOutcome): Promise<void> {
+    await settleMail(this.#storage.log, row, outcome);
+    const lost = await this.#storage.log.resolve(row, outcome);
+    if (lost) announceLoss(lost);
+    announceOutcome(row, outcome);
   }
 
   async #findNext(left: Set<string>): ReturnType<OfflineStorage['log']['next']> {
@@ -127,8 +131,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const matter = JSON.stringify(pick(record, 'id', fields));
     const decision = this.#decisions.get(matter);
     if (decision === 'merge') return outcome;
-    if (decision === 'discard') return { kind: 'given up', record };
-    if (!decision) this.#ask(matter, app.data.createBean(row._tx_bean_module, record));
+    if (!decision) this.#ask(matter, row, record);
     return undefined;
   }
 
@@ -140,11 +143,17 @@ export class TxLogSyncExecutor extends SyncExecutor {
   }
 
   /** Asks as soon as the user has no other question. If the question is closed, the change waits for `askAgain`. */
-  #ask(matter: string, record: Bean): void {
+  #ask(matter: string, row: LogRow, record: Attributes): void {
     this.#decisions.set(matter, 'open');
     app.interruptions.admit(async () => {
-      const isMerged = await askAboutConflict(getRecordName(record));
-      this.#decisions.set(matter, isMerged === undefined ? 'closed' : isMerged ? 'merge' : 'discard');
+      const isMerged = await askAboutConflict(
+        getRecordName(app.data.createBean(row._tx_bean_module, record)),
+      );
+      if (isMerged === false) {
+        // Drop the changes at once. What the user enters from now on isn't meant.
+        await this.#settle(row, { kind: 'given up', record }).catch(logError);
+        this.#decisions.delete(matter);
+      } else this.#decisions.set(matter, isMerged ? 'merge' : 'closed');
       this.#runSoon();
     });
   }
