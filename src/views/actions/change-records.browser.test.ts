@@ -41,7 +41,7 @@ test('keeps a record in the list until the server has deleted it or no longer ha
 
 test('deletes a single recurring event or the whole series', () => {
   const list = { _deleteRecord: vi.fn(), loadData: vi.fn() };
-  const call = app.data.createBean('Calls', { id: 'c1', repeat_type: 'Weekly' });
+  const call = app.data.createBean('Calls', { id: 'c1', repeat_type: 'Weekly', date_modified: '2026-06-01' });
   const choose = (choice: number) =>
     vi.mocked(app.dialogs.showActionSheet).mockImplementation(async (_labels, options) => {
       options?.onSelectCb?.(choice);
@@ -65,6 +65,10 @@ test('deletes a single recurring event or the whole series', () => {
   deleteRecord(list, call);
   lastRequest().fail(404, { error: 'not_found' });
   expect(list.loadData).toHaveBeenCalledTimes(2);
+  // The server doesn't have it yet.
+  call.unset('date_modified');
+  deleteRecord(list, call);
+  expect(lastRequest().options).toMatchObject({ neverWaits: false });
 });
 
 test.each([

@@ -46,7 +46,7 @@ function deleteSeries(list: ActionView, record: TarvoBean): void {
   const success = () => list.loadData?.({ forceFetch: true });
   // Another user has already deleted the record.
   const error = (_record: TarvoBean, { isGone }: HttpError) => isGone && success();
-  // If the server couldn't be reached, only this event would wait to be deleted.
-  const apiOptions = { neverWaits: true };
+  // If the server couldn't be reached, only this event would wait to be deleted. A new series that waits has no others.
+  const apiOptions = { neverWaits: Boolean(record.get('date_modified')) };
   record.destroy({ params: { all_recurrences: true }, apiOptions, wait: true, success, error });
 }

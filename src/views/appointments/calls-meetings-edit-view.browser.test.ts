@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { buildCallRoute } from '../../plugins/call-route';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
@@ -85,11 +86,15 @@ test.each([
   const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
   form.model?.set('location', 'Room 2');
   // The connection can also go while the form is being saved.
-  expect(form.getModelSaveOptions([]).apiOptions).toEqual({ neverWaits: result === 'offline' });
+  const apiOptions = { neverWaits: result === 'offline' };
+  expect(form.getModelSaveOptions([])).toMatchObject({ apiOptions });
   Object.assign(app, { network: { type: 'none' } });
   const save = form.save([], { skipResultHandling: true });
   if (result === 'saved') await network.answer('Meetings/m1', series);
   expect(await save).toEqual({ result });
+  const destroy = vi.spyOn(form.model as TarvoBean, 'destroy').mockReturnValue(undefined);
+  (form as CallsMeetingsEditView).deleteAllOccurrences();
+  expect(destroy).toHaveBeenCalledWith(expect.objectContaining({ apiOptions }));
 });
 
 test('a restored draft of a logged call keeps what the user had entered', async () => {

@@ -213,6 +213,7 @@ export class CallsMeetingsEditView extends TasksEditView {
     const modules = [this.module ?? ''];
     this.deleteRecord({
       params: ALL,
+      apiOptions: { neverWaits: !this.#isUnsent },
       success: () => app.controller.layoutManager.invalidateLayouts({ list: { modules, isObsolete: true } }),
     });
   }

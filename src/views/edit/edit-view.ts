@@ -598,11 +598,14 @@ export class EditView extends RecordView implements ActionHandlers {
     if (await app.dialogs.showConfirm(question, { action, isDestructive: true })) this.deleteRecord();
   }
 
-  deleteRecord({ params, success }: Pick<SaveOptions<TarvoBean>, 'params' | 'success'> = {}): void {
+  deleteRecord({
+    success,
+    ...options
+  }: Pick<SaveOptions<TarvoBean>, 'params' | 'apiOptions' | 'success'> = {}): void {
     this.#leaveGuard.setBusy(true);
     this.model?.destroy({
+      ...options,
       wait: true,
-      params,
       success: (record) => {
         this.#leaveGuard.setBusy(false);
         this.unsaved?.forget();
