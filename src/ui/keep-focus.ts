@@ -6,13 +6,13 @@ const CONTROLS = 'a[href], button, input, select, textarea, h1';
  */
 export function keepFocus($element: JQuery, draw: () => void): void {
   const active = document.activeElement ?? document.body;
-  const controls = $element.find(CONTROLS).get();
-  const place = controls.indexOf(active as HTMLElement);
+  const controls: Element[] = $element.find(CONTROLS).get();
+  const place = controls.indexOf(active);
   const placeCursor = holdCursor(active);
   draw();
   const focus = (index: number) => $element.find(CONTROLS).eq(index).trigger('focus').get(0);
   if (place < 0) {
-    followTab(controls, focus);
+    followTab(controls, (next) => focus(controls.indexOf(next)));
     return;
   }
   placeCursor(focus(place));
@@ -51,10 +51,9 @@ export function holdTyping(input: Element | null): (successor?: Element) => void
  * The user may just be leaving an input for the next control, which is gone now. The browser changes the value first,
  * and then tells the input where the focus was to go.
  */
-function followTab(controls: HTMLElement[], focus: (index: number) => void): void {
+export function followTab(controls: Element[], focus: (next: Element) => void): void {
   const onBlur = ({ relatedTarget }: FocusEvent) => {
-    const next = controls.indexOf(relatedTarget as HTMLElement);
-    if (next >= 0) focus(next);
+    if (relatedTarget instanceof Element && controls.includes(relatedTarget)) focus(relatedTarget);
   };
   const inputs: HTMLElement[] = controls.filter(isTextInput);
   for (const input of inputs) input.addEventListener('blur', onBlur, { once: true });

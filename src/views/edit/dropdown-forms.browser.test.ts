@@ -132,3 +132,19 @@ test.each([
     expect(record.toJSON()).toMatchObject({ [name]: entered });
   },
 );
+
+test('the next field gets the focus also if the value of the last one changes the form', async () => {
+  await startWithServer('dropdowns');
+  const meta = { panels: [{ fields: ['name', 'description', 'probability'] }] };
+  Object.assign(app.metadata, { getDropdownViews: () => ({ commit_stage: { include: { meta } } }) });
+  const date_closed = '2027-03-01';
+  const id = await create('Opportunities', { name: 'Ovens', account_id: 'account-1', date_closed });
+  const { form, record } = await openForm(`Opportunities/${id}/edit`);
+  form.$('[name=probability]').trigger('focus').trigger('select');
+  document.execCommand('insertText', false, '90');
+  form.$('[name=description]').get(0)?.focus();
+  document.execCommand('insertText', false, 'Soon');
+  form.endTyping();
+  expect(form.getField('amount')).toBeUndefined();
+  expect(record.get('description')).toBe('Soon');
+});

@@ -21,7 +21,7 @@ import { getTimestamp } from '../../framework/utils';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
-import { holdTyping } from '../../ui/keep-focus';
+import { followTab, holdTyping } from '../../ui/keep-focus';
 import type { ScreenData } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
@@ -243,17 +243,28 @@ export class EditView extends RecordView implements ActionHandlers {
   protected override _render(): void {
     const scrollTop = this.$('.scroll').scrollTop() ?? 0;
     const control = document.activeElement ?? document.body;
-    const [field] = this.#getFieldsAround(control);
-    // A field can have several controls, such as a date and a time.
-    const place = field?.$(CONTROLS).index(control) ?? -1;
-    const goOnTyping = place < 0 ? undefined : holdTyping(control);
+    const places = this.#getPlaces();
+    const focusSuccessor = (former: Element) => {
+      const [name = '', index = 0] = places.get(former) ?? [];
+      return this.getField(name)?.$(CONTROLS).eq(index).trigger('focus').get(0);
+    };
+    const goOnTyping = places.has(control) ? holdTyping(control) : undefined;
+    if (!goOnTyping) followTab([...places.keys()], focusSuccessor);
     this.endTyping();
     super._render();
     // A new form is at the top already. Scrolling it there would force a layout before the header exists.
     if (scrollTop) this.$('.scroll').scrollTop(scrollTop);
-    if (!field || !goOnTyping) return;
-    const $controls = this.getField(field.name)?.$(CONTROLS);
-    goOnTyping($controls?.eq(place).trigger('focus').get(0));
+    goOnTyping?.(focusSuccessor(control));
+  }
+
+  /** The field of each control, and its place there: a field can have several, such as a date and a time. */
+  #getPlaces(): Map<Element, [name: string, index: number]> {
+    const fields = [...this.nestedFields.values(), ...this.fields.values()];
+    return new Map(
+      fields.flatMap(({ name, el }) =>
+        [...el.querySelectorAll(CONTROLS)].map((control, index) => [control, [name, index]]),
+      ),
+    );
   }
 
   override onAfterRender(): void {
