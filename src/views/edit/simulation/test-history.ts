@@ -249,10 +249,12 @@ export class FormHistory {
     const { words, hasTappedSave } = this;
     Object.assign(this, { words: [], hasTappedSave: false });
     this.#heard.push(...words);
-    // A form that closes by itself has saved everything, or says that it hasn't.
-    if (!this.form && !this.isInterrupted) this.#onClosed(when);
+    // A form that closes by itself has saved everything, or says that it hasn't. The session can end right after that.
+    const hasLeft = !this.isInterrupted || !/\/(create|edit)$/.test(location.hash);
+    if (!this.form && hasLeft) this.#onClosed(when);
     if (!this.form || this.network.held === 'all') return;
-    if (hasTappedSave) expect(words, `what the user hears ${when}`).not.toEqual([]);
+    // A save with a file first reads the record again.
+    if (hasTappedSave && !this.network.held) expect(words, `what the user hears ${when}`).not.toEqual([]);
     for (const field of TEXTS.filter((name) => this.wanted.has(name))) {
       const shown = this.getInput(field)?.value ?? '';
       if (!this.#isTheirs(field, shown))
