@@ -1,6 +1,7 @@
 import { isOnline } from '../../app/utils/connection';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 
@@ -9,6 +10,15 @@ const MODULES_WITH_SERIES = ['Calls', 'Meetings'];
 /** True if the record is part of a recurring series. */
 export function isInSeries(record: TarvoBean): boolean {
   return MODULES_WITH_SERIES.includes(record.module) && Boolean(record.get('repeat_type'));
+}
+
+/**
+ * The options for changing or deleting all events of a series. That can't wait on the device, which would only remember
+ * this event. A series that the server doesn't have yet has no others.
+ */
+export function reachSeries(record?: TarvoBean): Pick<SaveOptions<TarvoBean>, 'params' | 'apiOptions'> {
+  const neverWaits = Boolean(record?.get('date_modified'));
+  return { params: { all_recurrences: true }, apiOptions: { neverWaits } };
 }
 
 /** Asks whether to delete a single event or its whole series. */
@@ -46,7 +56,5 @@ function deleteSeries(list: ActionView, record: TarvoBean): void {
   const success = () => list.loadData?.({ forceFetch: true });
   // Another user has already deleted the record.
   const error = (_record: TarvoBean, { isGone }: HttpError) => isGone && success();
-  // If the server couldn't be reached, only this event would wait to be deleted. A new series that waits has no others.
-  const apiOptions = { neverWaits: Boolean(record.get('date_modified')) };
-  record.destroy({ params: { all_recurrences: true }, apiOptions, wait: true, success, error });
+  record.destroy({ ...reachSeries(record), wait: true, success, error });
 }

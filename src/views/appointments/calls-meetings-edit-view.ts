@@ -9,7 +9,7 @@ import { getRecordName } from '../../framework/records/record-names';
 import { ADOPTED } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
-import { askAboutSeries, isInSeries } from '../actions/delete-record';
+import { askAboutSeries, isInSeries, reachSeries } from '../actions/delete-record';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
@@ -28,7 +28,6 @@ interface CallValues {
 
 const TIMES = ['date_start', 'date_end'];
 const DURATION = ['duration_hours', 'duration_minutes'];
-const ALL = { all_recurrences: true };
 
 const RECURRENCE: ViewField = {
   name: 'recurrence',
@@ -195,10 +194,7 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
-    if (!this.#isSeries) return options;
-    // If the server couldn't be reached, only this event would wait to be changed.
-    const apiOptions = { ...options.apiOptions, neverWaits: !this.#isUnsent };
-    return { ...options, params: { ...options.params, ...ALL }, apiOptions };
+    return this.#isSeries ? { ...options, ...reachSeries(this.model) } : options;
   }
 
   // Deleting
@@ -212,8 +208,7 @@ export class CallsMeetingsEditView extends TasksEditView {
   deleteAllOccurrences(): void {
     const modules = [this.module ?? ''];
     this.deleteRecord({
-      params: ALL,
-      apiOptions: { neverWaits: !this.#isUnsent },
+      ...reachSeries(this.model),
       success: () => app.controller.layoutManager.invalidateLayouts({ list: { modules, isObsolete: true } }),
     });
   }
