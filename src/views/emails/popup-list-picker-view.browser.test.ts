@@ -1,3 +1,4 @@
+import $ from 'jquery';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
@@ -25,15 +26,19 @@ beforeEach(() => {
 
 const getNames = () => [...parentEl.querySelectorAll('button')].map(({ textContent }) => textContent.trim());
 
-test('shows the results of the loader, even after the surrounding field is rendered again', async () => {
+test('shows the results of the loader for a tap, even after the surrounding field is rendered again', async () => {
+  const onSelect = vi.fn();
+  picker.on('item:select', onSelect);
   picker.setLoader(async ({ query }) => RECORDS.filter(({ name }) => name.includes(String(query))));
   await picker.loadData({ query: 'Bakery' });
   picker.show(parentEl);
   expect(getNames()).toEqual(['Harbour <b>Bakery</b>']);
-  picker.el.remove();
+  $(parentEl).empty();
   await picker.loadData({ query: 'Quince' });
   picker.show(parentEl);
   expect(getNames()).toEqual(['Quince']);
+  parentEl.querySelector('button')?.click();
+  expect(onSelect.mock.calls).toEqual([[expect.objectContaining({ id: 'a2' })]]);
   picker.hide();
   expect(getNames()).toEqual([]);
 });

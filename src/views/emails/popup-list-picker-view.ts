@@ -107,7 +107,7 @@ export class PopupListPickerView extends TarvoView {
 
   /**
    * Opens the list below an element. Inserts the list every time, because its surroundings may have been rendered
-   * again.
+   * again. That has also removed its event handlers.
    */
   override show(anchor?: Element): boolean {
     const { parentEl } = this.options;
@@ -117,6 +117,7 @@ export class PopupListPickerView extends TarvoView {
     }
     parentEl.classList.add('has-popup-list');
     parentEl.append(this.el);
+    this.delegateEvents();
     if (!this.isVisible()) this.render();
     this.updateVisibleState(true);
     return true;
