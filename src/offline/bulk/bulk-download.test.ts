@@ -177,10 +177,13 @@ test('records are read with the values by which the device searches and filters 
   expect(names).not.toContain('$owner');
 });
 
-test('records are read with the fields that only one of their forms has', async () => {
-  const form = { meta: { panels: [{ fields: ['annual_revenue'] }] } };
-  vi.spyOn(app.metadata, 'getDropdownViews').mockReturnValue({ account_type: { Customer: form } });
-  expect(String((await readFirst())?.fields).split(',')).toContain('annual_revenue');
+test('records are read with the fields that only one form has, or only the screen that shows them', async () => {
+  vi.spyOn(app.metadata, 'getViewFields').mockImplementation(({ view }) => {
+    const name = view === 'detail' ? 'employees' : 'annual_revenue';
+    return { [name]: { name } };
+  });
+  const names = String((await readFirst())?.fields).split(',');
+  expect(names).toEqual(expect.arrayContaining(['annual_revenue', 'employees']));
 });
 
 test('tags are read with the text by which users look for them', async () => {

@@ -4,7 +4,6 @@ import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
-import { listConditionalFields } from '../../framework/metadata/view-field-maps';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import { joinFields } from '../requests/join-fields';
@@ -210,7 +209,7 @@ export class BulkDownload {
     const fields = [
       ...this.#storage.records.getSearchFields(module),
       ...filtered,
-      ...listConditionalFields(app.metadata.getDropdownViews(module, 'edit')),
+      ...['edit', 'detail'].flatMap((view) => Object.values(app.metadata.getViewFields({ module, view }))),
     ];
     const finding = getPanelFieldNames([{ fields }], module).filter((name) => stored.includes(name));
     // A quote is of no use without its line items, nor a meeting without its guests.
