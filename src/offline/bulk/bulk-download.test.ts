@@ -177,13 +177,13 @@ test('records are read with the values by which the device searches and filters 
   expect(names).not.toContain('$owner');
 });
 
-test('records are read with the fields that only one form has, or only the screen that shows them', async () => {
+test('records are read with the fields that only one of their screens has', async () => {
   vi.spyOn(app.metadata, 'getViewFields').mockImplementation(({ view }) => {
-    const name = view === 'detail' ? 'employees' : 'annual_revenue';
+    const name = { list: 'employees', detail: 'annual_revenue' }[view] ?? 'website';
     return { [name]: { name } };
   });
   const names = String((await readFirst())?.fields).split(',');
-  expect(names).toEqual(expect.arrayContaining(['annual_revenue', 'employees']));
+  expect(names).toEqual(expect.arrayContaining(['employees', 'annual_revenue', 'website']));
 });
 
 test('tags are read with the text by which users look for them', async () => {

@@ -209,7 +209,9 @@ export class BulkDownload {
     const fields = [
       ...this.#storage.records.getSearchFields(module),
       ...filtered,
-      ...['edit', 'detail'].flatMap((view) => Object.values(app.metadata.getViewFields({ module, view }))),
+      ...['list', 'detail', 'edit'].flatMap((view) =>
+        Object.values(app.metadata.getViewFields({ module, view })),
+      ),
     ];
     const finding = getPanelFieldNames([{ fields }], module).filter((name) => stored.includes(name));
     // A quote is of no use without its line items, nor a meeting without its guests.
