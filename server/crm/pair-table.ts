@@ -1,6 +1,12 @@
 /** The pairs of a relationship with a join table, with a lookup from either side. */
 export class PairTable {
-  readonly #partners = { lhs: new Map<string, Set<string>>(), rhs: new Map<string, Set<string>>() };
+  readonly #partners: Record<'lhs' | 'rhs', Map<string, Set<string>>>;
+
+  /** In mutual pairs, it doesn't matter who is on which side. */
+  constructor(isMutual = false) {
+    const lhs = new Map<string, Set<string>>();
+    this.#partners = { lhs, rhs: isMutual ? lhs : new Map() };
+  }
 
   /** The ids that are paired with a record on the given side, oldest pair first. */
   partners(side: 'lhs' | 'rhs', id: string): string[] {

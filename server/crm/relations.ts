@@ -17,9 +17,10 @@ export class Relations {
   constructor(schema: Schema, records: RecordStore, pairs: SampleData['links']) {
     this.#schema = schema;
     this.#records = records;
-    for (const { name, join_table } of schema.relationships) {
+    for (const relationship of schema.relationships) {
+      const { name, join_table } = relationship;
       if (!join_table) continue;
-      const table = new PairTable();
+      const table = new PairTable(schema.isMutual(relationship));
       for (const [left, right] of pairs[name] ?? []) table.add(left, right);
       this.#tables.set(name, table);
     }

@@ -78,10 +78,19 @@ export class Schema {
     return links.map((link) => this.link(moduleName, typeof link === 'string' ? link : link.name));
   }
 
-  /** The opposite link on the related records, if they have one. */
+  /** The opposite link on the related records, if they have one. Partners who are equals have the same link. */
   opposite(link: Link): Link | undefined {
-    const links = this.modules.get(link.relatedModule)?.links.values() ?? [];
-    return [...links].find((other) => other.relationship === link.relationship && other.side !== link.side);
+    const links = [...(this.modules.get(link.relatedModule)?.links.values() ?? [])];
+    const both = links.filter((other) => other.relationship === link.relationship);
+    const isMutual = this.isMutual(link.relationship);
+    return both.find((other) => isMutual || other.side !== link.side);
+  }
+
+  /** Whether both partners are equals, and show each other in the same field. */
+  isMutual({ name, relationship_type, lhs_module, rhs_module }: SampleRelationship): boolean {
+    if (relationship_type !== 'one-to-one' || lhs_module !== rhs_module) return false;
+    const links = [...(this.modules.get(lhs_module ?? '')?.links.values() ?? [])];
+    return links.filter(({ relationship }) => relationship.name === name).length === 1;
   }
 }
 
@@ -102,10 +111,11 @@ function describeLink(
   };
 }
 
-/** If both sides are the same module, the link's type decides: records with a single partner are on the right. */
+/** If both sides are the same module, the link decides: records with a single partner are on the right by default. */
 function findSide(module: string, field: SampleField, relationship: SampleRelationship): Link['side'] {
   if (relationship.lhs_module !== relationship.rhs_module) {
     return relationship.lhs_module === module ? 'lhs' : 'rhs';
   }
-  return field.link_type === 'one' ? 'rhs' : 'lhs';
+  const { side = field.link_type === 'one' ? 'right' : 'left' } = field;
+  return side === 'right' ? 'rhs' : 'lhs';
 }

@@ -12,6 +12,7 @@ const data = {
     Contacts: [
       { id: 'ines', first_name: 'Inês', last_name: 'Duarte', account_id: 'bakery' },
       { id: 'jon', first_name: 'Jon', last_name: 'Bell' },
+      { id: 'mia', first_name: 'Mia', last_name: 'Hall' },
     ],
     Opportunities: [
       { id: 'ovens', name: 'Ovens', account_id: 'bakery' },
@@ -113,6 +114,18 @@ describe('a record with a single partner', () => {
     expect((await sally.send('GET Documents/draft')).body.opportunity_name).toBe('Tent');
   });
 
+  it.each([
+    ['Contacts', 'in the same field', 'deputy_id', 'deputy_id', ['ines', 'jon', 'mia']],
+    ['Purchases', 'in a field of its own', 'successor_id', 'former_id', ['oven', 'mixer', 'tray']],
+  ])('of %s is shown by its partner %s', async (module, _where, field, back, [first, second, third]) => {
+    const read = async (id = '') => (await sally.send(`GET ${module}/${id}`)).body;
+    await sally.send(`PUT ${module}/${first}`, { body: { [field]: second } });
+    expect(await read(second)).toMatchObject({ [back]: first });
+    await sally.send(`PUT ${module}/${third}`, { body: { [field]: second } });
+    expect(await read(second)).toMatchObject({ [back]: third });
+    expect(await read(first)).toMatchObject({ [field]: '' });
+  });
+
   it('keeps the other parts of its machine', async () => {
     for (const part of ['tray', 'door']) await sally.send(`POST Purchases/oven/link/parts/${part}`);
     await sally.send('POST Purchases/mixer/link/parts/door');
@@ -141,7 +154,7 @@ describe('a save with changes of links', () => {
     const { status } = await sally.send('POST Accounts', { body: { name: 'Half made', contacts } });
     expect(status).toBe(422);
     expect(await sally.ids('GET Accounts')).toEqual(['bakery', 'sails']);
-    expect(await sally.ids('GET Contacts')).toEqual(['ines', 'jon']);
+    expect(await sally.ids('GET Contacts')).toEqual(['ines', 'jon', 'mia']);
   });
 });
 

@@ -19,6 +19,8 @@ import { comments, history, listView, recordView } from './views.ts';
 
 const reportsTo = texts('Reports to', 'Berichtet an');
 
+const deputy = texts('Deputy', 'Vertretung');
+
 const profile = [
   'account_name',
   'title',
@@ -30,6 +32,7 @@ const profile = [
   ...addressFieldNames('primary_address'),
   'department',
   'reports_to_name',
+  'deputy_name',
   'languages',
   'birthdate',
   'lead_source',
@@ -70,6 +73,8 @@ export const contacts: ModuleDefinition = {
       readonly: true,
     },
     ...relatedRecord('reports_to', 'Contacts', reportsTo, { link: 'reports_to_link' }),
+    ...relatedRecord('deputy', 'Contacts', deputy, { link: 'deputy' }),
+    deputy: linkField('Contacts', 'contact_deputy', { link_type: 'one', label: deputy }),
     preferred_channel: {
       type: 'radioenum',
       label: texts('Prefers', 'Bevorzugt'),

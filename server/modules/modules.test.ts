@@ -64,10 +64,12 @@ it('every list of a field exists, with the same keys in both languages', () => {
 });
 
 it('every relationship is stored in a field, and has links on both sides', () => {
-  const broken = relationships.filter(({ name, lhs_module, rhs_module, rhs_key = '' }) => {
+  const broken = relationships.filter(({ name, relationship_type, lhs_module, rhs_module, rhs_key = '' }) => {
     const sides = [...new Set([lhs_module, rhs_module])].flatMap((side) => moduleNamed(side) ?? []);
     const targets = sides.flatMap(linksOf).flatMap((link) => (link.relationship === name ? link.module : []));
-    const isLinked = String(targets.sort()) === String([lhs_module, rhs_module].sort());
+    // Two equals, such as deputies, show each other in the same field.
+    const isMutual = relationship_type === 'one-to-one' && lhs_module === rhs_module && targets.length === 1;
+    const isLinked = isMutual || String(targets.sort()) === String([lhs_module, rhs_module].sort());
     return !isLinked || !moduleNamed(rhs_module)?.fields[rhs_key];
   });
   expect(broken).toEqual([]);

@@ -25,11 +25,16 @@ const fromItems = (formula: string) => ({ formula, calculated: true, enforced: t
 
 const partOf = texts('Part of', 'Teil von');
 
+const replacedBy = texts('Replaced by', 'Ersetzt durch');
+const replaces = texts('Replaces', 'Ersetzt');
+
 const purchaseProfile = [
   'name',
   'account_name',
   'product_template_name',
   'machine_name',
+  'successor_name',
+  'former_name',
   'service',
   'renewable',
   'description',
@@ -73,6 +78,18 @@ export const purchases: ModuleDefinition = {
     parts: linkField('Purchases', 'purchase_parts', {
       label: texts('Parts', 'Teile'),
       populate_list: ['account_id', 'account_name'],
+    }),
+    ...relatedRecord('successor', 'Purchases', replacedBy, { link: 'successor' }),
+    successor: linkField('Purchases', 'purchase_successor', {
+      link_type: 'one',
+      side: 'left',
+      label: replacedBy,
+    }),
+    ...relatedRecord('former', 'Purchases', replaces, { link: 'former' }),
+    former: linkField('Purchases', 'purchase_successor', {
+      link_type: 'one',
+      side: 'right',
+      label: replaces,
     }),
     ...descriptionField,
     ...ownershipFields,

@@ -74,6 +74,8 @@ export const relationships: SampleRelationship[] = [
   oneToMany('account_cases', 'Accounts', 'Cases', 'account_id'),
   oneToMany('account_leads', 'Accounts', 'Leads', 'account_id'),
   oneToMany('contact_direct_reports', 'Contacts', 'Contacts', 'reports_to_id'),
+  // Two contacts who stand in for each other.
+  { ...oneToOne('contact_deputy', 'Contacts', 'Contacts'), join_key_lhs: 'one_id', join_key_rhs: 'other_id' },
   oneToMany('contact_cases', 'Contacts', 'Cases', 'primary_contact_id'),
   oneToMany('contact_leads', 'Contacts', 'Leads', 'contact_id'),
   oneToMany('opportunities_revenuelineitems', 'Opportunities', 'RevenueLineItems', 'opportunity_id'),
@@ -91,6 +93,11 @@ export const relationships: SampleRelationship[] = [
     relationship_type: 'one-to-many',
     join_key_lhs: 'machine_id',
     join_key_rhs: 'part_id',
+  },
+  {
+    ...oneToOne('purchase_successor', 'Purchases', 'Purchases'),
+    join_key_lhs: 'former_id',
+    join_key_rhs: 'successor_id',
   },
   oneToMany('purchase_items', 'Purchases', 'PurchasedLineItems', 'purchase_id'),
   oneToMany('quote_bundles', 'Quotes', 'ProductBundles', 'quote_id'),

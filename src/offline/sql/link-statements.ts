@@ -98,8 +98,9 @@ export function buildSqlReplaceRelationship(
   options: LinkOptions = {},
 ): SqlStatement[] {
   if (link.type === 'column') return [setParent(model, link, pair, options.ts)];
+  const directions = link.isMutual ? [pair, { id: pair.relatedId, relatedId: pair.id }] : [pair];
   return [
-    ...leavePartners(link, pair, options),
+    ...directions.flatMap((each) => leavePartners(link, each, options)),
     addPair(link, pair, options),
     ...showPartners(model, link, pair, options.shown),
   ];
@@ -218,25 +219,33 @@ function removePair(link: TableLink, { id, relatedId }: Pair, ts?: string): SqlS
 
 /** Updates the fields in which the records show their only or main partner. */
 function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: End[] = []): SqlStatement[] {
-  if (link.isMutual) return [];
   const ids: Record<End, string> = { own: pair.id, related: pair.relatedId };
   const modules: Record<End, string> = { own: link.module, related: link.relatedModule };
   const ends: End[] = ['own', 'related'];
   return ends.flatMap((end) => {
     const fields = link.shownIn[end];
     if (!fields || shown.includes(end) || !(link.isSingle[end] || link.flagged === end)) return [];
-    const order = `${link.flagged === end ? 'r."primary_flag" DESC, ' : ''}r."_client_date_modified" DESC`;
-    const partner = {
-      sql:
-        `(SELECT r.${ident(link.columns[OTHER[end]])} FROM ${ident(link.table)} AS r` +
-        ` WHERE r.${ident(link.columns[end])} = ? AND r."_deleted" = 0 ORDER BY ${order} LIMIT 1)`,
-      params: [ids[end]],
-    };
+    const partner = findShown(link, end, ids[end]);
     return update(modules[end], { sql: '"id" = ?', params: [ids[end]] }, [
       ...(fields.name ? [nameOf(model, modules[OTHER[end]], partner, fields)] : []),
       { sql: `${ident(fields.id)} = COALESCE(${partner.sql}, '')`, params: partner.params },
     ]);
   });
+}
+
+/** The id of the partner that a record shows. */
+function findShown(link: TableLink, end: End, id: string): Condition {
+  const directions = link.isMutual ? [end, OTHER[end]] : [end];
+  const pairs = directions.map(
+    (from) =>
+      `SELECT *, ${ident(link.columns[OTHER[from]])} AS _partner FROM ${ident(link.table)}` +
+      ` WHERE ${ident(link.columns[from])} = ? AND "_deleted" = 0`,
+  );
+  const order = `${link.flagged === end ? '"primary_flag" DESC, ' : ''}"_client_date_modified" DESC`;
+  return {
+    sql: `(SELECT _partner FROM (${pairs.join(' UNION ALL ')}) ORDER BY ${order} LIMIT 1)`,
+    params: directions.map(() => id),
+  };
 }
 
 // When records change

@@ -32,7 +32,7 @@ export interface TableLink extends AnyLink {
   table: string;
   /** The columns for the ids of the two records. */
   columns: Record<End, string>;
-  /** Neither record is above the other one, like friends, so a link counts in both directions. */
+  /** The records are equals, like friends, so a link counts in both directions. */
   isMutual: boolean;
   /** Fields of the relationship itself, such as a contact's role: the column, and the record's field for it. */
   extraColumns: Record<string, string>;
@@ -101,10 +101,11 @@ export function describeLink(
   };
 }
 
-/** Within one module, only the field tells the side: the record with a single partner is on the right. */
+/** Within one module, only the field tells the side. By default, the record with a single partner is on the right. */
 function findSide(module: string, field: FieldDefinition, { lhs_module, rhs_module }: Relationship): Side {
   if (lhs_module !== rhs_module) return module === lhs_module ? 'lhs' : 'rhs';
-  return field.link_type === 'one' || field.side === 'right' ? 'rhs' : 'lhs';
+  const { side = field.link_type === 'one' ? 'right' : 'left' } = field;
+  return side === 'right' ? 'rhs' : 'lhs';
 }
 
 function describeColumn(ends: Ends): Omit<ColumnLink, keyof AnyLink> | undefined {
@@ -143,11 +144,15 @@ function describePairs(ends: Ends, modules: string[]): Omit<TableLink, keyof Any
   const endAt = (where: Side): End => (where === side ? 'own' : 'related');
   const isOneToOne = relationship_type === 'one-to-one';
   const rightIsSingle = isOneToOne || relationship_type === 'one-to-many';
+  const isDirected = isOneToOne
+    ? listLinksAt(own, relationship, OTHER[side]).length > 0
+    : relationship_type === 'one-to-many';
+  const isMutual = own.name === related.name && !isDirected;
   return {
     type: 'table',
     table,
     columns,
-    isMutual: own.name === related.name && relationship_type !== 'one-to-many',
+    isMutual,
     extraColumns:
       getExtraColumns(own, relationship.name) ?? getExtraColumns(related, relationship.name) ?? {},
     isSingle: {
@@ -157,7 +162,7 @@ function describePairs(ends: Ends, modules: string[]): Omit<TableLink, keyof Any
     flagged: primary_flag_column ? endAt(primary_flag_side === 'lhs' ? 'lhs' : 'rhs') : undefined,
     shownIn: {
       own: findRelateColumns(own, relationship, side),
-      related: findRelateColumns(related, relationship, OTHER[side]),
+      related: findRelateColumns(related, relationship, isMutual ? side : OTHER[side]),
     },
   };
 }
@@ -177,17 +182,23 @@ function getExtraColumns(
   return columns;
 }
 
+/** The names of the links that a module has on one side of a relationship. */
+function listLinksAt({ name: module, definition }: ModuleTable, relationship: Relationship, side: Side) {
+  return Object.values(definition.fields ?? {}).flatMap((field) => {
+    const isOfLink = field.type === 'link' && field.relationship === relationship.name;
+    return isOfLink && findSide(module, field, relationship) === side ? field.name : [];
+  });
+}
+
 function findRelateColumns(
   table: ModuleTable,
   relationship: Relationship,
   side: Side,
 ): RelateColumns | undefined {
-  const { fields = {} } = table.definition;
-  const shown = table.fields.find(({ type, link = '', id_name = '' }) => {
-    const via = fields[link];
-    const isOfLink =
-      via?.relationship === relationship.name && findSide(table.name, via, relationship) === side;
-    return type === 'relate' && isOfLink && table.hasColumn(id_name);
-  });
+  const links = listLinksAt(table, relationship, side);
+  const shown = table.fields.find(
+    ({ type, link = '', id_name = '' }) =>
+      type === 'relate' && links.includes(link) && table.hasColumn(id_name),
+  );
   return shown?.id_name ? { id: shown.id_name, name: shown.name } : undefined;
 }

@@ -35,7 +35,7 @@ const KINDS: [
   kind: string,
   from: [Module, string],
   to: [Module, string],
-  shown: [Record<string, string>, Record<string, string>],
+  shown: [Record<string, string | null>, Record<string, string | null>],
 ][] = [
   [
     'pairs with a main one',
@@ -75,6 +75,24 @@ const KINDS: [
     [
       { contract_id: '2', contract_name: 'Terms' },
       { opportunity_id: '1', opportunity_name: 'Deal' },
+    ],
+  ],
+  [
+    'pairs of a former machine and the one that replaces it',
+    ['Purchases', 'successor'],
+    ['Purchases', 'former'],
+    [
+      { successor_id: '2', successor_name: 'Oven', former_id: null },
+      { former_id: '1', former_name: 'Oven', successor_id: null },
+    ],
+  ],
+  [
+    'pairs of equals',
+    ['Contacts', 'deputy'],
+    ['Contacts', 'deputy'],
+    [
+      { deputy_id: '2', deputy_name: 'Ann Lee' },
+      { deputy_id: '1', deputy_name: 'Ann Lee' },
     ],
   ],
 ];

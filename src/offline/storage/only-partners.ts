@@ -1,4 +1,4 @@
-import { differenceBy, partition, uniq } from 'lodash-es';
+import { compact, differenceBy, partition, uniq } from 'lodash-es';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
@@ -12,41 +12,50 @@ import { listOnlyPartners } from './related-fields';
 /** SQLite's value for no limit. */
 const ALL = -1;
 
+/**
+ * A record and the column in which it shows its only partner: within one module, it can show others in other columns. Empty
+ * without a record.
+ */
+type Place = `${string} ${string}` | '';
+
+const placeOf = (column: string, id: unknown): Place => (id ? `${column} ${id}` : '');
+const idOf = (place: Place): string => place.slice(place.indexOf(' ') + 1);
+
 /** A change that chose or removed the only partner of a record, which can have no other one either. */
 interface Choice {
   row: RecordRow;
   link: TableLink;
   column: string;
   holderColumn: string;
-  id: string;
-  before: string;
-  after: string;
+  own: Place;
+  before: Place;
+  after: Place;
   /** The record that lost the partner. */
-  takenFrom: string;
+  takenFrom: Place;
 }
 
 /** Who belongs to whom, in both directions. */
 class Pairs {
-  readonly #partners = new Map<string, string>();
+  readonly #partners = new Map<Place, Place>();
 
-  of(id: string): string {
-    return this.#partners.get(id) ?? '';
+  of(place: Place): Place {
+    return this.#partners.get(place) ?? '';
   }
 
-  part(id: string): void {
-    this.#partners.delete(this.of(id));
-    this.#partners.delete(id);
+  part(place: Place): void {
+    this.#partners.delete(this.of(place));
+    this.#partners.delete(place);
   }
 
-  join(id: string, partner: string): void {
-    for (const each of [id, partner]) this.part(each);
-    if (!id || !partner) return;
-    this.#partners.set(id, partner).set(partner, id);
+  join(place: Place, partner: Place): void {
+    for (const each of [place, partner]) this.part(each);
+    if (!place || !partner) return;
+    this.#partners.set(place, partner).set(partner, place);
   }
 
   /** Somebody else may have given one of them another partner. */
-  joinAgain(id: string, partner: string): void {
-    if (!this.of(id) && !this.of(partner)) this.join(id, partner);
+  joinAgain(place: Place, partner: Place): void {
+    if (!this.of(place) && !this.of(partner)) this.join(place, partner);
   }
 }
 
@@ -68,10 +77,10 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
       some.flatMap((row) => listChoices(model, row)).filter((choice) => nameOf(choice) === relationship),
     ) as [Choice[], Choice[]];
     const pairs = await findPairs(update, all);
-    for (const { id, before, after, takenFrom } of all.toReversed()) {
-      if (pairs.of(id) !== after) continue;
-      pairs.part(id);
-      pairs.joinAgain(id, before);
+    for (const { own, before, after, takenFrom } of all.toReversed()) {
+      if (pairs.of(own) !== after) continue;
+      pairs.part(own);
+      pairs.joinAgain(own, before);
       pairs.joinAgain(takenFrom, after);
     }
     for (const choice of others) {
@@ -84,18 +93,19 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
 
 /** Updates all pairs that the changes have made or parted. */
 function showPairs(model: OfflineModel, choices: Choice[], pairs: Pairs): SqlStatement[] {
-  const seen = choices.flatMap(({ link, id, before, after, takenFrom }) => [
-    { link, id, relatedId: before },
-    { link, id, relatedId: after },
-    { link, id: takenFrom, relatedId: after },
+  const seen = choices.flatMap(({ link, own, before, after, takenFrom }) => [
+    { link, place: own, partner: before },
+    { link, place: own, partner: after },
+    { link, place: takenFrom, partner: after },
   ]);
   const [kept, parted] = partition(
-    seen.filter(({ id, relatedId }) => id && relatedId),
-    ({ id, relatedId }) => pairs.of(id) === relatedId,
+    seen.filter(({ place, partner }) => place && partner),
+    ({ place, partner }) => pairs.of(place) === partner,
   );
+  const toPair = ({ place, partner }: (typeof seen)[0]) => ({ id: idOf(place), relatedId: idOf(partner) });
   return [
-    ...parted.flatMap(({ link, ...pair }) => buildDeleteRelationship(model, link, pair)),
-    ...kept.flatMap(({ link, ...pair }) => buildSqlReplaceRelationship(model, link, pair)),
+    ...parted.flatMap((each) => buildDeleteRelationship(model, each.link, toPair(each))),
+    ...kept.flatMap((each) => buildSqlReplaceRelationship(model, each.link, toPair(each))),
   ];
 }
 
@@ -106,24 +116,28 @@ function listChoices(model: OfflineModel, row: LogRow): Choice[] {
   return listOnlyPartners(model, row._tx_bean_module).flatMap(({ link, column, holderColumn }) => {
     const change = row._tx_updated_fields?.[column];
     if (!change) return [];
-    const [before, after] = [change.before, change.after].map((id) => String(id ?? '')) as [string, string];
-    const takenFrom = change.takenFrom ?? '';
-    return [{ row, link, column, holderColumn, id: row._tx_bean_id, before, after, takenFrom }];
+    const own = placeOf(column, row._tx_bean_id);
+    const [before, after] = [placeOf(holderColumn, change.before), placeOf(holderColumn, change.after)];
+    return [
+      { row, link, column, holderColumn, own, before, after, takenFrom: placeOf(column, change.takenFrom) },
+    ];
   });
 }
 
 /** The pairs that the device shows now. */
 async function findPairs(update: LogUpdate, choices: Choice[]): Promise<Pairs> {
   const pairs = new Pairs();
-  for (const { link, column, holderColumn, id, before, after, takenFrom } of choices) {
-    const shown = [
-      ...[id, takenFrom].map((each) => ({ module: link.module, id: each, column })),
-      ...[before, after].map((each) => ({ module: link.relatedModule, id: each, column: holderColumn })),
+  for (const { link, column, holderColumn, own, before, after, takenFrom } of choices) {
+    const ends = [
+      { module: link.module, places: [own, takenFrom], shownIn: column, back: holderColumn },
+      { module: link.relatedModule, places: [before, after], shownIn: holderColumn, back: column },
     ];
-    for (const each of shown) {
-      const { stored } = each.id ? await update.findStored(each.module, each.id) : {};
-      const partner = readText(stored ?? {}, each.column);
-      if (partner) pairs.join(each.id, partner);
+    for (const { module, places, shownIn, back } of ends) {
+      for (const place of compact(places)) {
+        const { stored } = await update.findStored(module, idOf(place));
+        const partner = readText(stored ?? {}, shownIn);
+        if (partner) pairs.join(place, placeOf(back, partner));
+      }
     }
   }
   return pairs;
@@ -131,15 +145,15 @@ async function findPairs(update: LogUpdate, choices: Choice[]): Promise<Pairs> {
 
 /** Makes a choice again. Its row notes which pairs it parts now, so that it can be undone, too. */
 async function chooseAgain(update: LogUpdate, choice: Choice, pairs: Pairs): Promise<LogRow> {
-  const { row, link, column, id, after } = choice;
-  const [before, takenFrom] = [pairs.of(id), pairs.of(after)];
-  pairs.join(id, after);
+  const { row, link, column, own, after } = choice;
+  const [before, takenFrom] = [pairs.of(own), pairs.of(after)];
+  pairs.join(own, after);
   if (before === choice.before && takenFrom === choice.takenFrom) return row;
   const changes = { ...row._tx_updated_fields };
-  changes[column] = { before, after, takenFrom };
+  changes[column] = { before: idOf(before), after: idOf(after), takenFrom: idOf(takenFrom) };
   const name = link.shownIn.own?.name ?? '';
   if (changes[name]) {
-    const { stored } = before ? await update.findStored(link.relatedModule, before) : {};
+    const { stored } = before ? await update.findStored(link.relatedModule, idOf(before)) : {};
     changes[name] = { ...changes[name], before: readText(stored ?? {}, 'name') };
   }
   const again = { ...row, _tx_updated_fields: changes };

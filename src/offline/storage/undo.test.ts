@@ -30,6 +30,8 @@ const RECORDS = [
   { id: 'a1', name: 'Sails' },
   { id: 'a2', name: 'Bakery' },
   { id: 'c1', name: 'Lee', account_id: 'a1', account_name: 'Sails' },
+  { id: 'c3', name: 'Hall', deputy_id: 'c4', deputy_name: 'Weber' },
+  { id: 'c4', name: 'Weber', deputy_id: 'c3', deputy_name: 'Hall' },
   { id: 'o1', name: 'Deal', currency_id: '-99', amount: 100, best_case: 200, worst_case: 50 },
   { id: 'o2', name: 'Other deal' },
   { id: 'k1', name: 'Ring', parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Lee' },
@@ -55,6 +57,7 @@ const FIELDS = [
   ...['name', 'my_favorite', 'account_id', 'account_name', 'parent_type', 'parent_id', 'parent_name'],
   ...['currency_id', 'amount', 'best_case', 'worst_case', 'date_start', 'date_end'],
   ...['contract_id', 'contract_name', 'opportunity_id', 'opportunity_name', 'machine_id', 'machine_name'],
+  ...['successor_id', 'successor_name', 'former_id', 'former_name', 'deputy_id', 'deputy_name'],
   ...['quantity', 'discount_price', 'discount_amount', 'likely_case'],
 ];
 
@@ -204,10 +207,13 @@ const pair =
 for (const [field, ids, partners] of [
   ['contract', ['o1', 'o2'], ['d1', 'd2', '']],
   ['opportunity', ['d1', 'd2'], ['o1', 'o2', '']],
+  ['successor', ['p1', 'p2'], ['p2', 'p3', '']],
+  ['former', ['p2', 'p3'], ['p1', 'p2', '']],
+  ['deputy', ['c1', 'c3', 'c4'], ['c1', 'c3', 'c4', '']],
 ] as const) {
   for (const id of ids) {
     for (const partner of partners)
-      STEPS[`choose ${partner || `no ${field}`} in ${id}`] = pair(id, field, partner);
+      if (partner !== id) STEPS[`${id} with the ${field} ${partner}`] = pair(id, field, partner);
   }
 }
 for (const [machine, part] of [
@@ -271,9 +277,9 @@ const RELATED = [
 
 /** Each choice parts a deal and a contract that belonged to others. */
 const PAIRED = [
-  { name: 'choose o1 in d2', undone: 1 },
-  { name: 'choose d1 in o1', undone: 2 },
-  { name: 'choose o2 in d1', undone: 0 },
+  { name: 'd2 with the opportunity o1', undone: 1 },
+  { name: 'o1 with the contract d1', undone: 2 },
+  { name: 'd1 with the opportunity o2', undone: 0 },
 ];
 
 test(
