@@ -77,6 +77,7 @@ export class WriteFactory {
   }
 
   #update(module: string, values: Identified, { query, options }: Target): Write {
+    const isForSeries = Boolean(query.all_recurrences);
     return {
       subject: values,
       isOnlyForDevice: namesWaitingFile(values),
@@ -84,22 +85,23 @@ export class WriteFactory {
       keep: (answer) =>
         Promise.all([
           this.#keep(module, { id: values.id, ...answer }),
-          query.all_recurrences &&
+          isForSeries &&
             this.#storage.copies.deleteRecurrenceRecords(module, values.id, { keepsFirst: true }),
         ]),
-      writeHere: () => this.#storage.changes.update(module, values),
+      writeHere: () => this.#storage.changes.update(module, values, { isForSeries }),
     };
   }
 
   #delete(module: string, id: string, { query, options }: Target): Write {
+    const isForSeries = Boolean(query.all_recurrences);
     return {
       subject: id,
       send: (server, callbacks) => server.records('delete', module, { id }, query, callbacks, options),
       keep: () =>
-        query.all_recurrences
+        isForSeries
           ? this.#storage.copies.deleteRecurrenceRecords(module, id)
           : this.#storage.copies.remove(module, [id]),
-      writeHere: () => this.#storage.changes.delete(module, id),
+      writeHere: () => this.#storage.changes.delete(module, id, { isForSeries }),
     };
   }
 

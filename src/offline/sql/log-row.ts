@@ -35,7 +35,7 @@ interface AnyRow {
 /** A change of a record's values, possibly made through a link. */
 export interface RecordRow extends AnyRow {
   _tx_action: Exclude<SyncAction, LinkRow['_tx_action']>;
-  /** Null for a deletion. */
+  /** Null for a deletion, except that of a whole series. */
   _tx_updated_fields: FieldChanges | null;
 }
 

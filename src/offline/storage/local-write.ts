@@ -1,4 +1,4 @@
-import { omit, pick } from 'lodash-es';
+import { defaults, omit, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
@@ -26,7 +26,7 @@ import { updateLastViewed } from '../sql/view-statements';
 import { convertTotals } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
-import { completeRecord } from './new-records';
+import { completeRecord, markSeries } from './new-records';
 import type { FilePlace, LinkPath } from './offline-storage';
 import { findPartLink } from './owners';
 import { listOnlyPartners } from './related-fields';
@@ -47,6 +47,8 @@ export interface RecordChange {
   action: SyncAction;
   values: Attributes & { id: string };
   path?: LinkPath;
+  /** The change is for all events of a series. */
+  isForSeries?: boolean;
   /** The name of the stored file, when a file field has changed. */
   file?: { field: string; name: string | null };
 }
@@ -95,13 +97,20 @@ export class LocalWrite {
   }
 
   /** Updates a record. Logs nothing when no value is different. */
-  async update(module: string, values: Attributes & { id: string }, path?: LinkPath): Promise<void> {
-    await this.change(this.#session.table(module), { action: SyncActions.UPDATE, values, path });
+  async update(
+    module: string,
+    values: Attributes & { id: string },
+    options: Pick<RecordChange, 'path' | 'isForSeries'> = {},
+  ): Promise<void> {
+    await this.change(this.#session.table(module), { action: SyncActions.UPDATE, values, ...options });
     await this.#changeLinks(module, values.id, values);
   }
 
   /** Writes the new values of a record, without its links. */
-  async change(table: ModuleTable, { action, values: given, path, file }: RecordChange): Promise<void> {
+  async change(
+    table: ModuleTable,
+    { action, values: given, path, file, isForSeries }: RecordChange,
+  ): Promise<void> {
     const { stored, waiting } = await this.#find(table, given.id);
     // The stored dates identify the server's version that the change is based on, so they stay.
     const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
@@ -122,6 +131,7 @@ export class LocalWrite {
     // The server is told the star even if only `following` has changed.
     const star = values.my_favorite;
     if (action === SyncActions.FAVORITE) changes.my_favorite ??= { before: star, after: star };
+    if (isForSeries) defaults(changes, markSeries(stored));
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
     this.add(...writeRow(this.#session.model, table, row, stored));
@@ -148,12 +158,12 @@ export class LocalWrite {
   }
 
   /** Hides the record until the server has deleted it. */
-  async delete(module: string, id: string): Promise<void> {
+  async delete(module: string, id: string, isForSeries = false): Promise<void> {
     const table = this.#session.table(module);
     const stored = await this.#findStored(table, id);
     if (stored?._deleted) return;
     if (stored) this.add(...table.write({ ...stored, _deleted: 1 }, stored));
-    this.#log(SyncActions.DELETE, { module, id }, null);
+    this.#log(SyncActions.DELETE, { module, id }, isForSeries ? markSeries(stored) : null);
   }
 
   /** Links a record to another one. */

@@ -1,8 +1,10 @@
 import { mapValues } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { getShownColumns } from '../sql/links';
 import {
   type FieldChanges,
+  isLinkRow,
   type LogRow,
   NO_ERROR,
   NO_LINK,
@@ -36,21 +38,29 @@ export async function completeRecord(
   ];
 }
 
+/** The type of the rule tells that a change is for all events of a series, even if it stays the same. */
+export function markSeries(stored: Attributes = {}): FieldChanges {
+  const { repeat_type: type = null } = stored;
+  return { repeat_type: { before: type, after: type } };
+}
+
 /**
  * A series that the server doesn't have yet consists only of its first event, from which the server creates the others. So
- * the new record takes over what the user has changed since. Returns false if that is nothing.
+ * the new record takes over what the user has changed since, and a deletion is for all events. Returns false if there is
+ * neither.
  */
 export async function completeSeries(session: StorageSession, created: LogRow): Promise<boolean> {
   if (created._tx_action !== SyncActions.CREATE) return false;
   const update = await LogUpdate.of(session, created);
-  const later = update
-    .rowsOf(created._tx_bean_id)
-    .filter((row) => row._tx_action === SyncActions.UPDATE && !listFiles(row).length);
+  const rows = update.rowsOf(created._tx_bean_id).filter((row) => !isLinkRow(row));
+  const later = rows.filter((row) => row._tx_action === SyncActions.UPDATE && !listFiles(row).length);
   const changes: FieldChanges = Object.assign({}, ...later.map((row) => row._tx_updated_fields));
   const { repeat_type: type } = { ...created._tx_updated_fields, ...changes };
-  if (!later.length || !type?.after) return false;
+  const deletion = rows.find((row) => row._tx_action === SyncActions.DELETE && !row._tx_updated_fields);
+  if (!(later.length || deletion) || !type?.after) return false;
+  if (deletion) update.change({ ...deletion, _tx_updated_fields: markSeries({ repeat_type: type.after }) });
   update.end(...later);
-  update.add(...(await completeRecord(session, created, changes)));
+  if (later.length) update.add(...(await completeRecord(session, created, changes)));
   await update.carryOut();
   return true;
 }

@@ -126,8 +126,13 @@ export interface LinkedRecords {
 export interface LocalChanges {
   /** Keeps the id in the values, if there is one: a request is repeated with the same id when its answer was lost. */
   create(module: string, values: Attributes): Promise<StoredRecord>;
-  update(module: string, values: Attributes & { id: string }): Promise<StoredRecord>;
-  delete(module: string, id: string): Promise<{ id: string }>;
+  /** With `isForSeries`, the change is sent for all events of the record's series. */
+  update(
+    module: string,
+    values: Attributes & { id: string },
+    options?: { isForSeries?: boolean },
+  ): Promise<StoredRecord>;
+  delete(module: string, id: string, options?: { isForSeries?: boolean }): Promise<{ id: string }>;
   favorite(module: string, id: string, flag: boolean): Promise<StoredRecord>;
   follow(module: string, id: string, flag: boolean): Promise<StoredRecord>;
   createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords>;

@@ -101,9 +101,10 @@ async function findStart(update: LogUpdate, subject: Subject, stored: State, row
 }
 
 /**
- * Makes a change again, possibly on top of other values. A parent keeps its module, and an amount its currency. A time that
- * was only sent together with the changed one follows the record, and what the device had calculated is calculated again.
- * Totals of other records only get the present currency here. They are added up later.
+ * Makes a change again, possibly on top of other values. A parent keeps its module, and an amount its currency. What was
+ * only sent together with the changed values, such as the other time or the type of a series, follows the record, and what
+ * the device had calculated is calculated again. Totals of other records only get the present currency here. They are added
+ * up later.
  */
 function repeat(subject: Subject, row: LogRow, state: State, original?: Moment): State {
   // A change of another record may have been made through a link of this one.
@@ -119,7 +120,7 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const entered = difference(
     fields,
     totals,
-    difference(withCompanions(changed, listAmounts(subject.table, after)), changed),
+    difference([...withCompanions(changed, listAmounts(subject.table, after)), 'repeat_type'], changed),
     results.map(({ name }) => name),
   );
   const parents = subject.table.fields.filter(({ id_name = '' }) => entered.includes(id_name));
@@ -138,8 +139,9 @@ function rebase(subject: Subject, { row, before, after }: Moment, original?: Mom
     const isSame = isEqual(before, original.before);
     return isSame ? row : { ...row, _tx_updated_fields: describeLinkChange(subject, row, before) };
   }
-  const fields = row._tx_updated_fields;
-  if (row._tx_bean_id !== id || row._tx_action === SyncActions.CREATE || !fields) return row;
+  const { _tx_updated_fields: fields, _tx_action: action } = row;
+  const isWhole = action === SyncActions.CREATE || action === SyncActions.DELETE;
+  if (row._tx_bean_id !== id || isWhole || !fields) return row;
   const [start, end] = [before, after].map((state) => table.toRecord(pick(state, table.columns), true));
   const names = table.columns.filter((name) => name in fields || before[name] !== after[name]);
   const changes = names.map((name) => {

@@ -23,14 +23,18 @@ export class SqlLocalChanges implements LocalChanges {
     return this.#writeRecord(module, values, (write) => write.create(module, values));
   }
 
-  update(module: string, values: Attributes & { id: string }): Promise<StoredRecord> {
+  update(
+    module: string,
+    values: Attributes & { id: string },
+    { isForSeries = false } = {},
+  ): Promise<StoredRecord> {
     return this.#writeRecord(module, values, async (write) => {
-      await write.update(module, values);
+      await write.update(module, values, { isForSeries });
       return values.id;
     });
   }
 
-  delete(module: string, id: string): Promise<{ id: string }> {
+  delete(module: string, id: string, { isForSeries = false } = {}): Promise<{ id: string }> {
     return this.#run(module, { id }, async () => {
       const waiting = await WaitingChanges.of(this.#session, [id]);
       const refused = waiting.findRefusedCreate(id);
@@ -40,7 +44,7 @@ export class SqlLocalChanges implements LocalChanges {
         return { id };
       }
       const write = new LocalWrite(this.#session);
-      await write.delete(module, id);
+      await write.delete(module, id, isForSeries);
       await write.carryOut();
       return { id };
     });
@@ -66,7 +70,7 @@ export class SqlLocalChanges implements LocalChanges {
 
   updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords> {
     return this.#writePair(path, async (write, link) => {
-      await write.update(link.relatedModule, values, path);
+      await write.update(link.relatedModule, values, { path });
       write.view(link.relatedModule, values.id);
       const isOfPair =
         link.type === 'table' && Object.values(link.extraColumns).some((field) => field in values);

@@ -56,6 +56,7 @@ const RECORDS = [
 const FIELDS = [
   ...['name', 'my_favorite', 'account_id', 'account_name', 'parent_type', 'parent_id', 'parent_name'],
   ...['currency_id', 'amount', 'best_case', 'worst_case', 'date_start', 'date_end'],
+  'repeat_type',
   ...['contract_id', 'contract_name', 'opportunity_id', 'opportunity_name', 'machine_id', 'machine_name'],
   ...['successor_id', 'successor_name', 'former_id', 'former_name', 'deputy_id', 'deputy_name'],
   ...['quantity', 'discount_price', 'discount_amount', 'likely_case'],
@@ -79,7 +80,7 @@ const change =
     const record = await read(storage, id);
     if (!record) return;
     const entered = typeof values === 'function' ? values(record) : values;
-    await storage.changes.update(moduleOf(id), { ...entered, id });
+    await storage.changes.update(moduleOf(id), { ...entered, id }, { isForSeries: id === 'm1' });
   };
 
 /** Enters a partner in the form of a record. */
@@ -185,6 +186,8 @@ const STEPS: Record<string, Step> = {
   'r1 in pounds': sell({ currency_id: 'gbp' }),
   'a total of 50 dollars for r1': sell({ likely_case: 50, currency_id: '-99' }),
   'start m1 earlier': change('m1', { date_start: '2026-03-02T08:00:00Z' }),
+  'repeat m1 weekly': change('m1', { repeat_type: 'Weekly' }),
+  'repeat m1 daily': change('m1', { repeat_type: 'Daily' }),
   'end m1 later': change('m1', { date_end: '2026-03-02T12:00:00Z' }),
 };
 for (const account of ['a1', 'a2', 'a3']) {
@@ -282,6 +285,12 @@ const PAIRED = [
   { name: 'd1 with the opportunity o2', undone: 0 },
 ];
 
+/** The second change names the type of the rule, because it is for the whole series. */
+const REPEATED = [
+  { name: 'repeat m1 weekly', undone: 1 },
+  { name: 'end m1 later', undone: 0 },
+];
+
 test(
   'after undoing changes in any order, the device shows what it would show without them',
   async () => {
@@ -305,7 +314,7 @@ test(
         for (const each of [database, other.database]) each.close();
         expect(seen).toEqual(expected);
       }),
-      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED], [PAIRED]] },
+      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED], [PAIRED], [REPEATED]] },
     );
   },
   60_000 + HISTORIES * 500,

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -290,12 +291,32 @@ test.each([false, true])(
     }
     await changes.delete('Contacts', 's1');
     await sync();
-    const single = { repeat_type: '' };
-    expect(listSent()).toMatchObject([
-      ...(isLost
-        ? [{ method: 'POST' }, { method: 'PUT', query: { all_recurrences: 'true' }, body: single }]
-        : [{ method: 'POST', body: single }]),
-      { method: 'DELETE' },
+    expect(listSent().at(-1)).toMatchObject({ method: 'DELETE', query: { all_recurrences: 'true' } });
+    expect(await listWaiting()).toEqual([]);
+  },
+);
+
+test.each([
+  ['PUT', { isForSeries: true }, { all_recurrences: 'true' }],
+  ['PUT', {}, {}],
+  ['DELETE', { isForSeries: true }, { all_recurrences: 'true' }],
+  ['DELETE', {}, {}],
+])(
+  'a %s while the new series is being sent is for the events that the user meant: %o',
+  async (method, options, query) => {
+    const { changes } = phone.layers.storage;
+    await changes.create('Contacts', { id: 's1', last_name: 'Tasting', repeat_type: 'Weekly' });
+    server.isHolding = true;
+    const sending = sync();
+    await settle();
+    if (method === 'PUT') await changes.update('Contacts', { id: 's1', last_name: 'Dinner' }, options);
+    else await changes.delete('Contacts', 's1', options);
+    server.release();
+    await sending;
+    await sync();
+    expect(listSent().map((sent) => [sent.method, pick(sent.query, 'all_recurrences')])).toEqual([
+      ['POST', {}],
+      [method, query],
     ]);
     expect(await listWaiting()).toEqual([]);
   },

@@ -179,23 +179,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const values = getNewValues(row);
     const theirs = record && (await this.#findNewerVersion(row, record, values));
     if (theirs) return { kind: 'conflict', record: theirs };
-    const isDeletedSeries = action === CREATE && values.repeat_type && record?._deleted;
-    return isDeletedSeries ? this.#sendWithoutRule(row, values) : this.#sendValues(row, values, record);
-  }
-
-  /**
-   * The user has deleted a new series before the server had it. The deletion that follows is only for the first event, so
-   * there must be no others.
-   */
-  async #sendWithoutRule(row: RecordRow, values: Attributes): Promise<PushOutcome> {
-    const single = { repeat_type: '' };
-    try {
-      return await this.#sendValues(row, { ...values, ...single });
-    } catch (error) {
-      if (!(error instanceof HttpError && error.isConflict)) throw error;
-      // The answer to an earlier attempt was lost, and the server has created all events.
-      return this.#sendRecord({ ...row, _tx_action: SyncActions.UPDATE }, single, {});
-    }
+    return this.#sendValues(row, values, record);
   }
 
   /** The server replaces a file without comparing versions, so this does it before the upload. */

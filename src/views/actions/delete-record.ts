@@ -13,8 +13,8 @@ export function isInSeries(record: TarvoBean): boolean {
 }
 
 /**
- * The options for changing or deleting all events of a series. That can't wait on the device, which would only remember
- * this event. A series that the server doesn't have yet has no others.
+ * The options for changing or deleting all events of a series. That can't wait on the device, which would only change
+ * this event there. A series that the server doesn't have yet has no others.
  */
 export function reachSeries(record?: TarvoBean): Pick<SaveOptions<TarvoBean>, 'params' | 'apiOptions'> {
   const neverWaits = Boolean(record?.get('date_modified'));

@@ -63,17 +63,23 @@ test('a series moves to another weekday with its first event, and back, but not 
   expect(series.model?.get('repeat_dow')).toBe('1');
 });
 
-test('a series that the server does not have yet moves as a whole, even if it is sent meanwhile', async () => {
+test('a form about a series that the server does not have yet stays about all events when it is sent', async () => {
   const [monday, tuesday] = [6, 7].map((day) => new Date(2026, 6, day, 12).toISOString());
   const { date_modified, ...unsent } = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly' };
   app.controller.navigate('Meetings/m1/edit');
   await network.answer('Meetings/m1', { ...unsent, repeat_dow: '1', date_start: monday });
   const { model } = getForm();
+  model?.set({ date_modified });
   model?.set('date_start', tuesday);
   expect(model?.get('repeat_dow')).toBe('2');
-  model?.set({ date_modified });
+  model?.set('date_start', monday);
+  model?.set('location', 'Room 2');
   getForm().save();
-  expect((await network.next('Meetings/m1')).url).toContain('all_recurrences=true');
+  const { url, body } = await network.next('Meetings/m1');
+  expect([url, Object.keys(JSON.parse(String(body)))]).toEqual([
+    expect.stringContaining('all_recurrences=true'),
+    expect.not.arrayContaining(['repeat_dow']),
+  ]);
 });
 
 test.each([

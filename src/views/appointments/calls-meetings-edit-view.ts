@@ -62,6 +62,12 @@ export class CallsMeetingsEditView extends TasksEditView {
     if (!this.model) return;
     this.listenTo(this.model, 'change:date_start', this.#onStartChange);
     this.listenTo(this.model, ADOPTED, this.#moveAdoptedRule);
+    this.listenTo(this.model, 'sync', this.#noteNewSeries);
+  }
+
+  /** A series that the server doesn't have yet has no other events, so the form stays about all of them when it is sent. */
+  #noteNewSeries(): void {
+    if (this.#isUnsent) this.context.set('isParentRecurrence', true);
   }
 
   // Fields
@@ -123,10 +129,10 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   /** The rule belongs to all events, so a single event can move without it. */
   get #isWholeSeries(): boolean {
-    return this.isCreate || this.#isUnsent || Boolean(this.context.get('isParentRecurrence'));
+    return this.isCreate || Boolean(this.context.get('isParentRecurrence'));
   }
 
-  /** The server doesn't have the record yet, so a series consists only of this event. */
+  /** The server doesn't have the record yet, as far as the form knows. */
   get #isUnsent(): boolean {
     return !this.model?.get('date_modified');
   }
@@ -160,14 +166,14 @@ export class CallsMeetingsEditView extends TasksEditView {
   // Saving
 
   /**
-   * Changes apply to all events of a series. A new series may already be stored if only its invitations failed, and one
-   * that waited to be sent may have been sent after the user moved it in the form.
+   * The save is for all events of a series. A new series may already be stored if only its invitations failed, and a single
+   * event gets others with its first rule.
    */
   get #isSeries(): boolean {
-    const { model, isCreate, context } = this;
-    const isStoredSeries = isCreate && model && !model.isNew() && isInSeries(model);
+    const { model, isCreate } = this;
+    if (!model || model.isNew()) return false;
     const hasNewRule = !isCreate && this._getChangedFields().some((name) => name.startsWith('repeat_'));
-    return Boolean(context.get('isParentRecurrence') || isStoredSeries || hasNewRule);
+    return hasNewRule || (this.#isWholeSeries && isInSeries(model));
   }
 
   /** A series that the server has can only be changed while it can be reached. */
