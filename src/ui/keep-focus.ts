@@ -10,12 +10,13 @@ export function keepFocus($element: JQuery, draw: () => void): void {
   const place = controls.indexOf(active);
   const placeCursor = holdCursor(active);
   draw();
-  const focus = (index: number) => $element.find(CONTROLS).eq(index).trigger('focus').get(0);
-  if (place < 0) {
-    followTab(controls, (next) => focus(controls.indexOf(next)));
-    return;
+  const find = (control: Element) => $element.find(CONTROLS).get(controls.indexOf(control));
+  if (place < 0) followTab(controls, find);
+  else {
+    const successor = find(active);
+    successor?.focus();
+    placeCursor(successor);
   }
-  placeCursor(focus(place));
 }
 
 /** Remembers the cursor position of an input. The returned function sets it in the input's replacement. */
@@ -47,16 +48,33 @@ export function holdTyping(input: Element | null): (successor?: Element) => void
   };
 }
 
+/** Finds the replacement of a control, which can have been replaced itself since. */
+const successors = new WeakMap<Element, () => HTMLElement | undefined>();
+
 /**
- * The user may just be leaving an input for the next control, which is gone now. The browser changes the value first,
- * and then tells the input where the focus was to go.
+ * The user may just be leaving an input for a control that is replaced now. The browser changes the value first, and then
+ * tells where the focus was to go.
  */
-export function followTab(controls: Element[], focus: (next: Element) => void): void {
-  const onBlur = ({ relatedTarget }: FocusEvent) => {
-    if (relatedTarget instanceof Element && controls.includes(relatedTarget)) focus(relatedTarget);
-  };
-  const inputs: HTMLElement[] = controls.filter(isTextInput);
-  for (const input of inputs) input.addEventListener('blur', onBlur, { once: true });
+export function followTab(controls: Element[], find: (former: Element) => HTMLElement | undefined): void {
+  for (const control of controls) successors.set(control, () => find(control));
+  // An input that is replaced, too, is no longer in the document.
+  const inputs = [document, ...controls] as HTMLElement[];
+  for (const input of inputs) input.addEventListener('focusout', goToSuccessor, { once: true });
+}
+
+function goToSuccessor({ relatedTarget }: FocusEvent): void {
+  const successor = relatedTarget instanceof Element && findSuccessor(relatedTarget);
+  if (!successor) return;
+  successor.focus();
+  // The cursor would be before the text.
+  getSelection()?.modify('move', 'forward', 'documentboundary');
+}
+
+function findSuccessor(control: Element): HTMLElement | undefined {
+  if (control.isConnected) return undefined;
+  const next = successors.get(control)?.();
+  successors.delete(control);
+  return next && (findSuccessor(next) ?? next);
 }
 
 function isTextInput(element?: Element | null): element is HTMLInputElement | HTMLTextAreaElement {

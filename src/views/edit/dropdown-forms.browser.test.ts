@@ -133,18 +133,24 @@ test.each([
   },
 );
 
-test('the next field gets the focus also if the value of the last one changes the form', async () => {
+test.each([
+  ['changes the form', ['include']],
+  ['draws the next field again', [], ['description']],
+  ['does both', ['include'], ['description', 'description']],
+])('the user goes on in the next field also if the value of the last one %s', async (...row) => {
+  const [, stages, redrawn = []] = row;
   await startWithServer('dropdowns');
   const meta = { panels: [{ fields: ['name', 'description', 'probability'] }] };
-  Object.assign(app.metadata, { getDropdownViews: () => ({ commit_stage: { include: { meta } } }) });
-  const date_closed = '2027-03-01';
-  const id = await create('Opportunities', { name: 'Ovens', account_id: 'account-1', date_closed });
-  const { form, record } = await openForm(`Opportunities/${id}/edit`);
+  const commit_stage = Object.fromEntries(stages.map((stage) => [stage, { meta }]));
+  Object.assign(app.metadata, { getDropdownViews: () => ({ commit_stage }) });
+  const deal = { name: 'Ovens', account_id: 'account-1', date_closed: '2027-03-01', description: 'Soon' };
+  const { form, record } = await openForm(`Opportunities/${await create('Opportunities', deal)}/edit`);
+  record.on('change:probability', () => redrawn.forEach((name) => void form.getField(name)?.render()));
   form.$('[name=probability]').trigger('focus').trigger('select');
   document.execCommand('insertText', false, '90');
   form.$('[name=description]').get(0)?.focus();
-  document.execCommand('insertText', false, 'Soon');
+  document.execCommand('insertText', false, ', or later');
   form.endTyping();
-  expect(form.getField('amount')).toBeUndefined();
-  expect(record.get('description')).toBe('Soon');
+  expect(form.getField('amount') === undefined).toBe(stages.length > 0);
+  expect(record.get('description')).toBe('Soon, or later');
 });

@@ -244,17 +244,20 @@ export class EditView extends RecordView implements ActionHandlers {
     const scrollTop = this.$('.scroll').scrollTop() ?? 0;
     const control = document.activeElement ?? document.body;
     const places = this.#getPlaces();
-    const focusSuccessor = (former: Element) => {
+    const findSuccessor = (former: Element) => {
       const [name = '', index = 0] = places.get(former) ?? [];
-      return this.getField(name)?.$(CONTROLS).eq(index).trigger('focus').get(0);
+      return this.getField(name)?.$(CONTROLS).get(index);
     };
     const goOnTyping = places.has(control) ? holdTyping(control) : undefined;
-    if (!goOnTyping) followTab([...places.keys()], focusSuccessor);
+    if (!goOnTyping) followTab([...places.keys()], findSuccessor);
     this.endTyping();
     super._render();
     // A new form is at the top already. Scrolling it there would force a layout before the header exists.
     if (scrollTop) this.$('.scroll').scrollTop(scrollTop);
-    goOnTyping?.(focusSuccessor(control));
+    if (!goOnTyping) return;
+    const successor = findSuccessor(control);
+    successor?.focus();
+    goOnTyping(successor);
   }
 
   /** The field of each control, and its place there: a field can have several, such as a date and a time. */
