@@ -44,8 +44,9 @@ interface TreeInputs extends Record<'color' | 'fill', ColorInput> {
   y: TreeSettings['y'] | number;
 }
 
+/** A tree has no tooltips. But the app asks every chart to hide them. */
 type TreeEvents = Record<
-  'chartClick' | 'elementClick' | 'elementDblClick' | 'elementMouseover' | 'elementMouseout',
+  'chartClick' | 'elementClick' | 'elementDblClick' | 'elementMouseover' | 'elementMouseout' | 'tooltipHide',
   []
 >;
 
@@ -103,6 +104,7 @@ export function treeChart(): TreeChart {
     'elementDblClick',
     'elementMouseover',
     'elementMouseout',
+    'tooltipHide',
   );
   /** The content of the cards by node id. A card that reappears gets its previous content. */
   const contents = new Map<unknown, Node>();

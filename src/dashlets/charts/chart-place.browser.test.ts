@@ -31,6 +31,18 @@ test('hides the tooltip when the chart gets another size, because its parts move
   await expect.poll(() => document.querySelector('.xy-tooltip')).toBeNull();
 });
 
+test('draws a tree, although it has no legend and no tooltips, and fits it into another size', async () => {
+  const { element, place } = addPlace();
+  const tree = charts.charts.treeChart();
+  place.draw(charts, tree, { id: 'all', children: [{ id: 'sally' }, { id: 'lin' }] });
+  expect(element.querySelectorAll('.fv-card')).toHaveLength(3);
+  const getTransform = () => element.querySelector('.fv-tree')?.getAttribute('transform');
+  const before = getTransform();
+  element.style.cssText = 'width: 600px; height: 360px';
+  await expect.poll(getTransform).not.toBe(before);
+  place.destroy();
+});
+
 /** Presses an entry of the legend. */
 function press(element: HTMLElement, name: string): void {
   const entry = [...element.querySelectorAll('[aria-pressed]')].find((each) => each.textContent === name);

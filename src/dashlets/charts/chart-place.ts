@@ -1,4 +1,4 @@
-import type { ChartData, ChartSeries } from '../../charts/base/chart-data';
+import type { ChartData } from '../../charts/base/chart-data';
 import type { Drawable } from '../../charts/base/selections';
 import type { loadCharts } from '../../charts/load-charts';
 import type { Menu } from '../../charts/parts/menu';
@@ -10,12 +10,13 @@ export type Charts = Awaited<ReturnType<typeof loadCharts>>;
 type Legend = Pick<Menu, 'rowsCount'>;
 
 /** The parts of a chart that a dashlet uses, whatever its kind. */
-export interface DrawnChart<Item = ChartSeries> {
-  (elements: Drawable<SVGSVGElement, ChartData<Item>>): void;
+export interface DrawnChart<Data = ChartData> {
+  (elements: Drawable<SVGSVGElement, Data>): void;
   render(): void;
-  hiddenKeys(keys: Set<string>): unknown;
-  selectedOptions(keys: Set<string>): unknown;
-  legend: Legend;
+  /** A tree has neither series that can be hidden, nor options, nor a legend. */
+  hiddenKeys?(keys: Set<string>): unknown;
+  selectedOptions?(keys: Set<string>): unknown;
+  legend?: Legend;
   /** A second legend. */
   barLegend?: Legend;
   dispatch: { call(type: 'tooltipHide', that?: object): void };
@@ -50,7 +51,7 @@ export class ChartPlace {
   }
 
   /** Draws a chart and replaces the previous one. */
-  draw<Item = ChartSeries>({ drawOn }: Charts, chart: DrawnChart<Item>, data: ChartData<Item>): void {
+  draw<Data = ChartData>({ drawOn }: Charts, chart: DrawnChart<Data>, data: Data): void {
     this.hideTooltip();
     this.#svg.replaceChildren();
     this.#hideTooltip = () => chart.dispatch.call('tooltipHide', chart);
@@ -64,8 +65,8 @@ export class ChartPlace {
       chart.render();
     };
     limitLegends();
-    chart.hiddenKeys(this.#hiddenKeys);
-    chart.selectedOptions(this.#selectedOptions);
+    chart.hiddenKeys?.(this.#hiddenKeys);
+    chart.selectedOptions?.(this.#selectedOptions);
     drawOn(this.#svg, chart, data);
     this.#size = this.#measure();
   }
