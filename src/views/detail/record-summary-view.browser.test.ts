@@ -67,14 +67,19 @@ test('shows the fields when the record has loaded, and updates them', () => {
 test.each([false, true])(
   'first shows the fields that fit on the screen; drawn again: %s',
   async (isAgain) => {
-    const fields = Array.from({ length: 40 }, (_, index) => ({ name: `text${index}`, type: 'text' }));
+    const members = ['phone', 'city'];
+    const fields = [
+      ...Array.from({ length: 40 }, (_, index) => ({ name: `text${index}`, type: 'text' })),
+      { name: 'group', type: 'fieldset', fields: members },
+    ];
     const { view, getNames } = open(fields);
     const first = getNames().length;
     expect(first).toBeLessThan(40);
     if (isAgain) view.render();
-    await expect.poll(() => getNames().length).toBe(40);
+    const names = [...fields.map(({ name }) => name), ...members];
+    await expect.poll(() => getNames().length).toBe(names.length);
     await untilIdle();
-    expect(getNames()).toEqual(fields.map(({ name }) => name));
-    expect(view.$('.field-detail').length).toBe(40);
+    expect(getNames()).toEqual(names);
+    expect(view.$('.field-detail').length).toBe(42);
   },
 );

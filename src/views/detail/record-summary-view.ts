@@ -105,9 +105,11 @@ export class RecordSummaryView extends StaticView {
     await untilIdle({ timeout: LONGEST_WAIT });
     // Meanwhile the view may have drawn all its fields again.
     if (this.disposed || place?.parentElement !== this.el) return;
+    const drawn = new Set(this.fields.values());
     const fields = definitions.map((def) => app.view.createField({ def, viewDefs: def, view: this }));
     place.insertAdjacentHTML('beforeend', fields.map((field) => field.getPlaceholder()).join(''));
-    for (const field of fields) this._renderField(field);
+    // The members of a group are fields of the view, too.
+    for (const field of this.fields.values()) if (!drawn.has(field)) this._renderField(field);
     this.#markComingFields();
   }
 
