@@ -49,7 +49,7 @@ function isDefinedByView({ type }: ViewField, { view }: Place): boolean {
   return type === 'fieldset' || view === 'notificationSettings';
 }
 
-function toField(field: string | ViewField): ViewField {
+export function toField(field: string | ViewField): ViewField {
   return typeof field === 'string' ? { name: field } : omit(field, SERVER_MEMBERS);
 }
 

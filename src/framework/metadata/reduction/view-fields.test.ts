@@ -104,6 +104,26 @@ test.each<[what: string, view: string, given: Given[], shown: object[]]>([
       { type: 'Stars', view: 'readonly' },
     ],
   ],
+  [
+    'shows the members of a group like other fields',
+    'edit',
+    [
+      {
+        name: 'status',
+        type: 'fieldset',
+        fields: ['stage', 'currency_symbol', 'date_entered', { name: 'discount_amount', type: 'discount' }],
+      },
+    ],
+    [
+      {
+        fields: [
+          { type: 'enum', cascadable: true },
+          { name: 'date_entered', view: 'readonly' },
+          { name: 'discount_amount', type: 'discount', label: 'discount_amount' },
+        ],
+      },
+    ],
+  ],
   ['marks fields whose value can cascade', 'edit', ['stage'], [{ type: 'enum', cascadable: true }]],
   [
     'edits a discount together with its type',

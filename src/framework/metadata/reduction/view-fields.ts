@@ -1,6 +1,6 @@
 import { lookUp } from '../look-up';
 import type { FieldDefinition, ModuleMetadata, Panel, ViewField } from '../metadata-types';
-import { completeFields, type Place } from './panel-fields';
+import { completeFields, type Place, toField } from './panel-fields';
 import type { Reduction } from './reduction';
 
 /** Field types that the user can change on an edit screen. */
@@ -35,6 +35,8 @@ const EDITABLE_TYPES = [
   'htmleditable',
   'multi-attachments',
   'discount-amount',
+  'discount',
+  'discount-select',
   'email-recipients',
   'email-attachments',
   'email-sender',
@@ -86,10 +88,18 @@ export function completeViews(module: ModuleMetadata, moduleName: string, reduct
 }
 
 function completePanel(panel: Panel, place: Place): void {
-  const fields = completeFields(panel.fields ?? [], place)
+  panel.fields = joinDiscount(fitFields(completeFields(panel.fields ?? [], place), place), place);
+}
+
+/** The members of a group follow the same rules as other fields. */
+function fitFields(fields: ViewField[], place: Place): ViewField[] {
+  return fields
     .filter((field) => !isHidden(field, place))
-    .map((field) => fitToView(field, place));
-  panel.fields = joinDiscount(fields, place);
+    .map((field) => {
+      const fitted = fitToView(field, place);
+      if (field.type === 'fieldset') fitted.fields = fitFields((field.fields ?? []).map(toField), place);
+      return fitted;
+    });
 }
 
 function isHidden({ type = '', name = '' }: ViewField, { view, reduction }: Place): boolean {
