@@ -1,4 +1,4 @@
-import { isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
+import { intersection, isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import type { FileUpload } from '../../framework/api/record-requests';
@@ -219,7 +219,9 @@ export class UnsavedForm extends UnsavedRecord {
 
   hasChanges(): boolean {
     const { parts } = this.#form;
-    const isEntered = this.enteredFields.length || this.#form.getTypingFields().length;
+    // The user can also have returned to what the server has, from a value that a button has entered.
+    const entered = this.#stored ? intersection(this.enteredFields, this.changedFields) : this.enteredFields;
+    const isEntered = entered.length || this.#form.getTypingFields().length;
     return Boolean(isEntered || this.waitingFiles.length || parts?.hasChanges());
   }
 
@@ -244,9 +246,8 @@ export class UnsavedForm extends UnsavedRecord {
 
   /** Everything unsaved, for the form that replaces this one. Undefined if there is nothing to lose. */
   getDraft(): Draft | undefined {
+    if (!this.hasChanges()) return undefined;
     const { parts } = this.#form;
-    const hasParts = parts?.hasChanges();
-    if (!this.enteredFields.length && !this.waitingFiles.length && !hasParts) return undefined;
     // The server uses this date to detect changes by other users.
     const own = omit(this.enteredValues, parts?.separateFields ?? []);
     const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
@@ -257,7 +258,7 @@ export class UnsavedForm extends UnsavedRecord {
       created: (this.#isForNewRecord && this.record.id && this.stored) || undefined,
       files: [...this.files],
       unanswered: this.unanswered,
-      parts: hasParts && parts?.getDraft(),
+      parts: parts?.hasChanges() && parts.getDraft(),
     };
   }
 
