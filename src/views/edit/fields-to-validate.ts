@@ -50,8 +50,9 @@ export function refillLostFields(form: EditView, record: TarvoBean): void {
   const unshown = form.getFieldsToSave().filter((name) => !form.getField(name));
   const stored = { ...record.getDefault(), ...form._modelBackup };
   for (const [name, broken] of Object.entries(checkFields(record, unshown))) {
-    if (!broken.required && !broken.number) continue;
-    const { type, id_name = name } = record.getFieldDefinition(name) ?? {};
+    const { type, id_name = name, calculated, enforced } = record.getFieldDefinition(name) ?? {};
+    const isEntered = !(calculated && enforced);
+    if (!isEntered || (!broken.required && !broken.number)) continue;
     const value = type === 'currency' ? convertAmount(name, stored, record.attributes) : stored[name];
     record.set({ [id_name]: stored[id_name], [name]: value });
   }

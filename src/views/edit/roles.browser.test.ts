@@ -1,11 +1,12 @@
 import { pick } from 'lodash-es';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { AccessMap } from '../../framework/access/access-map';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
+import { OfflineBean } from '../../offline/offline-records';
 import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
 import { canDuplicate } from '../actions/conditions';
@@ -13,6 +14,7 @@ import { canBeQuoted, convertToQuote } from '../actions/convert-records';
 import { duplicateRecord } from '../actions/dynamic-forms';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
+import { TestDevice } from './simulation/test-device';
 import { continueWithRights, create, openForm, read, startWithServer, waitForForm } from './test-server-form';
 
 /*
@@ -281,6 +283,27 @@ test('a user who may not see prices can change a quote, and the server calculate
   oven?.set('quantity', 6);
   expect((await form.save()).result).toBe('saved');
   expect(await read('Quotes/quote-1')).toMatchObject({ total: 112406.7 });
+});
+
+test('a user who may not see prices changes a quote without a network, and its total is unknown', async () => {
+  const fields = { discount_price: hidden, discount_amount: hidden };
+  await continueWithRights({ Products: { fields } }, network);
+  const device = await TestDevice.start();
+  Object.assign(app.data, { beanModel: OfflineBean });
+  app.data.reset();
+  app.data.declareModels();
+  const online = app.network;
+  onTestFinished(() => {
+    Object.assign(app, { network: online });
+    device.stop();
+  });
+  const { form } = await openForm('Quotes/quote-1/edit', { activeTab: 'lineitems' });
+  const readTotal = async () => (await device.layers.storage.records.read('Quotes', 'quote-1'))?.total;
+  expect(await readTotal()).toBe(60174.75);
+  Object.assign(app, { network: { type: 'none' } });
+  form.parts?.records?.find(({ module }) => module === 'Products')?.set('quantity', 6);
+  expect((await form.save()).result).toBe('saved');
+  expect(await readTotal()).toBeNull();
 });
 
 test.each([

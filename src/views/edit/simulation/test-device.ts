@@ -5,7 +5,10 @@ import { OfflineMode } from '../../../offline/offline-mode';
 import { prepareTables } from '../../../offline/prepare-tables';
 import { createFileStore } from '../../../offline/storage/test-storage';
 
-const KEPT = ['Contacts', 'Opportunities', 'Purchases', 'RevenueLineItems'];
+const KEPT = [
+  ...['Contacts', 'Opportunities', 'Purchases', 'RevenueLineItems'],
+  ...['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'],
+];
 
 /** The tables are only created once. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
