@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { membersOf } from '../../framework/utils/members';
+import type { LogRow } from '../sql/log-row';
 import type { LinkPath } from './offline-storage';
+import type { PushOutcome } from './push-outcome';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
 
 let device: TestStorage;
@@ -221,20 +223,38 @@ describe('pairs', () => {
     expect([await related(friends('c1')), await related(friends('c2'))]).toEqual([[], []]);
   });
 
-  test('with a single partner take it away from the record that had it', async () => {
-    await save('Documents', { id: 'd1', name: 'Terms' }, { id: 'd2', name: 'Draft' });
-    await save('Opportunities', { id: 'o1', contract_id: 'd1' }, { id: 'o2', contract_id: 'd2' });
-    await device.storage.changes.update('Opportunities', { id: 'o2', contract_id: 'd1' });
-    const look = async () => {
-      const documents = await Promise.all(['d1', 'd2'].map((id) => read('Documents', id)));
-      const deals = await Promise.all(['o1', 'o2'].map((id) => read('Opportunities', id)));
-      return [...documents.map((each) => each?.opportunity_id), ...deals.map((each) => each?.contract_id)];
-    };
-    expect(await look()).toEqual(['o2', '', '', 'd1']);
-    const [row] = await device.storage.log.readTransactions({ limit: 1 });
-    await device.storage.log.rollbackTransaction(String(row?._tx_uid));
-    expect(await look()).toEqual(['o1', 'o2', 'd1', 'd2']);
-  });
+  test.each<[what: string, outcome: PushOutcome | undefined, shown: unknown[]]>([
+    ['undoes the choice', undefined, ['o1', 'o2', 'd1', 'd2']],
+    [
+      'prefers what a colleague has chosen',
+      { kind: 'given up', record: { contract_id: 'd3' } },
+      ['o1', '', 'd1', 'd3'],
+    ],
+    [
+      'prefers what a colleague has entered',
+      { kind: 'given up', record: { contract_id: 'd1' } },
+      ['o2', '', '', 'd1'],
+    ],
+    ['learns that the record was deleted', { kind: 'gone' }, ['o1', expect.anything(), 'd1', undefined]],
+  ])(
+    'with a single partner take it away from the record that had it, until the user %s',
+    async (_what, outcome, shown) => {
+      await save('Documents', { id: 'd1', name: 'Terms' }, { id: 'd2', name: 'Draft' });
+      await save('Opportunities', { id: 'o1', contract_id: 'd1' }, { id: 'o2', contract_id: 'd2' });
+      await device.storage.changes.update('Opportunities', { id: 'o2', contract_id: 'd1' });
+      const look = async () => {
+        const documents = await Promise.all(['d1', 'd2'].map((id) => read('Documents', id)));
+        const deals = await Promise.all(['o1', 'o2'].map((id) => read('Opportunities', id)));
+        return [...documents.map((each) => each?.opportunity_id), ...deals.map((each) => each?.contract_id)];
+      };
+      expect(await look()).toEqual(['o2', '', '', 'd1']);
+      const [row] = await device.storage.log.readTransactions({ limit: 1 });
+      const { log } = device.storage;
+      if (outcome) await log.resolve(row as LogRow, outcome);
+      else await log.rollbackTransaction(String(row?._tx_uid));
+      expect(await look()).toEqual(shown);
+    },
+  );
 
   test('with a main partner show the next one when the main partner is removed', async () => {
     const account = (id: string) => ({ module: 'Accounts', id, link: 'contacts' });

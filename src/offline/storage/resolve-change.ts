@@ -19,6 +19,7 @@ import { calculateAgain, listResults } from './calculated-values';
 import { isDifferent, SERVER_DATES } from './field-changes';
 import { LogUpdate } from './log-update';
 import type { StoredRecord } from './offline-storage';
+import { pairAgain } from './only-partners';
 import type { PushOutcome } from './push-outcome';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
@@ -104,8 +105,21 @@ async function takeCopy(
 /** Drops all changes of the record's values, and shows the server's. */
 async function giveUp(update: LogUpdate, row: LogRow, { record }: Outcome<'given up'>): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
-  update.end(...update.rowsOf(id).filter(({ _tx_action }) => _tx_action === SyncActions.UPDATE));
+  const dropping = await LogUpdate.of(update.session, row);
+  await endUnsent(
+    dropping,
+    dropping.rowsOf(id).filter(({ _tx_action }) => _tx_action === SyncActions.UPDATE),
+  );
+  await dropping.carryOut();
+  update.waiting = dropping.waiting;
   await update.saveCopy(module, id, record);
+}
+
+/** Ends changes that the server never gets. Partners that they took away from other records go back to them. */
+async function endUnsent(update: LogUpdate, rows: LogRow[]): Promise<void> {
+  const former = update.waiting.rows;
+  update.end(...rows);
+  await pairAgain(update, former, rows);
 }
 
 /**
@@ -225,6 +239,7 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
     refuse(update, row, { status: NOT_FOUND });
   } else {
     const { table, stored } = await update.findStored(module, id);
+    await endUnsent(update, update.rowsOf(id));
     await removeRecord(update, module, id);
     return stored && !stored._deleted ? table?.toRecord(stored, true) : undefined;
   }
