@@ -396,6 +396,22 @@ test('what the user enters after dropping older values stays, even if the connec
   expect(showConfirm).toHaveBeenCalledOnce();
 });
 
+test('the user is asked each time a colleague enters a value, even if it is the same one again', async () => {
+  const records = [server.crm.records.get('Accounts', 'a1')];
+  await phone.layers.storage.copies.saveRecords({ module: 'Accounts', records });
+  const showConfirm = vi.fn(async () => true);
+  Object.assign(app, { dialogs: { showConfirm } });
+  for (const name of ['own', 'still own']) {
+    await rename('a1', name);
+    vi.setSystemTime(Date.now() + 60_000);
+    await server.act('PUT Accounts/a1', { name: 'theirs' });
+    await sync();
+    await sync();
+    expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ name });
+  }
+  expect(showConfirm).toHaveBeenCalledTimes(2);
+});
+
 test('the user is not asked about a value that the server calculates', async () => {
   const showConfirm = vi.fn();
   Object.assign(app, { dialogs: { showConfirm } });

@@ -130,7 +130,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
     if (!fields.length) return outcome;
     const matter = JSON.stringify(pick(record, 'id', fields));
     const decision = this.#decisions.get(matter);
-    if (decision === 'merge') return outcome;
+    if (decision === 'merge') {
+      // The answer holds once: a colleague can enter the same value again.
+      this.#decisions.delete(matter);
+      return outcome;
+    }
     if (!decision) this.#ask(matter, row, record);
     return undefined;
   }
