@@ -56,12 +56,18 @@ test('appears with the first entries of a long list, and then loads the others',
   expect(requests).toHaveLength(3);
 });
 
-test('loads a record that is not on the device once the connection is back', async () => {
-  const { model } = openRecord();
+/** Opens a record without a connection that is not on the device. */
+function openMissingRecord() {
+  const screen = openRecord();
   lastRequest().answer({ name: 'Harbour Bakery' });
   const error = new HttpError({ xhr: { status: 404 }, params: {} });
-  model?.trigger('data:sync:error', 'read', {}, Object.assign(error, { isNotStored: true }));
-  expect(document.querySelector('.covered-record')).not.toBeNull();
+  screen.model?.trigger('data:sync:error', 'read', {}, Object.assign(error, { isNotStored: true }));
+  expect(getTexts('.covered-record .overlay-record__message')).toEqual(['ERR_MOBILE_RECORD_NOT_STORED']);
+  return screen;
+}
+
+test('loads a record that is not on the device once the connection is back', () => {
+  openMissingRecord();
   app.events.trigger('network:changed');
   expect(requests).toHaveLength(2);
   lastRequest().fail(500);
@@ -71,6 +77,16 @@ test('loads a record that is not on the device once the connection is back', asy
   expect(document.querySelector('.covered-record')).toBeNull();
   app.events.trigger('network:changed');
   expect(requests).toHaveLength(3);
+});
+
+test('says that a record does not exist as soon as the server can tell', () => {
+  const screen = openMissingRecord();
+  app.events.trigger('network:changed');
+  lastRequest().fail(404, { error: 'not_found' });
+  expect(getTexts('.covered-record .overlay-record__message')).toEqual(['LBL_RECORD_NOT_FOUND']);
+  screen.loadData({ forceFetch: true });
+  lastRequest().answer({ name: 'Harbour Bakery' });
+  expect(document.querySelector('.covered-record')).toBeNull();
 });
 
 test('does not ask for the other entries when the record could not be loaded', () => {

@@ -105,9 +105,9 @@ export class RecordView extends SyncView {
     if (!label) return;
     // The notice appears in place of the record, so no alert is needed.
     takeFailureText();
-    if (error.isNotStored && !this.overlayIsShown) {
-      this.listenTo(app.events, 'network:changed', this.#loadAgain);
-    }
+    // The reason may have changed.
+    if (this.overlayIsShown) this.hideRecordOverlay();
+    if (error.isNotStored) this.listenTo(app.events, 'network:changed', this.#loadAgain);
     this.overlayIsShown = true;
     app.overlayManager.show(this.getOverlayKey(), {
       template: 'overlay-record',
