@@ -412,6 +412,36 @@ test('the user is asked each time a colleague enters a value, even if it is the 
   expect(showConfirm).toHaveBeenCalledTimes(2);
 });
 
+test.each([
+  ['their own photo', undefined, 0],
+  ["a colleague's photo", 'theirs.png', 1],
+])(
+  'after the answer to an upload was lost, the user is asked about %s: %s',
+  async (_whose, name, questions) => {
+    const showConfirm = vi.fn(() => new Promise(() => {}));
+    Object.assign(app, { dialogs: { showConfirm } });
+    await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+    const { crm } = server;
+    const contact = crm.records.get('Contacts', 'c1');
+    const { changes, copies, files } = phone.layers.storage;
+    await copies.saveRecords({ module: 'Contacts', records: [structuredClone(contact)] });
+    vi.setSystemTime(Date.now() + 60_000);
+    const photo = { name: 'lee.png', binary: new Blob(['x']) };
+    await files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
+    // The first request compares the versions.
+    server.fault = { in: 1, fault: { cut: 'after' } };
+    await sync();
+    expect(crm.files.get(contact, 'picture')).toMatchObject({ name: 'lee.png' });
+    if (name)
+      crm.files.attach(contact, 'picture', 'image', { name, type: 'image/png', content: new Uint8Array(1) });
+    await changes.update('Contacts', { id: 'c1', title: 'Cook' });
+    await sync();
+    await sync();
+    expect(showConfirm).toHaveBeenCalledTimes(questions);
+    expect((await listWaiting()).length > 0).toBe(questions > 0);
+  },
+);
+
 test('the user is not asked about a value that the server calculates', async () => {
   const showConfirm = vi.fn();
   Object.assign(app, { dialogs: { showConfirm } });

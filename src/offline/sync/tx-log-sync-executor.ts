@@ -125,8 +125,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
     if (outcome.kind !== 'conflict' || row._tx_action !== SyncActions.UPDATE) return outcome;
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);
-    // The total of a quote also changes when the server gets the user's own line items.
-    const fields = changed.filter((name) => !isCalculatedByServer(row._tx_bean_module, name));
+    // The user's own work changes them, too: the line items of a quote its total, and an upload the picture.
+    const uploaded = await this.#files.findUploaded(row, changed);
+    const fields = changed.filter(
+      (name) => !uploaded.includes(name) && !isCalculatedByServer(row._tx_bean_module, name),
+    );
     if (!fields.length) return outcome;
     const matter = JSON.stringify(pick(record, 'id', fields));
     const decision = this.#decisions.get(matter);

@@ -5,8 +5,9 @@ import { isFileType } from '../../framework/metadata/field-types';
 import { getMultiAttachmentFields } from '../../framework/records/documents/multi-attachments';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
+import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import type { RecordRow } from '../sql/log-row';
+import type { LogRow, RecordRow } from '../sql/log-row';
 import { readList } from '../storage/attachments';
 import type { OfflineStorage } from '../storage/offline-storage';
 import { fileEntryOf } from '../storage/waiting-changes';
@@ -47,6 +48,37 @@ export class UploadFiles {
     let record: Attributes | undefined;
     for (const field of fields) record = (await this.#sendField(row, field, values[field])) ?? record;
     return { ...(await this.#sendAttachments(row, omit(values, fields))), record };
+  }
+
+  /** Which of the fields have their waiting file on the server already: the answer to its upload may have been lost. */
+  async findUploaded(
+    { _tx_bean_module: module, _tx_bean_id: id }: LogRow,
+    names: string[],
+  ): Promise<string[]> {
+    const fields = names.filter((name) => isFileType(app.metadata.getField({ module, name })?.type));
+    if (!fields.length) return [];
+    const here = await this.#storage.files.read({ module, id });
+    const there = await this.#listFiles(module, id);
+    const uploaded = fields.map(async (field) => {
+      const { name, 'content-length': size } = membersOf(there[field]);
+      const file = await this.#storage.files.find(String(membersOf(membersOf(here[field]).fsEntry).name));
+      const isSame =
+        file?.extraData.name === name && new Blob([file?.fsEntry.binary ?? '']).size === Number(size);
+      return isSame ? [field] : [];
+    });
+    return (await Promise.all(uploaded)).flat();
+  }
+
+  async #listFiles(module: string, id: string): Promise<Attributes> {
+    try {
+      const answer = await this.#server.ask((server, callbacks) =>
+        server.file('read', { module, id }, undefined, callbacks, { passOAuthToken: false }),
+      );
+      return membersOf(answer);
+    } catch (error) {
+      if (isConnectivityError(error)) throw error;
+      return {};
+    }
   }
 
   async #sendField(row: RecordRow, field: string, value: unknown): Promise<Attributes | undefined> {
