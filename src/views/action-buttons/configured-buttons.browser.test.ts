@@ -32,9 +32,14 @@ interface Step {
 }
 
 /** Changes the settings of a button with a single step. */
-function configure(address: string, button: string, { actionType, properties }: Step): void {
+function configure(
+  address: string,
+  button: string,
+  { actionType, properties }: Step,
+  name = 'next_steps',
+): void {
   const [module = ''] = address.split('/');
-  const { options } = app.metadata.getField({ module, name: 'next_steps' }) ?? {};
+  const { options } = app.metadata.getField({ module, name }) ?? {};
   const { actions } = membersOf(membersOf(membersOf(options).buttons)[button]);
   const [step = {}] = listOf(Object.values(membersOf(actions)));
   Object.assign(step, actionType && { actionType });
@@ -186,16 +191,17 @@ test('a deal that a button marks as won at once takes its open line items along,
   expect(recordsOf(items).map(({ sales_stage }) => sales_stage)).toEqual(['Closed Won']);
 });
 
-test('a deal that starts with the values of a case has the defaults of a deal', async () => {
+test.each([
+  ['Opportunities', { sales_stage: 'Prospecting', probability: 10 }],
+  ['Tasks', { priority: 'Medium' }],
+])('a new record of %s that starts with the values of a case keeps its other defaults', async (...row) => {
+  const [module, defaults] = row;
+  configure('Cases/case-1', 'offer', { properties: { module } }, 'more_steps');
   app.controller.navigate('Cases/case-1');
   await page.getByRole('button', { name: 'More steps' }).click();
   await page.getByRole('button', { name: 'Offer a new machine' }).click();
   const { form, record } = await waitForForm();
   expect(await form.save()).toMatchObject({ result: 'saved' });
   const { name } = await read('Cases/case-1');
-  expect(await read(`Opportunities/${record.id}`)).toMatchObject({
-    name,
-    sales_stage: 'Prospecting',
-    probability: 10,
-  });
+  expect(await read(`${module}/${record.id}`)).toMatchObject({ name, ...defaults });
 });

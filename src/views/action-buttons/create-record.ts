@@ -1,4 +1,4 @@
-import { omit, omitBy, pick } from 'lodash-es';
+import { isString, omit, omitBy, pick } from 'lodash-es';
 import { buildRoute } from '../../app/utils/routes';
 import { takePreferredCurrency } from '../../fields/currency/choose-currency';
 import { canCreateModule } from '../../framework/access/record-abilities';
@@ -115,11 +115,22 @@ function copyCommonFields(record: TarvoBean, source: TarvoBean): void {
     // Other lists, such as comments and attachments, stay with the original.
     const isOwn = type !== 'collection' || name === LINE_ITEMS;
     // An empty value doesn't replace a default.
-    return isSame && isOwn && !NEVER_COPIED.includes(name) && !isEmptyValue(source.get(name));
+    const hasValue = !isEmptyValue(source.get(name)) && isOffered(record, source, name);
+    return isSame && isOwn && !NEVER_COPIED.includes(name) && hasValue;
   });
   record.copy(source, names);
   if (APPOINTMENTS.includes(record.module)) completeAppointment(record, source);
   if (record.module === 'Opportunities' && isCopyOf(source, record)) completeOpportunity(record, source);
+}
+
+/** Dropdowns with the same name can have other options in another module. */
+function isOffered(record: TarvoBean, source: TarvoBean, name: string): boolean {
+  const options = record.getFieldDefinition(name)?.options;
+  const value = source.get(name);
+  if (!isString(options) || !isString(value)) return true;
+  if (options === source.getFieldDefinition(name)?.options) return true;
+  const keys = app.lang.getAppListKeys(options);
+  return !keys.length || keys.includes(value);
 }
 
 function readChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown): Attributes {
