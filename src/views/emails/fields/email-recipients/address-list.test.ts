@@ -11,6 +11,10 @@ test.each([
   ],
   ["a@x.example, 'b@x.example' <b@x.example>", ['a@x.example', 'b@x.example']],
   [String.raw`"Ann \"Annie\" Small" <a@x.example>`, ['a@x.example']],
+  [
+    `'a@x.example'; "b@x.example", Jörg "Jo" Müller <c@x.example>`,
+    ['a@x.example', 'b@x.example', 'c@x.example'],
+  ],
   ['mailto:a@x.example b@x.example<mailto:b@x.example>', ['a@x.example', 'b@x.example']],
   ['Ann <a@x', []],
   ['a@x.example, Bo', []],
