@@ -31,9 +31,9 @@ function readEntry(entry: Record<string, unknown>): EmailEntry {
   };
 }
 
-/** An address in a list of people, with a note if its owner has opted out. */
+/** An address in a list of people, after a note if its owner has opted out. Lists cut off the end of long texts. */
 export function describeAddress({ email_address, opt_out }: Partial<EmailEntry>): string {
-  return compact([email_address, opt_out && app.lang.get('LBL_EMAIL_ACTION_SET_OPT_OUT')]).join(' · ');
+  return compact([opt_out && app.lang.get('LBL_EMAIL_ACTION_SET_OPT_OUT'), email_address]).join(' · ');
 }
 
 export function getPrimaryAddress(entries: EmailEntry[]): string {

@@ -73,7 +73,7 @@ test('tells people of the same name apart by their addresses, and shows who has 
   const other = person('3', 'Jo Smith');
   Object.assign(other.email[0] ?? {}, { opt_out: '1' });
   await network.answer('q=jo', { records: [person('2', 'Jo Smith'), other] });
-  await page.getByText('3@example.com · Opt-out').click();
+  await page.getByText('Opt-out · 3@example.com').click();
   const mail = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model;
   await expect
     .poll(() => mail?.getRecords('to_collection')?.map((each) => each.get('email_address')))
