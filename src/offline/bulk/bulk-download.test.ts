@@ -186,6 +186,26 @@ test('records are read with the fields that only one of their screens has', asyn
   expect(names).toEqual(expect.arrayContaining(['employees', 'annual_revenue', 'website']));
 });
 
+test('records are read with the fields that other records take from them', async () => {
+  const from = (module: string, list: unknown) => ({
+    customer: { name: 'customer', type: 'relate', module, populate_list: list },
+  });
+  const quotes = { name: 'quotes', type: 'link', module: 'Quotes', populate_list: ['employees'] };
+  const value = 'related($customer, "phone_office")';
+  vi.spyOn(app.metadata, 'getViewFields').mockReturnValue({});
+  vi.spyOn(app.metadata, 'getModules').mockReturnValue({
+    Accounts: { fields: { quotes } },
+    Quotes: {
+      fields: from('Accounts', { website: 'site' }),
+      dependencies: [{ actions: [{ action: 'SetValue', params: { target: 'size', value } }] }],
+    },
+    Calls: { fields: from('Leads', ['annual_revenue']) },
+  });
+  const names = String((await readFirst())?.fields).split(',');
+  expect(names).toEqual(expect.arrayContaining(['website', 'employees', 'phone_office']));
+  expect(names).not.toContain('annual_revenue');
+});
+
 test('tags are read with the text by which users look for them', async () => {
   expect(String((await readFirst('Tags'))?.fields).split(',')).toContain('name_lower');
 });

@@ -1,10 +1,14 @@
 import { uniq } from 'lodash-es';
+import { getFormulas, readDependency } from '../../app/field-rules/dependency';
 import { logError } from '../../app/logger';
+import { ExpressionParser } from '../../expressions/index';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
+import { lookUp } from '../../framework/metadata/look-up';
 import type { Attributes } from '../../framework/records/model';
+import { readPopulateList } from '../../framework/records/populate-list';
 import { getTimestamp } from '../../framework/utils';
 import { joinFields } from '../requests/join-fields';
 import type { ServerPage } from '../requests/request-wishes';
@@ -33,6 +37,8 @@ declare module '../../framework/event-hub' {
 
 /** Each record loads its comments when the user opens it. With hundreds of records, the server would take too long. */
 const COMMENTS = 'commentlog';
+
+const parser = new ExpressionParser();
 
 /**
  * Downloads many records to the device: module by module, page by page. Each page is stored before the next is
@@ -212,6 +218,7 @@ export class BulkDownload {
       ...['list', 'detail', 'edit'].flatMap((view) =>
         Object.values(app.metadata.getViewFields({ module, view })),
       ),
+      ...listTaken(module),
     ];
     const finding = getPanelFieldNames([{ fields }], module).filter((name) => stored.includes(name));
     // A quote is of no use without its line items, nor a meeting without its guests.
@@ -287,6 +294,26 @@ function isFurtherDown(first: Attributes | undefined, { lastRecordTimestamp = ''
 
 function isReference(module: string): boolean {
   return app.config.offline.staticModules.includes(module);
+}
+
+/**
+ * The fields that other records take from the module's records, which its own screens needn't have: from a record that
+ * the user selects, from the one that they belong to, or by a formula.
+ */
+function listTaken(module: string): string[] {
+  return Object.entries(app.metadata.getModules()).flatMap(([owner, { fields = {}, dependencies = [] }]) => {
+    const copied = Object.values(fields)
+      .filter((field) => module === (field.type === 'link' ? owner : field.module))
+      .flatMap((field) => readPopulateList(field.populate_list).map(([source]) => source));
+    const read = [dependencies]
+      .flat()
+      .map(readDependency)
+      .flatMap(getFormulas)
+      .flatMap(([formula]) => parser.getRelatedFieldsFromFormula(formula))
+      .filter(({ link = '' }) => lookUp(fields, link)?.module === module)
+      .map(({ relate = '' }) => String(relate));
+    return [...copied, ...read];
+  });
 }
 
 /** Sorts by the newest changes first. */
