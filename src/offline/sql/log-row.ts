@@ -57,7 +57,10 @@ export type FieldChanges = Record<string, FieldChange>;
 interface FieldChange {
   before: unknown;
   after: unknown;
-  /** The device has converted this total to the record's new currency. The server calculates it, and never gets it. */
+  /**
+   * The device has converted this total to the record's new currency, or doesn't know it any more. The server calculates it,
+   * and never gets it.
+   */
   isConverted?: boolean;
   /** The record that had the chosen partner before. It loses the partner if that can have only one. */
   takenFrom?: string;

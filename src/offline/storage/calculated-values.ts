@@ -1,3 +1,4 @@
+import { isNil } from 'lodash-es';
 import { RecordFormulas, ValueUnknown } from '../../app/field-rules/record-formulas';
 import { toStoredValue } from '../../app/field-rules/stored-value';
 import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../expressions/index';
@@ -25,6 +26,25 @@ export function listResults(table: ModuleTable, changed: string[], after: SqlRow
     if (isResult) affected.add(name);
     return isResult;
   });
+}
+
+/**
+ * The results that a change of a record comes without, because the user may not see what they depend on, such as a price.
+ * Only the server can calculate them again.
+ */
+export function listUnknownResults(table: ModuleTable, changed: string[], after: SqlRow): string[] {
+  const record = toBean(table, after);
+  const unknown = table.fields.filter((field) => {
+    const { name, calculated, formula = '' } = field;
+    if (!calculated || changed.includes(name) || isNil(after[name])) return false;
+    const isDue = listSources(formula).some((source) => changed.includes(source));
+    return (
+      isDue &&
+      !parser.getRelatedFieldsFromFormula(formula).length &&
+      tryToCalculate(table, field, record) instanceof ValueUnknown
+    );
+  });
+  return unknown.map(({ name }) => name);
 }
 
 /** The fields that a formula reads. */
@@ -67,13 +87,19 @@ export function calculate(
   field: FieldDefinition,
   record: TarvoBean,
 ): SqlValue | undefined {
+  const result = tryToCalculate(table, field, record);
+  return result instanceof Error ? undefined : result;
+}
+
+/** The result, or what the device lacks for it. */
+function tryToCalculate(table: ModuleTable, field: FieldDefinition, record: TarvoBean) {
   const options = { questions: [], canAsk: false, isCalculation: true };
   const formulas = new StoredFormulas(record, field.name, options);
   try {
     const result = parser.evaluate(field.formula, formulas).evaluate();
     return table.toColumn(field.name, toStoredValue(result, field, formulas));
   } catch (error) {
-    if (error instanceof ExpressionError || error instanceof ValueUnknown) return undefined;
+    if (error instanceof ExpressionError || error instanceof ValueUnknown) return error;
     throw error;
   }
 }

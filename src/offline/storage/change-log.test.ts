@@ -437,6 +437,37 @@ describe('undoing a change', () => {
     expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Sails' });
   });
 
+  const sell = (quantity: number, others: Attributes = {}) =>
+    storage.changes.update('RevenueLineItems', { id: 'r1', quantity, ...others });
+
+  test.each([
+    ['a new total of a line item', { price: 10 }, () => sell(6, { likely_case: 60 }), [50, 90, 50]],
+    ['a deleted line item', {}, () => storage.changes.delete('RevenueLineItems', 'r1'), [50, 30, 50]],
+    ['a line item whose price is hidden', {}, () => sell(6), [50, null, 50]],
+    // The sum of some line items only tells that the total has changed.
+    ['others on the server', { price: 10 }, () => sell(6, { likely_case: 60 }), [80, null, null]],
+    ['others on the server, which stay the same', {}, () => sell(2, { name: 'Oven' }), [80, 80, 80]],
+  ])(
+    'adds up a deal with %s',
+    async (_what, { price }: { price?: number }, change, [before, changed, undone]) => {
+      const hidden = { discount_price: { read: 'no' } };
+      if (!price) app.user.set({ acl: { RevenueLineItems: { fields: hidden } } });
+      const ofDeal = { opportunity_id: 'o1', currency_id: '-99', ...(price && { discount_price: price }) };
+      const items = [
+        { ...ofDeal, id: 'r1', quantity: 2, likely_case: 20 },
+        { ...ofDeal, id: 'r2', quantity: 3, likely_case: 30 },
+      ];
+      await storage.copies.saveRecords({ module: 'RevenueLineItems', records: items });
+      const deal = { id: 'o1', currency_id: '-99', amount: before };
+      await storage.copies.saveRecords({ module: 'Opportunities', records: [deal] });
+      const readAmount = async () => (await read('Opportunities', 'o1'))?.amount;
+      await change();
+      expect(await readAmount()).toBe(changed);
+      await undo(0);
+      expect([await readAmount(), await listWaiting()]).toEqual([undone, []]);
+    },
+  );
+
   test('adds up a quote without the line items whose change is undone', async () => {
     await keepQuotes(storage);
     const ofItem = (id: string, subtotal: number) => ({ id, quantity: subtotal / 10, subtotal });

@@ -25,6 +25,7 @@ import type { ModuleTable } from '../sql/module-table';
 import { updateLastViewed } from '../sql/view-statements';
 import { convertTotals } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
+import { listUnknownResults } from './calculated-values';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import { completeRecord, markSeries } from './new-records';
 import type { FilePlace, LinkPath } from './offline-storage';
@@ -134,6 +135,10 @@ export class LocalWrite {
     if (isForSeries) defaults(changes, markSeries(stored));
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
+    for (const name of stored ? listUnknownResults(table, Object.keys(changes), row) : []) {
+      changes[name] = { before: stored?.[name] ?? null, after: null, isConverted: true };
+      Object.assign(row, { [name]: null, _is_whole: 0 });
+    }
     this.add(...writeRow(this.#session.model, table, row, stored));
 
     const record = { module: table.name, id: values.id };

@@ -1,6 +1,5 @@
 import { findLast, isEqual, isNil, mapValues, omit, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { SqlRow } from '../../plugins/platform-calls';
@@ -26,8 +25,15 @@ import { listFields, listSentFields, WaitingChanges } from './waiting-changes';
  * and the group, or with the new deal. When something else changes them, they are calculated again.
  */
 
-/** The fields of each record that don't have the result of their formula, by the record's id. */
-type Entered = Map<string, string[]>;
+/** What is known of a record before a change. */
+interface Former {
+  /** The fields that don't have the result of their formula. */
+  entered: string[];
+  results: SqlRow;
+}
+
+/** By the record's id. */
+type Formers = Map<string, Former>;
 
 /** Makes a change, and adds up the given records again. `isUndone` tells that the server doesn't get to know the change. */
 export async function keepTotals<Result>(
@@ -36,24 +42,27 @@ export async function keepTotals<Result>(
   change: () => Promise<Result>,
   isUndone = false,
 ): Promise<Result> {
-  const entered = new Map<string, string[]>();
-  for (const top of tops) await findEntered(session, top, entered);
+  const formers: Formers = new Map();
+  for (const top of tops) await noteFormer(session, top, formers);
   const result = await change();
-  for (const top of tops) await renewTotals(session, top, entered, isUndone);
+  for (const top of tops) await renewTotals(session, top, formers, isUndone);
   return result;
 }
 
-/** Finds the values that stay: users have entered them, or the device can't calculate them. */
-async function findEntered(session: StorageSession, top: RecordReference, entered: Entered): Promise<void> {
+/** Finds the values that stay, because users have entered them or the device can't calculate them, and all results. */
+async function noteFormer(session: StorageSession, top: RecordReference, formers: Formers): Promise<void> {
   for (const record of await readOwners(session, top)) {
     const table = session.table(record.module);
-    const isOther = (field: FieldDefinition) => {
-      const [value, result] = [record.get(field.name), calculate(table, field, record)];
+    const former: Former = { entered: [], results: {} };
+    for (const field of table.fields.filter(({ calculated }) => calculated)) {
+      const { name } = field;
+      const [value, result] = [record.get(name), calculate(table, field, record)];
+      if (result !== undefined) former.results[name] = result;
       // A total without a value is still unknown.
-      return (result !== undefined || !isNil(value)) && result !== table.toColumn(field.name, value);
-    };
-    const names = table.fields.filter((field) => field.calculated && isOther(field)).map(({ name }) => name);
-    entered.set(getId(record), names);
+      const isNamed = result !== undefined || !isNil(value);
+      if (isNamed && result !== table.toColumn(name, value)) former.entered.push(name);
+    }
+    formers.set(getId(record), former);
   }
 }
 
@@ -61,28 +70,36 @@ async function findEntered(session: StorageSession, top: RecordReference, entere
 async function renewTotals(
   session: StorageSession,
   top: RecordReference,
-  entered: Entered,
+  formers: Formers,
   isUndone: boolean,
 ): Promise<void> {
   for (const record of await readOwners(session, top)) {
     const [id, table] = [getId(record), session.table(record.module)];
-    const others = entered.get(id);
-    const former = isUndone ? await findFormer(session, record) : {};
+    const former = formers.get(id);
+    const logged = isUndone ? await findFormer(session, record) : {};
+    const partialList = findPartialList(session, record) ?? '';
     const results: SqlRow = {};
-    for (const field of table.fields) {
-      const isTotal = others ? !others.includes(field.name) : field.enforced;
-      const result =
-        field.calculated && isTotal ? (calculate(table, field, record) ?? former[field.name]) : undefined;
-      if (result === undefined) continue;
-      results[field.name] = result;
-      record.set(field.name, result);
+    for (const field of table.fields.filter(({ calculated }) => calculated)) {
+      const { name, enforced, formula } = field;
+      const present = calculate(table, field, record);
+      const before = former?.results[name];
+      const unknown = before !== undefined && before !== present ? null : undefined;
+      const isTotal = former ? !former.entered.includes(name) : enforced;
+      // The sum of some line items only tells that the total has changed.
+      const isOfSome = listSources(formula).includes(partialList);
+      const result = isTotal ? (present ?? logged[name] ?? unknown) : unknown;
+      if (result === undefined || !(isTotal || isOfSome)) continue;
+      results[name] = result;
+      record.set(name, result);
     }
     const { rows } = await WaitingChanges.of(session, [id]);
     if (isUndone) await tellServer(session, record, omit(results, rows.flatMap(listChanged)));
     const update = await LogUpdate.of(session, ...rows);
     correctLog(update, table, id, results);
     const { stored } = await update.findStored(table.name, id);
-    if (stored) update.add(...table.write({ ...stored, ...results }, stored));
+    const isLacking = Object.values(results).includes(null);
+    if (stored)
+      update.add(...table.write({ ...stored, ...results, ...(isLacking && { _is_whole: 0 }) }, stored));
     await update.carryOut();
   }
 }
@@ -122,7 +139,7 @@ function affectsTotals({ model }: StorageSession, row: LogRow): boolean {
 async function tellServer(session: StorageSession, record: TarvoBean, results: SqlRow): Promise<void> {
   const table = session.table(record.module);
   const link = findPartLink(session.model, table.name);
-  if (!link || !record.getRelatedCollection(link.name).isEmpty()) return;
+  if (!link || findPartialList(session, record) || !record.getRelatedCollection(link.name).isEmpty()) return;
   const own = pickBy(results, (_value, name) => !table.field(name)?.enforced);
   const write = new LocalWrite(session);
   await write.update(table.name, { ...own, id: getId(record) });
@@ -137,11 +154,18 @@ async function readOwners(session: StorageSession, { module, id }: RecordReferen
   if (!stored) return [];
   if (isDocument(module)) return listOwners(app.data.createBean(module, stored));
   const link = findPartLink(session.model, module);
-  if (!link || !stored._known_lists?.includes(link.name)) return [];
+  if (!link) return [];
   // Formulas take the loaded records for all only if their owner is new.
   const record = Object.assign(app.data.createBean(module), { newId: id }).set(omit(stored, 'id'));
   record.getRelatedCollection(link.name).add(await readParts(session, link, id));
   return [record];
+}
+
+/** The list of a deal's line items, if the server may have others. */
+function findPartialList({ model }: StorageSession, record: TarvoBean): string | undefined {
+  const name = findPartLink(model, record.module)?.name;
+  const known = record.get('_known_lists');
+  return Array.isArray(known) && known.includes(name) ? undefined : name;
 }
 
 const listChanged = (row: LogRow) => (isLinkRow(row) ? [] : listFields(row._tx_updated_fields));

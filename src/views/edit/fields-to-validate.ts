@@ -4,6 +4,7 @@ import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { convertAmount } from '../../framework/records/amounts';
 import { checkFields } from '../../framework/records/bean-validation';
+import { isLeftOut } from '../../framework/records/is-left-out';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
 
@@ -29,7 +30,8 @@ export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDef
 /** Only what the user can fill is checked, in new and existing records alike. The server judges the rest. */
 function canFill(form: EditView, record: TarvoBean, field: FieldDefinition): boolean {
   const isClosed = !app.acl.hasAccessToModel('edit', record, field.name);
-  return !isClosed && form.canDisplay(field) && !form.getField(field.name)?.isDisabled();
+  const isUnknown = Boolean(field.calculated) && isLeftOut(record, field.name);
+  return !isClosed && !isUnknown && form.canDisplay(field) && !form.getField(field.name)?.isDisabled();
 }
 
 /** The members of a composed field are validated instead of it. Values that the server calculates aren't validated. */
