@@ -16,12 +16,14 @@ export function startCascadingEdit(field: TarvoField): void {
   if (!field.isCascade) return;
   field.cascadeCheckBoxEnabled = hasOpenItems(field);
   field.checkboxLabel = app.lang.get('LBL_CASCADE_RLI_EDIT', 'Opportunities');
-  // The form can be rendered again after the user has changed the value.
-  field.cascadeChecked = hasEnteredValue(field);
-  if (!field.cascadeChecked) field.action = 'disabled';
   const copy = `${field.name}_cascade`;
   // Unchecking the box empties the copy, which isn't a change then.
   const unchanged = getStored(field)[copy] ?? '';
+  // The form can be rendered again after the user has changed the value, or while it takes over that of a colleague.
+  field.cascadeChecked = field.model.inSync
+    ? (field.model.get(copy) ?? '') !== unchanged
+    : hasEnteredValue(field);
+  if (!field.cascadeChecked) field.action = 'disabled';
   field.model.set(copy, field.cascadeChecked ? field.model.get(field.name) : unchanged, { silent: true });
   field.listenTo(field.model, `change:${field.name}`, (_model, value, { method }: SetOptions = {}) => {
     // Another value can have another form, whose own field goes on.

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { type } from './test-form';
-import { create, openForm, read, startWithServer } from './test-server-form';
+import { create, openForm, read, sendAsColleague, startWithServer } from './test-server-form';
 
 /*
  * Solved cases have a form of their own: with a closing note, and without the time of an answer. An escalated case needs
@@ -104,6 +104,22 @@ test('text that is being typed stays when a colleague solves the case', async ()
   document.execCommand('insertText', false, ', all day');
   form.endTyping();
   expect(record.get('description')).toBe('Since Monday, all day');
+});
+
+test("a colleague's choice isn't passed on to the line items when it changes the form, but the user's is", async () => {
+  await startWithServer('dropdowns');
+  const fields = ['sales_stage', 'date_closed'].map((name) => ({ name, cascadable: true }));
+  const meta = { panels: [{ fields }] };
+  const sales_stage = { Negotiation: { meta } };
+  Object.assign(app.metadata, { getDropdownViews: () => ({ sales_stage }) });
+  const { form, record } = await openForm('Opportunities/opportunity-30/edit');
+  form.unsaved?.begin();
+  record.set('date_closed', '2027-05-05');
+  await sendAsColleague('PUT', 'Opportunities/opportunity-30', { sales_stage: 'Negotiation' });
+  await form.loadData({ forceFetch: true });
+  expect(form.getField('amount')).toBeUndefined();
+  expect(form.$('[type=checkbox]').get()).toMatchObject([{ checked: false }, { checked: true }]);
+  expect(record.attributes).toMatchObject({ sales_stage_cascade: '', date_closed_cascade: '2027-05-05' });
 });
 
 test.each([
