@@ -281,6 +281,8 @@ export interface FileQuery {
 export interface FileInformation {
   name?: string;
   type?: string;
+  /** Files that the user had chosen for the field before. The server may have got one although its answer was lost. */
+  formerNames?: string[];
   [detail: string]: unknown;
 }
 

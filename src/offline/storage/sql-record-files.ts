@@ -161,7 +161,11 @@ export class SqlRecordFiles implements RecordFiles {
     information: FileInformation,
   ): Promise<Record<string, unknown>> {
     const { id, field } = place;
-    const statements = [deleteFileEntries(id, field), saveFile(toRow(place, entry, information))];
+    const [[row] = []] = await this.#session.read([readFileByField(id, field)]);
+    const former: FileInformation = row ? toFileRow(row).extraData : {};
+    const formerNames = [...(former.formerNames ?? []), ...(former.name ? [former.name] : [])];
+    const file = toRow(place, entry, { ...information, formerNames });
+    const statements = [deleteFileEntries(id, field), saveFile(file)];
     const record = await this.#changeField(place, information.name ?? entry.name, statements, entry.name);
     return { record, [field]: { ...information, fsEntry: entry } };
   }

@@ -413,11 +413,12 @@ test('the user is asked each time a colleague enters a value, even if it is the 
 });
 
 test.each([
-  ['their own photo', undefined, 0],
-  ["a colleague's photo", 'theirs.png', 1],
+  ['their own photo', {}, 0],
+  ['their own photo, after choosing another one', { next: 'new.png' }, 0],
+  ["a colleague's photo", { theirs: 'theirs.png' }, 1],
 ])(
-  'after the answer to an upload was lost, the user is asked about %s: %s',
-  async (_whose, name, questions) => {
+  'after the answer to an upload was lost, the user is asked about %s: %o',
+  async (_whose, { next, theirs: name }: { next?: string; theirs?: string }, questions) => {
     const showConfirm = vi.fn(() => new Promise(() => {}));
     Object.assign(app, { dialogs: { showConfirm } });
     await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
@@ -434,10 +435,12 @@ test.each([
     expect(crm.files.get(contact, 'picture')).toMatchObject({ name: 'lee.png' });
     if (name)
       crm.files.attach(contact, 'picture', 'image', { name, type: 'image/png', content: new Uint8Array(1) });
+    if (next) await files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, { ...photo, name: next });
     await changes.update('Contacts', { id: 'c1', title: 'Cook' });
     await sync();
     await sync();
     expect(showConfirm).toHaveBeenCalledTimes(questions);
+    expect(crm.files.get(contact, 'picture')?.name).toBe(next ?? name ?? 'lee.png');
     expect((await listWaiting()).length > 0).toBe(questions > 0);
   },
 );

@@ -50,7 +50,7 @@ export class UploadFiles {
     return { ...(await this.#sendAttachments(row, omit(values, fields))), record };
   }
 
-  /** Which of the fields have their waiting file on the server already: the answer to its upload may have been lost. */
+  /** For which fields the server has the user's own file already: the answer to its upload may have been lost. */
   async findUploaded(
     { _tx_bean_module: module, _tx_bean_id: id }: LogRow,
     names: string[],
@@ -62,9 +62,9 @@ export class UploadFiles {
     const uploaded = fields.map(async (field) => {
       const { name, 'content-length': size } = membersOf(there[field]);
       const file = await this.#storage.files.find(String(membersOf(membersOf(here[field]).fsEntry).name));
-      const isSame =
-        file?.extraData.name === name && new Blob([file?.fsEntry.binary ?? '']).size === Number(size);
-      return isSame ? [field] : [];
+      const { formerNames = [], ...own } = file?.extraData ?? {};
+      const isSame = own.name === name && new Blob([file?.fsEntry.binary ?? '']).size === Number(size);
+      return isSame || formerNames.includes(String(name)) ? [field] : [];
     });
     return (await Promise.all(uploaded)).flat();
   }
