@@ -3,7 +3,9 @@ import { setUpFields } from '../../../fields/test-field';
 import { app } from '../../../framework/app';
 import type { ViewField } from '../../../framework/metadata/metadata-types';
 import { TarvoView } from '../../../ui/tarvo-view';
+import type { InnerListView } from '../inner-list-view';
 import { CellWriter } from './cell-writer';
+import { getItemContent } from './item-content';
 
 const ERASED = 'LBL_VALUE_ERASED';
 const mill = { id: 'a1', name: '', _erased_fields: ['name'] };
@@ -42,4 +44,17 @@ test('a list shows a time for people, also if only the module knows its type', (
   });
   const cells = new CellWriter(app.view.createView({ name: TarvoView }));
   expect(cells.write({ name: 'seen' }, record)?.text).toMatch(/^2024-02-29 09:30$/);
+});
+
+test.each([
+  ['text', 'Faro', 'leased: Faro'],
+  ['bool', true, 'leased: LBL_YES'],
+])('the field by which a list is sorted has its label once: %s', (type, value, shown) => {
+  setUpFields();
+  const view = app.view.createView({ name: TarvoView });
+  const list = Object.assign(view, { cells: new CellWriter(view) }) as TarvoView as InnerListView;
+  const record = app.data.createBean('Accounts', { id: 'a0', leased: value });
+  const { lines } = getItemContent(record, list, { sortBy: { name: 'leased', type, label: 'leased' } });
+  const texts = lines.flat().map(({ label, text }) => (label ? `${label}: ${text}` : text));
+  expect(texts).toEqual([shown]);
 });

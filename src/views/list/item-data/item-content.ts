@@ -42,7 +42,9 @@ export function getItemContent(record: TarvoBean, list: InnerListView, fields: I
     row.flatMap((field) => {
       const cell = list.cells.write(field, record);
       if (!cell) return [];
-      return [hasLabels ? { ...cell, label: getLabel(field, record.module) } : cell];
+      // The text of a yes/no value begins with its label.
+      const isLabelled = hasLabels && cell.type !== 'bool';
+      return [isLabelled ? { ...cell, label: getLabel(field, record.module) } : cell];
     });
   const extra = [relationshipField, sortBy].flatMap((field) => (field ? writeRow([field], true) : []));
   const lines = [...rows.map((row) => writeRow(row, fields.showLabel)), extra];
