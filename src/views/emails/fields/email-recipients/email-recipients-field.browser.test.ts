@@ -195,6 +195,10 @@ test('the rest of the form works when the connection is lost after a recipient w
   await page.getByRole('button', { name: 'Remove: Ann 1' }).click();
   expect(getNames()).toEqual(['Ann 2']);
   expect(document.querySelector('#alerts')?.textContent).not.toContain('online');
+  network.sent.length = 0;
+  await userEvent.type(input, 'new@example.com{Tab}');
+  await expect.element(page.getByText(/only available when device is online/)).toBeVisible();
+  expect(network.sent).toEqual([]);
 });
 
 test.each([

@@ -160,7 +160,7 @@ export class EmailRecipientsField extends CollectionField {
    * has registered them.
    */
   enterAddress(): void {
-    if (!this.entry.addresses.length) return;
+    if (!this.entry.addresses.length || !this.#isPossible()) return;
     const arrival = this.#takeFound(this.typedText);
     ServerAnswers.of(this.model).wait(this.name, arrival, () => {});
     arrival.catch((error) => {
