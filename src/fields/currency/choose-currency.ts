@@ -100,7 +100,10 @@ export function takePreferredCurrency(record: TarvoBean): void {
   const preferredId = app.user.getPreference('currency_id') ?? '';
   const preferred = app.metadata.getCurrency(preferredId);
   const isUndecided = !ownId || ownId === record.getFieldDefinition('currency_id')?.default;
-  const hasAmounts = record.fieldsOfType('currency').some(({ name }) => Number(record.get(name)));
+  // The server adds the default amounts that the user may not enter.
+  const hasAmounts = record
+    .fieldsOfType('currency')
+    .some((field) => Number(record.get(field.name) ?? field.default));
   if (isUndecided && !hasAmounts && preferred && isActive(preferred) && canChangeCurrency(record)) {
     record.set({ currency_id: preferredId }, { silent: true });
   }

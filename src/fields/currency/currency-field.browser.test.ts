@@ -31,6 +31,12 @@ it('keeps the chosen currency of a new record when the form draws its fields aga
   expect(model.get('currency_id')).toBe('-99');
 });
 
+it('keeps the currency of an amount that the server adds, since the user may not enter it', () => {
+  const fee = { name: 'fee', type: 'currency', default: 5 };
+  const options = { isCreate: true, others: [...others, fee] };
+  expect(openField('edit', amount, { currency_id: '-99' }, options).model.get('currency_id')).toBe('-99');
+});
+
 it('converts the amount when the user chooses another currency', () => {
   const field = openField('edit', amount, { amount: 100 });
   field.$('select').val('eur').trigger('change');
