@@ -207,9 +207,11 @@ export class LeadConversionListSwitcherView extends ContainerView {
   }
 
   #setState(state: Partial<Pick<this, 'inSync' | 'duplicatesCheckFailed'>>): void {
+    // The search may have failed because the session has ended.
+    if (this.disposed) return;
     Object.assign(this, state);
     this.#updateHint();
-    if (this._rendered && !this.disposed) this.render();
+    if (this._rendered) this.render();
   }
 
   setBlocked(isBlocked: boolean): void {

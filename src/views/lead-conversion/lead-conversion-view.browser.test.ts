@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -80,4 +80,14 @@ test('does not convert a lead that another user has converted in the meantime', 
   await conversion;
   expect(document.body.textContent).toContain('already converted');
   expect(wizard.disposed, 'the choices are still there').toBe(false);
+});
+
+test('reports no crash when the session ends during the search for duplicates', async () => {
+  await open();
+  const search = await network.next('Contacts/duplicateCheck');
+  const onFailure = vi.spyOn(app.error, 'handleHttpError').mockImplementation(() => {
+    app.controller.clean({ disposeAll: true });
+  });
+  await search.answer({ error: 'need_login' }, 401);
+  expect(onFailure).toHaveBeenCalled();
 });
