@@ -505,6 +505,11 @@ describe('undoing a change', () => {
     await undoFirst('p2');
     expect([await listTotals(), await listWaiting()]).toEqual([[50, 50], []]);
 
+    await storage.changes.delete('Products', 'p2');
+    expect(await listTotals()).toEqual([30, 30]);
+    await undo(0);
+    expect([await listTotals(), await listWaiting()]).toEqual([[50, 50], []]);
+
     await saveAll(110, ofItem('p1', 90));
     const inPounds = { currency_id: 'gbp' };
     await storage.changes.update('Quotes', { id: 'q1', ...inPounds });

@@ -35,19 +35,24 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   delete(module: string, id: string, { isForSeries = false } = {}): Promise<{ id: string }> {
-    return this.#run(module, { id }, async () => {
-      const waiting = await WaitingChanges.of(this.#session, [id]);
-      const refused = waiting.findRefusedCreate(id);
-      if (refused) {
-        // The server never had the record, so it doesn't need to know about the deletion.
-        await rollbackTransaction(this.#session, refused);
+    return this.#run(
+      module,
+      { id },
+      async () => {
+        const waiting = await WaitingChanges.of(this.#session, [id]);
+        const refused = waiting.findRefusedCreate(id);
+        if (refused) {
+          // The server never had the record, so it doesn't need to know about the deletion.
+          await rollbackTransaction(this.#session, refused);
+          return { id };
+        }
+        const write = new LocalWrite(this.#session);
+        await write.delete(module, id, isForSeries);
+        await write.carryOut();
         return { id };
-      }
-      const write = new LocalWrite(this.#session);
-      await write.delete(module, id, isForSeries);
-      await write.carryOut();
-      return { id };
-    });
+      },
+      true,
+    );
   }
 
   /** Marking a record as a favorite also follows it. */
@@ -140,7 +145,7 @@ export class SqlLocalChanges implements LocalChanges {
       const reads = selects.flatMap(([module, id]): SqlStatement[] =>
         this.#session.table(module).select([id]),
       );
-      const deals = await this.#listDeals(link.relatedModule, { id: relatedId, owner: path.id });
+      const deals = await this.#listOwners(link.relatedModule, { id: relatedId, owner: path.id });
       const answers = await keepTotals(this.#session, deals, () => write.carryOut(reads));
       const [own, others] = deals.length ? await this.#session.read(reads) : answers;
       const [record] = await toRecords(this.#session, path.module, own, true);
@@ -149,17 +154,26 @@ export class SqlLocalChanges implements LocalChanges {
     });
   }
 
-  /** Runs a change as one task, and adds up the deal of a line item again. */
-  #run<Result>(module: string, values: Attributes, change: () => Promise<Result>): Promise<Result> {
+  /** Runs a change as one task, and adds up the deal or quote of a line item again. */
+  #run<Result>(
+    module: string,
+    values: Attributes,
+    change: () => Promise<Result>,
+    isDeletion = false,
+  ): Promise<Result> {
     return this.#session.run(async () =>
-      keepTotals(this.#session, await this.#listDeals(module, values), change),
+      keepTotals(this.#session, await this.#listOwners(module, values, isDeletion), change),
     );
   }
 
-  /** The form of a quote saves all totals itself. */
-  async #listDeals(module: string, { id, ...values }: Attributes): Promise<RecordReference[]> {
+  /** The form of a quote saves all totals itself, but line items can also be deleted without it. */
+  async #listOwners(
+    module: string,
+    { id, ...values }: Attributes,
+    isDeletion = false,
+  ): Promise<RecordReference[]> {
     const owner = OWNERS[module];
-    if (!owner || isDocument(owner)) return [];
+    if (!owner || (isDocument(owner) && (!isDeletion || isDocument(module)))) return [];
     return listTops(this.#session, { module, id: String(id) }, Object.values(values));
   }
 
