@@ -62,6 +62,18 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
 });
 
+test('another account brings its own phone number, which may not be known yet', async () => {
+  const phone = { ...ACCOUNT, name: 'account_phone', rname: 'phone' };
+  const values = { account_id: 'a1', account_name: 'Quay', account_phone: '+351 1' };
+  const field = openField('edit', ACCOUNT, values, { others: [phone] });
+  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', phone: '+351 2' });
+  expect(field.model.attributes).toMatchObject({ ...REFERENCE, account_phone: '+351 2' });
+  await choose(field, 'Accounts', { id: 'a3', name: 'Tower' });
+  expect(field.model.get('account_phone')).toBeNull();
+  field.$('.secondary-btn').trigger('click');
+  expect(field.model.get('account_phone')).toBe('');
+});
+
 test.each<[string, AccessRights, Attributes]>([
   ['with its currency', {}, { currency_id: 'eur', price: 8, delivery: '5.000000' }],
   ['in the currency of the record, which has to stay', { write: 'no' }, { price: '16.000000', delivery: 10 }],

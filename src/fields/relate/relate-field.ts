@@ -91,7 +91,7 @@ export class RelateField extends TarvoField {
       title: app.lang.get('LBL_ASSIGN', module, [name]),
       header: { rightMenu: true },
       initialFilter: this.#getInitialFilter(),
-      populateListFields: this.#getPopulations().map(([source]) => source),
+      populateListFields: [...this.#getPopulations(), ...this.#getCompanions()].map(([source]) => source),
     });
     const [record] = records ?? [];
     if (record) await getCurrentField(this)?.onRelatedItemSelected(record);
@@ -103,6 +103,18 @@ export class RelateField extends TarvoField {
 
   #getPopulations(): Population[] {
     return readPopulateList(this.model.getFieldDefinition(this.name)?.populate_list);
+  }
+
+  /** Other fields that show something of the same record, such as its phone number. */
+  #getCompanions(): [source: string, target: string][] {
+    const { model, name: own } = this;
+    // The value of a filter has no definition, and no companions.
+    const idName = model.getFieldDefinition(own)?.id_name;
+    return model
+      .fieldsOfType('relate')
+      .filter(({ name, id_name }) => idName && id_name === idName && name !== own)
+      .filter(({ name }) => app.acl.hasAccessToModel('edit', model, name))
+      .map(({ name, rname = 'name' }) => [rname, name]);
   }
 
   /** Identifies the values that are still missing among all that the record waits for. */
@@ -142,7 +154,12 @@ export class RelateField extends TarvoField {
 
   #getReference(record: TarvoBean): Attributes {
     const { id_name = '', link } = this.def;
-    const reference = { [id_name]: record.id, [this.name]: getRecordName(record) };
+    const companions = this.#getCompanions().map(([source, target]) => [target, record.get(source) ?? null]);
+    const reference = {
+      ...Object.fromEntries(companions),
+      [id_name]: record.id,
+      [this.name]: getRecordName(record),
+    };
     if (link) return { ...reference, [link]: describeRelated(record) };
     if (!isNameErased(record)) return reference;
     return { ...reference, _erased_fields: [this.name, ...getErasedFields(this.model)] };
@@ -171,7 +188,8 @@ export class RelateField extends TarvoField {
     const { id_name = '', link } = this.def;
     const wasEmpty = this.isValueEmpty();
     const rest = link ? { [link]: {} } : { _erased_fields: without(getErasedFields(model), name) };
-    model.set({ [name]: '', [id_name]: '', ...rest });
+    const companions = this.#getCompanions().map(([, target]) => [target, '']);
+    model.set({ ...Object.fromEntries(companions), [name]: '', [id_name]: '', ...rest });
     if (wasEmpty) model.trigger(`change:${name}`, model, '');
     return false;
   }
