@@ -34,14 +34,14 @@ function canFill(form: EditView, record: TarvoBean, field: FieldDefinition): boo
   return !isClosed && !isUnknown && form.canDisplay(field) && !form.getField(field.name)?.isDisabled();
 }
 
-/** The members of a composed field are validated instead of it. Values that the server calculates aren't validated. */
+/** The members of a composed field are validated instead of it. Values that nobody can enter aren't validated. */
 function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefinition[] {
-  const { type = '', fields, calculated, enforced } = field;
+  const { type = '', fields, calculated, enforced, readonly, required } = field;
   if (fields && !CHECKED_AS_ONE.includes(type)) {
     const names = fields.map((member) => (typeof member === 'string' ? member : member.name));
     return names.flatMap((name) => record.getFieldDefinition(name) ?? []);
   }
-  return calculated && enforced ? [] : [field];
+  return (calculated && enforced) || (readonly && !required) ? [] : [field];
 }
 
 /**

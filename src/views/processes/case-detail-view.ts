@@ -5,8 +5,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
-import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import { flattenViewFields } from '../../framework/metadata/view-field-maps';
+import type { FieldDefinitions } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNameModel } from '../../framework/utils/names';
@@ -14,14 +13,14 @@ import { ContainerView } from '../../ui/container/container-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { type PanelData, PopupActionPanelView } from '../../ui/overlays/popup-action-panel-view';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { getConditionalFields, getFirstPanelFields } from '../../ui/view-field-lists';
+import { EditView } from '../edit/edit-view';
+import { chooseFields } from './case-edit-view';
 import {
   confirmAction,
   createCaseRecord,
   hasConnection,
   INBOX,
   invalidateInbox,
-  listFormFields,
   type ProcessAction,
   type ProcessCase,
   readCase,
@@ -214,23 +213,9 @@ export class CaseDetailView extends ContainerView {
   #isRecordComplete(processCase: ProcessCase): Promise<boolean> {
     const record = this.#record;
     return new Promise((resolve) => {
-      if (record) record.isValidAsync(this.#getFieldsToCheck(processCase, record), resolve);
+      if (record) record.isValidAsync(getFieldsToCheck(processCase, record), resolve);
       else resolve(false);
     });
-  }
-
-  /** The fields of the record's form. The step can require more of them than the module does. */
-  #getFieldsToCheck(processCase: ProcessCase, record: TarvoBean): Record<string, FieldDefinition> {
-    const { module, required } = processCase;
-    const usual = getFirstPanelFields(app.metadata.getView(module, 'edit'));
-    const conditional = getConditionalFields(app.metadata.getDropdownViews(module, 'edit'), record);
-    const shown = flattenViewFields(listFormFields(processCase, usual, conditional));
-    const checked = Object.entries(shown).flatMap(([name, field]) => {
-      const definition = record.getFieldDefinition(name);
-      const isRequired = required.includes(name) || (field.required ?? definition?.required);
-      return definition ? [[name, { ...definition, required: isRequired }]] : [];
-    });
-    return Object.fromEntries(checked);
   }
 
   /** Opens the form for the record within the process. */
@@ -243,6 +228,20 @@ export class CaseDetailView extends ContainerView {
       data: { ...data, case: processCase, record: { id, _module: module } },
     });
   }
+}
+
+/** The record has to be as complete as its form in the process would demand. */
+function getFieldsToCheck(processCase: ProcessCase, record: TarvoBean): FieldDefinitions {
+  const { module, recordId: modelId } = processCase;
+  // The rules of a form can change the values.
+  const model = createCaseRecord(processCase).set(record.attributes);
+  const context = new Context({ module, modelId, model });
+  const getDisplayFields = chooseFields(processCase);
+  const options = { name: EditView, module, context, serverSync: false, isPart: true, getDisplayFields };
+  const form = app.view.createView(options);
+  const fields = form.getFieldsToValidate();
+  form.dispose();
+  return fields;
 }
 
 /** The list may still show a process that no longer waits for the user. */

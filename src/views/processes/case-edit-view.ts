@@ -65,8 +65,7 @@ export class CaseEditView extends ContainerView {
         module,
         modelId,
         context: new Context({ module, modelId, model }),
-        getDisplayFields: (fields: ViewField[], conditional: ViewField[] | null) =>
-          listFormFields(processCase, fields, conditional).map((field) => applyRules(field, processCase)),
+        getDisplayFields: chooseFields(processCase),
       },
     ];
   }
@@ -127,6 +126,12 @@ export class CaseEditView extends ContainerView {
     });
   }
 }
+
+/** Returns a function that chooses the fields of the record's form. */
+export const chooseFields =
+  (processCase: ProcessCase) =>
+  (fields: ViewField[], conditional: ViewField[] | null): ViewField[] =>
+    listFormFields(processCase, fields, conditional).map((field) => applyRules(field, processCase));
 
 /** Applies the rules of the process to a field. A read-only field can only be edited if the process requires it. */
 export function applyRules(field: ViewField, processCase: ProcessCase): ViewField {

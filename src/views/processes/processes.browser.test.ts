@@ -136,6 +136,7 @@ test.each([
     { status: 'Assigned', follow_up_datetime },
     { closing_note },
   ],
+  ['has calmed down needs no time for an answer', [], { status: 'Assigned', is_escalated: false }, {}],
   [
     'has calmed down needs what the process requires',
     ['follow_up_datetime'],
@@ -143,9 +144,7 @@ test.each([
     { follow_up_datetime },
   ],
 ])('an escalated case that %s', async (_what, required, values, missing) => {
-  const fields = app.metadata.getModule('Cases', 'fields') ?? {};
-  for (const name of ['follow_up_datetime', 'closing_note'])
-    Object.assign(fields[name] ?? {}, { required: true });
+  Object.assign(app.metadata.getModule('Cases', 'fields')?.follow_up_datetime ?? {}, { required: true });
   const account = { account_id: 'a1', account_name: 'Mill' };
   const record = { id: 'c1', name: 'Oven', status: 'Closed', is_escalated: true, ...account, ...values };
   await open({ required, flow: { ...CASE.flow, cas_korvel_module: 'Cases' } });
