@@ -81,6 +81,8 @@ export interface LinkChange {
    * removed link.
    */
   partnerWas?: 'main' | 'other' | 'none';
+  /** The record that had the new partner before, as in `FieldChange`. */
+  takenFrom?: string;
 }
 
 export interface RecordReference {

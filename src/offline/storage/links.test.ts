@@ -223,8 +223,15 @@ describe('pairs', () => {
     expect([await related(friends('c1')), await related(friends('c2'))]).toEqual([[], []]);
   });
 
-  test.each<[what: string, outcome: PushOutcome | undefined, shown: unknown[]]>([
+  const choose = () => device.storage.changes.update('Opportunities', { id: 'o2', contract_id: 'd1' });
+  const link = () =>
+    device.storage.changes.link({ module: 'Documents', id: 'd1', link: 'opportunities' }, 'o2');
+
+  test.each<
+    [what: string, outcome: PushOutcome | undefined, shown: unknown[], change?: () => Promise<unknown>]
+  >([
     ['undoes the choice', undefined, ['o1', 'o2', 'd1', 'd2']],
+    ['undoes the link', undefined, ['o1', 'o2', 'd1', 'd2'], link],
     [
       'prefers what a colleague has chosen',
       { kind: 'given up', record: { contract_id: 'd3' } },
@@ -236,12 +243,13 @@ describe('pairs', () => {
       ['o2', '', '', 'd1'],
     ],
     ['learns that the record was deleted', { kind: 'gone' }, ['o1', expect.anything(), 'd1', undefined]],
+    ['learns that a linked record was deleted', { kind: 'gone' }, ['o1', 'o2', 'd1', 'd2'], link],
   ])(
     'with a single partner take it away from the record that had it, until the user %s',
-    async (_what, outcome, shown) => {
+    async (_what, outcome, shown, change = choose) => {
       await save('Documents', { id: 'd1', name: 'Terms' }, { id: 'd2', name: 'Draft' });
       await save('Opportunities', { id: 'o1', contract_id: 'd1' }, { id: 'o2', contract_id: 'd2' });
-      await device.storage.changes.update('Opportunities', { id: 'o2', contract_id: 'd1' });
+      await change();
       const look = async () => {
         const documents = await Promise.all(['d1', 'd2'].map((id) => read('Documents', id)));
         const deals = await Promise.all(['o1', 'o2'].map((id) => read('Opportunities', id)));

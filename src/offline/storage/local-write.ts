@@ -30,7 +30,7 @@ import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import { completeRecord, markSeries } from './new-records';
 import type { FilePlace, LinkPath } from './offline-storage';
 import { findPartLink } from './owners';
-import { listOnlyPartners } from './related-fields';
+import { listOnlyPartners, type OnlyPartner } from './related-fields';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
 import { takeField } from './take-field';
@@ -120,11 +120,9 @@ export class LocalWrite {
     const values: RecordChange['values'] = { ...own, ...totals, id: given.id, ...attachments };
     const changes = getBeforeAndAfter(table, values, stored) ?? {};
     for (const name of Object.keys(totals)) if (changes[name]) changes[name].isConverted = true;
-    for (const { column, module, holderColumn } of listOnlyPartners(this.#session.model, table.name)) {
-      const change = changes[column];
-      if (!change?.after) continue;
-      const partner = await this.#findStored(this.#session.table(module), String(change.after));
-      change.takenFrom = readText(partner ?? {}, holderColumn);
+    for (const only of listOnlyPartners(this.#session.model, table.name)) {
+      const change = changes[only.column];
+      if (change?.after) change.takenFrom = await this.#findHolder(only, String(change.after));
     }
     // If the record exists already, an earlier attempt created it and its answer was lost.
     const isNew = action === SyncActions.CREATE && !stored;
@@ -175,7 +173,9 @@ export class LocalWrite {
   async link(path: LinkPath, relatedId: string, values: Attributes = {}): Promise<void> {
     const { link, related } = this.#describe(path, relatedId);
     const before = link ? await this.#findShown(link, { own: path.id, related: relatedId }) : null;
-    this.#log(SyncActions.LINK, related, { before, after: related }, path);
+    const only = listOnlyPartners(this.#session.model, path.module).find((each) => each.link === link);
+    const takenFrom = only && (await this.#findHolder(only, relatedId));
+    this.#log(SyncActions.LINK, related, { before, after: related, ...(takenFrom && { takenFrom }) }, path);
     this.#addLink(path, relatedId, values);
     // Fields of the relationship itself, such as a contact's role, are sent as a change of the related record.
     const ofPair = link?.type === 'table' ? pick(values, Object.values(link.extraColumns)) : {};
@@ -201,6 +201,11 @@ export class LocalWrite {
   async #findStored(table: ModuleTable, id: string): Promise<SqlRow | undefined> {
     const [[row] = []] = await this.#session.read(table.select([id]));
     return row;
+  }
+
+  /** The record that has somebody's only partner. */
+  async #findHolder({ module, holderColumn }: OnlyPartner, id: string): Promise<string> {
+    return readText((await this.#findStored(this.#session.table(module), id)) ?? {}, holderColumn);
   }
 
   /** The stored row, and the record's waiting changes. */

@@ -3,7 +3,7 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { TableLink } from '../sql/links';
-import { isLinkRow, type LogRow, type RecordRow } from '../sql/log-row';
+import { isLinkRow, type LinkRow, type LogRow } from '../sql/log-row';
 import { selectOldestTransactions, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import type { LogUpdate } from './log-update';
@@ -23,7 +23,7 @@ const idOf = (place: Place): string => place.slice(place.indexOf(' ') + 1);
 
 /** A change that chose or removed the only partner of a record, which can have no other one either. */
 interface Choice {
-  row: RecordRow;
+  row: LogRow;
   link: TableLink;
   column: string;
   holderColumn: string;
@@ -32,6 +32,8 @@ interface Choice {
   after: Place;
   /** The record that lost the partner. */
   takenFrom: Place;
+  /** Removing a link only parts this pair. Without it, the record keeps the partner that it has. */
+  removed?: Place;
 }
 
 /** Who belongs to whom, in both directions. */
@@ -111,17 +113,26 @@ function showPairs(model: OfflineModel, choices: Choice[], pairs: Pairs): SqlSta
 
 const nameOf = ({ link }: Choice) => link.relationship;
 
+/** A partner is chosen in a field, or in the list of the record's link. */
 function listChoices(model: OfflineModel, row: LogRow): Choice[] {
-  if (isLinkRow(row)) return [];
-  return listOnlyPartners(model, row._tx_bean_module).flatMap(({ link, column, holderColumn }) => {
-    const change = row._tx_updated_fields?.[column];
+  const isLink = isLinkRow(row);
+  const [module, id] = isLink
+    ? [row._tx_related_module, row._tx_related_id]
+    : [row._tx_bean_module, row._tx_bean_id];
+  return listOnlyPartners(model, module).flatMap(({ link, column, holderColumn }) => {
+    if (isLink && link.name !== row._tx_link) return [];
+    const change = isLink ? readLinkChange(row) : row._tx_updated_fields?.[column];
     if (!change) return [];
-    const own = placeOf(column, row._tx_bean_id);
+    const [own, takenFrom] = [placeOf(column, id), placeOf(column, change.takenFrom)];
     const [before, after] = [placeOf(holderColumn, change.before), placeOf(holderColumn, change.after)];
-    return [
-      { row, link, column, holderColumn, own, before, after, takenFrom: placeOf(column, change.takenFrom) },
-    ];
+    const removed = isLink && !after ? placeOf(holderColumn, row._tx_bean_id) : undefined;
+    return [{ row, link, column, holderColumn, own, before, after, takenFrom, removed }];
   });
+}
+
+function readLinkChange({ _tx_updated_fields: { before, after, takenFrom, partnerWas } }: LinkRow) {
+  const wasLinked = after || !partnerWas;
+  return { before: wasLinked ? before?.id : '', after: after?.id, takenFrom };
 }
 
 /** The pairs that the device shows now. */
@@ -145,18 +156,36 @@ async function findPairs(update: LogUpdate, choices: Choice[]): Promise<Pairs> {
 
 /** Makes a choice again. Its row notes which pairs it parts now, so that it can be undone, too. */
 async function chooseAgain(update: LogUpdate, choice: Choice, pairs: Pairs): Promise<LogRow> {
-  const { row, link, column, own, after } = choice;
-  const [before, takenFrom] = [pairs.of(own), pairs.of(after)];
-  pairs.join(own, after);
+  const { row, own, after, removed } = choice;
+  const partner = pairs.of(own);
+  const before = removed && partner !== removed ? '' : partner;
+  const takenFrom = pairs.of(after);
+  if (before || after) pairs.join(own, after);
   if (before === choice.before && takenFrom === choice.takenFrom) return row;
-  const changes = { ...row._tx_updated_fields };
-  changes[column] = { before: idOf(before), after: idOf(after), takenFrom: idOf(takenFrom) };
-  const name = link.shownIn.own?.name ?? '';
-  if (changes[name]) {
-    const { stored } = before ? await update.findStored(link.relatedModule, idOf(before)) : {};
-    changes[name] = { ...changes[name], before: readText(stored ?? {}, 'name') };
-  }
-  const again = { ...row, _tx_updated_fields: changes };
+  const again = await noteParted(update, choice, idOf(before), idOf(takenFrom));
   update.change(again);
   return again;
+}
+
+async function noteParted(
+  update: LogUpdate,
+  { row, link, column, after, removed }: Choice,
+  before: string,
+  takenFrom: string,
+): Promise<LogRow> {
+  const { stored } = before ? await update.findStored(link.relatedModule, before) : {};
+  const name = readText(stored ?? {}, 'name');
+  if (isLinkRow(row)) {
+    const { partnerWas: _former, ...fields } = row._tx_updated_fields;
+    const partner = before ? { module: link.relatedModule, id: before, ...(name && { name }) } : null;
+    const noted = removed
+      ? { ...(!before && { partnerWas: 'none' as const }) }
+      : { before: partner, takenFrom };
+    return { ...row, _tx_updated_fields: { ...fields, ...noted } };
+  }
+  const changes = { ...row._tx_updated_fields };
+  changes[column] = { before, after: idOf(after), takenFrom };
+  const nameField = link.shownIn.own?.name ?? '';
+  if (changes[nameField]) changes[nameField] = { ...changes[nameField], before: name };
+  return { ...row, _tx_updated_fields: changes };
 }

@@ -1,10 +1,18 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
+import type { TableLink } from '../sql/links';
 import type { OfflineModel } from '../sql/offline-model';
 
-/** The fields of a module that show a partner which can't have a second one, and the partner's field for the record. */
-export function listOnlyPartners(model: OfflineModel, module: string) {
+/** A field that shows a partner which can't have a second one, and the partner's field for the record. */
+export interface OnlyPartner {
+  link: TableLink;
+  column: string;
+  module: string;
+  holderColumn: string;
+}
+
+export function listOnlyPartners(model: OfflineModel, module: string): OnlyPartner[] {
   return model.links(module).flatMap((link) => {
     if (link.type !== 'table' || !link.isSingle.own || !link.isSingle.related) return [];
     const { own, related } = link.shownIn;

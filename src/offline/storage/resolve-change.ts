@@ -233,7 +233,7 @@ function toUpdate(row: RecordRow): RecordRow {
 async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | undefined> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (isLinkRow(row)) {
-    update.end(row);
+    await endUnsent(update, [row]);
     removePair(update, row);
   } else if (row._tx_related_id || row._tx_action === SyncActions.CREATE) {
     refuse(update, row, { status: NOT_FOUND });

@@ -112,10 +112,10 @@ const unlink =
   };
 
 const create =
-  (id: string, path?: { id: string; link: string }): Step =>
+  (id: string, path?: { id: string; link: string }, partner?: Attributes): Step =>
   async ({ changes, records }) => {
     const module = moduleOf(id);
-    const values = { id, name: 'New' };
+    const values = { id, name: 'New', ...partner };
     if ((await records.readRecordsByIds(module, [id])).length) return;
     if (!path) await changes.create(module, values);
     else if (await records.read(moduleOf(path.id), path.id))
@@ -163,6 +163,8 @@ const sell = (entered: Attributes): Step =>
 const STEPS: Record<string, Step> = {
   'rename a1': change('a1', { name: 'Masts' }),
   'rename a1 again': change('a1', { name: 'Oars' }),
+  'create d3 for o1': create('d3', { id: 'o1', link: 'contract' }, { opportunity_id: 'o1' }),
+  'create o3 for d1': create('o3', { id: 'd1', link: 'opportunities' }, { contract_id: 'd1' }),
   'rename c1 of a1': renameThrough({ id: 'a1', link: 'contacts' }, 'c1', 'Hall'),
   'rename a1 of c1': renameThrough({ id: 'c1', link: 'accounts' }, 'a1', 'Hulls'),
   'create a3': create('a3'),
@@ -219,6 +221,20 @@ for (const [field, ids, partners] of [
       if (partner !== id) STEPS[`${id} with the ${field} ${partner}`] = pair(id, field, partner);
   }
 }
+for (const [id, name, partner] of [
+  ['d1', 'opportunities', 'o1'],
+  ['d1', 'opportunities', 'o2'],
+  ['d2', 'opportunities', 'o1'],
+  ['o2', 'contract', 'd1'],
+  ['p2', 'successor', 'p3'],
+  ['p1', 'successor', 'p3'],
+  ['c1', 'deputy', 'c3'],
+  ['c4', 'deputy', 'c1'],
+  ['c3', 'deputy', 'c4'],
+] as const) {
+  STEPS[`link ${partner} to the ${name} of ${id}`] = link(id, name, partner);
+  STEPS[`unlink ${partner} from the ${name} of ${id}`] = unlink(id, name, partner);
+}
 for (const [machine, part] of [
   ['p1', 'p2'],
   ['p1', 'p3'],
@@ -253,7 +269,7 @@ async function open(): Promise<{ storage: OfflineStorage; database: MemoryDataba
 /** What the user sees of all records. */
 async function look(storage: OfflineStorage): Promise<Attributes> {
   const seen: Attributes = {};
-  for (const id of [...RECORDS.map((record) => record.id), 'a3', 'c2']) {
+  for (const id of [...RECORDS.map((record) => record.id), 'a3', 'c2', 'd3', 'o3']) {
     const module = moduleOf(id);
     const record = await read(storage, id);
     if (!record) continue;
@@ -285,6 +301,12 @@ const PAIRED = [
   { name: 'd1 with the opportunity o2', undone: 0 },
 ];
 
+/** Each link parts a deal and a contract that belonged to others. */
+const LINKED = [
+  { name: 'link o2 to the opportunities of d1', undone: 1 },
+  { name: 'link o1 to the opportunities of d2', undone: 0 },
+];
+
 /** The second change names the type of the rule, because it is for the whole series. */
 const REPEATED = [
   { name: 'repeat m1 weekly', undone: 1 },
@@ -314,7 +336,7 @@ test(
         for (const each of [database, other.database]) each.close();
         expect(seen).toEqual(expected);
       }),
-      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED], [PAIRED], [REPEATED]] },
+      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED], [PAIRED], [LINKED], [REPEATED]] },
     );
   },
   60_000 + HISTORIES * 500,
