@@ -2,12 +2,14 @@ import { clearInputsByButton } from './clear-inputs';
 import { dropStrayTaps } from './drop-stray-taps';
 import { sendGestures } from './gestures';
 import { highlightTouchedRows } from './highlight-touched-rows';
+import { keepTaps } from './keep-taps';
 import { trackInputFocus } from './track-input-focus';
 
 /** Installs the touch and input behavior that applies to the whole page, in every view. */
 export function installTouchBehaviours(): void {
   sendGestures();
   dropStrayTaps();
+  keepTaps();
   highlightTouchedRows();
   clearInputsByButton();
   trackInputFocus();

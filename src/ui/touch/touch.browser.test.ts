@@ -196,6 +196,25 @@ test("further quick taps don't reach the menu that the first one opened", () => 
   expect([200, 400, 600, 1000].map((time) => tap(time))).toEqual([false, false, false, true]);
 });
 
+test.each([
+  ['its own field works', 'span', 1],
+  ['another field is left to the browser', 'u', 0],
+  ['the whole form is dropped, because something else may be under the finger', 'p', 0],
+])('a tap that draws %s', (_what, drawn, times) => {
+  show('<p><span sfuuid="1"><select></select></span><u></u></p>');
+  const onClick = vi.fn();
+  $('p').on('click', onClick);
+  const showPicker = vi.spyOn(HTMLSelectElement.prototype, 'showPicker').mockReturnValue();
+  const send = (type: string) => find('select').dispatchEvent(new MouseEvent(type, { bubbles: true }));
+  send('mousedown');
+  const { innerHTML } = find(drawn);
+  find(drawn).innerHTML = innerHTML;
+  send('mouseup');
+  expect(onClick).toHaveBeenCalledTimes(times);
+  expect(showPicker).toHaveBeenCalledTimes(times);
+  showPicker.mockRestore();
+});
+
 test('the clear button empties an input, even when the field is rendered again', () => {
   show('<input><div><input value="a"><i class="clear-button"></i></div>');
   const onChange = vi.fn((_event, extra: unknown) => {

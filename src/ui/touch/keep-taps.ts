@@ -1,0 +1,19 @@
+/**
+ * Keeps a tap that draws its own field again: it ends the typing in another field, whose value can change this one. The
+ * browser sends no click if what was pressed is gone.
+ */
+export function keepTaps(): void {
+  let pressed: Element | undefined;
+  let field: Element | null | undefined;
+  const onPress = ({ target }: MouseEvent) => {
+    pressed = target instanceof Element ? target : undefined;
+    field = pressed?.closest('span[sfuuid]');
+  };
+  document.addEventListener('mousedown', onPress, { capture: true });
+  document.addEventListener('mouseup', ({ target }) => {
+    if (pressed?.isConnected || !(target instanceof HTMLElement) || !field?.contains(target)) return;
+    target.click();
+    // Missing in older web views.
+    if (target instanceof HTMLSelectElement) target.showPicker?.();
+  });
+}
