@@ -49,10 +49,21 @@ test('a closing note is known before the case is solved, and nobody replaces it 
   expect(form.hasUnsavedChanges()).toBe(false);
 });
 
-test('an emptied field that has to be filled keeps its stored value when its form is left', async () => {
+const toSolved = { panels: [{ fields: ['name', 'status'] }] };
+const ruleFor = (action: string, value: string) => ({
+  hooks: ['edit'],
+  trigger: 'true',
+  triggerFields: ['status'],
+  actions: [{ action, params: { target: 'account_name', value } }],
+});
+
+test.each([
+  ['its form is left', { dropdownViews: { edit: { status: { Closed: { meta: toSolved } } } } }],
+  ['a rule hides it', { dependencies: [ruleFor('SetVisibility', 'not(equal($status, "Closed"))')] }],
+  ['a rule locks it', { dependencies: [ruleFor('ReadOnly', 'equal($status, "Closed")')] }],
+])('an emptied field that has to be filled keeps its stored value when %s', async (_what, settings) => {
   await startWithServer('dropdowns');
-  const meta = { panels: [{ fields: ['name', 'status'] }] };
-  Object.assign(app.metadata, { getDropdownViews: () => ({ status: { Closed: { meta } } }) });
+  Object.assign(app.metadata.getModule('Cases') ?? {}, settings);
   const id = await create('Cases', { name: 'Cold oven', account_id: 'account-1', status: 'New' });
 
   const { form, record } = await openForm(`Cases/${id}/edit`);

@@ -45,13 +45,16 @@ function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefin
 }
 
 /**
- * A required field that the user has emptied, or an amount that isn't a number, can leave the form with the next choice.
- * Nobody could correct it any more, so it gets its stored value back.
+ * A required field that the user has emptied, or an amount that isn't a number, can leave the form with the next choice,
+ * or be hidden or locked. Nobody could correct it any more, so it gets its stored value back.
  */
 export function refillLostFields(form: EditView, record: TarvoBean): void {
-  const unshown = form.getFieldsToSave().filter((name) => !form.getField(name));
+  const lost = form.getFieldsToSave().filter((name) => {
+    const { isHidden, isLocked } = form.getFieldState(record, name);
+    return isHidden || isLocked || !form.getField(name);
+  });
   const stored = { ...record.getDefault(), ...form._modelBackup };
-  for (const [name, broken] of Object.entries(checkFields(record, unshown))) {
+  for (const [name, broken] of Object.entries(checkFields(record, lost))) {
     const { type, id_name = name, calculated, enforced } = record.getFieldDefinition(name) ?? {};
     const isEntered = !(calculated && enforced);
     if (!isEntered || (!broken.required && !broken.number)) continue;
