@@ -1,4 +1,5 @@
 import { getRelationshipTitle } from '../../framework/records/record-names';
+import { hasStatus } from '../utils/modules';
 import type { LayoutManager } from './layout-manager';
 import type { ScreenComponent, ScreenLayout } from './screen-layout';
 import type { CallData, ScreenOptions } from './screen-options';
@@ -21,7 +22,8 @@ export function loadCallScreen(
     name: getRelationshipTitle('Calls', screen.parentModelName),
     direction: callData.direction,
     date_start: callData.startDate,
-    status: callData.status,
+    // The phone doesn't know the company's own statuses, so the user chooses one.
+    status: hasStatus('Calls', callData.status ?? '') ? callData.status : '',
     ...getDuration(callData),
   });
   return layouts;

@@ -37,9 +37,17 @@ export function supportsMyItems(module: string): boolean {
   return Boolean(app.metadata.getModule(module, 'fields')?.assigned_user_id);
 }
 
-/** Returns the status of a closed activity. Undefined for other modules. */
+/** Returns the status of a closed activity. Undefined for other modules, and in a company that has no such status. */
 export function getClosedStatusValue(module: string): string | undefined {
-  return CLOSED_STATUS[module];
+  const status = CLOSED_STATUS[module];
+  return status && hasStatus(module, status) ? status : undefined;
+}
+
+/** Companies can replace the statuses of a module with their own. */
+export function hasStatus(module: string, status: string): boolean {
+  const options = app.metadata.getField({ module, name: 'status' })?.options;
+  const statuses = typeof options === 'string' ? app.lang.getAppListKeys(options) : [];
+  return !statuses.length || statuses.includes(status);
 }
 
 /** Returns the names of the views that list the module's records. */

@@ -134,6 +134,15 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
   expect(getNames(getActions(place, view, find()))).toBe(names);
 });
 
+test('offers to close a call only in a company that has the status for it', () => {
+  Object.assign(app.metadata.getField({ module: 'Calls', name: 'status' }) ?? {}, { options: 'statuses' });
+  const getNamesWith = (...statuses: string[]) => {
+    app.lang.getAppListKeys = () => statuses;
+    return getNames(getActions('edit-menu', card, make('Calls', { status: 'Planned' })));
+  };
+  expect([getNamesWith('Planned', 'Held'), getNamesWith('Planned', 'Done')]).toEqual(['close', '']);
+});
+
 test('the global search offers to archive an e-mail right after writing one', () => {
   vi.spyOn(app.metadata, 'getModuleNames').mockReturnValue(['Accounts', 'Emails', 'Tags', 'Calls']);
   expect(getNames(getActions('right-menu-list', list, make('Search')))).toBe(

@@ -125,6 +125,16 @@ test('a restored draft of a logged call keeps what the user had entered', async 
   expect(getForm().unsaved?.enteredFields.toSorted()).toEqual(['date_end', 'name']);
 });
 
+test.each([
+  ['Held', ['Planned', 'Held']],
+  ['', ['Planned', 'Done']],
+])('logs a call with the status "%s" in a company with %j', async (status, statuses) => {
+  vi.spyOn(app.lang, 'getAppListKeys').mockReturnValue(statuses);
+  app.controller.navigate(buildCallRoute({ phone: '1', direction: 'Outbound' }));
+  await expect.poll(getForm).toBeDefined();
+  expect(getForm().model?.get('status')).toBe(status);
+});
+
 test('invites the guests of a meeting to its copy', async () => {
   app.controller.navigate('Meetings/m1');
   const record = app.data.createBean('Meetings', { id: 'm1' });
