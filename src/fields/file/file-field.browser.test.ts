@@ -45,6 +45,7 @@ test.each([
   ['image', new File([], 'a.png', { type: 'image/png' }), 'Failed to load file as image'],
 ])('a field of the type %s refuses %o', async (type, file, message) => {
   await openForm('Contacts', {});
+  document.querySelector<HTMLElement>('[name=last_name]')?.focus();
   pick(type, file);
   await expect.poll(() => getText('#alerts')).toContain(message);
   expect(isHidden('.field--image .avatar__picture')).toBe(true);

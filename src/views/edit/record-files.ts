@@ -59,9 +59,10 @@ export class RecordFiles {
       this.#name(field, file.fileData.name ?? '');
       return;
     }
+    // Rendering returns the focus to its field, which closes all alerts.
+    this.#form.render();
     const messages = [data].flat().map(String);
     app.alert.show(FAILED, { level: 'error', messages, autoClose: true, closeable: true });
-    this.#form.render();
   }
 
   /** Stop preparing a file when the user removes it or leaves the form. */
