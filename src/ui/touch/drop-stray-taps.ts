@@ -44,8 +44,11 @@ function isNear(former: Tap, tap: Tap): boolean {
 
 function findTarget(x: number, y: number): Element | undefined {
   const element = document.elementFromPoint(x, y);
-  return element?.closest(CONTROL) ?? element ?? undefined;
+  return element ? findControl(element) : undefined;
 }
+
+/** The control that an element belongs to, or the element itself. */
+export const findControl = (element: Element): Element => element.closest(CONTROL) ?? element;
 
 /** Whether the same control is still at the place of the tap. */
 function isUnchanged({ x, y, target, screen }: Tap): boolean {

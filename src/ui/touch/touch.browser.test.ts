@@ -197,18 +197,23 @@ test("further quick taps don't reach the menu that the first one opened", () => 
 });
 
 test.each([
-  ['its own field works', 'span', 1],
-  ['another field is left to the browser', 'u', 0],
-  ['the whole form is dropped, because something else may be under the finger', 'p', 0],
-])('a tap that draws %s', (_what, drawn, times) => {
+  ['its own field works', 'span', '<select></select>', 1],
+  [
+    'its own field is dropped if something else is under the finger then',
+    'span',
+    '<select class="b"></select>',
+    0,
+  ],
+  ['the whole form is dropped', 'p', '<span sfuuid="2"><select></select></span>', 0],
+  ['another field is left to the browser', 'u', '', 0],
+])('a tap that draws %s', (_what, drawn, markup, times) => {
   show('<p><span sfuuid="1"><select></select></span><u></u></p>');
   const onClick = vi.fn();
   $('p').on('click', onClick);
   const showPicker = vi.spyOn(HTMLSelectElement.prototype, 'showPicker').mockReturnValue();
   const send = (type: string) => find('select').dispatchEvent(new MouseEvent(type, { bubbles: true }));
   send('mousedown');
-  const { innerHTML } = find(drawn);
-  find(drawn).innerHTML = innerHTML;
+  find(drawn).innerHTML = markup;
   send('mouseup');
   expect(onClick).toHaveBeenCalledTimes(times);
   expect(showPicker).toHaveBeenCalledTimes(times);
