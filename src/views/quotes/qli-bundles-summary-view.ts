@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { isNil, sortBy } from 'lodash-es';
 import {
   getQuotesCollectionComparator,
   getQuotesQLIFields,
@@ -161,13 +161,21 @@ export class QliBundlesSummaryView extends StaticView {
 
   #write(record: TarvoBean, fields: ViewField[]): ShownValue[] {
     return fields.flatMap((field) => {
-      const cell = this.#cells.write(field, record);
+      const cell = this.#cells.write(field, record) ?? this.#writeUnknown(field, record);
       if (!cell) return [];
       const label = field.label ?? record.getFieldDefinition(cell.name)?.vname ?? '';
       const percentage = formatPercentage(record, cell.name);
       const text = app.lang.get(label || '', record.module);
       return [{ ...cell, label: percentage ? `${text} (${percentage})` : text }];
     });
+  }
+
+  /** The device can't add up prices that the user may not see. The server does so when it gets the changes. */
+  #writeUnknown({ name = '', type = '' }: ViewField, record: TarvoBean): Cell | undefined {
+    const isUnknown = record.getFieldDefinition(name)?.enforced && isNil(record.get(name));
+    const isShown = isUnknown && app.acl.hasAccessToModel(this.action, record, name);
+    if (!isShown || this.getFieldState(record, name).isHidden) return undefined;
+    return { name, type, text: app.lang.get('LBL_MOBILE_NOT_CALCULATED') };
   }
 
   readonly #openMenu = ({ currentTarget }: JQuery.ClickEvent): void => {

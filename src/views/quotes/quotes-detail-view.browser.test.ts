@@ -65,6 +65,14 @@ test('hides prices and totals that the user may no longer see', async () => {
   expect(readPrices()).not.toMatch(/[13]00\.00/);
 });
 
+test('says which totals are unknown', async () => {
+  app.controller.layoutManager.getRecordLayout()?.model?.set({ tax: null, total: null });
+  const readTotals = () =>
+    [...document.querySelectorAll('.qli-sums output')].map((output) => output.textContent);
+  const unknown = '(not calculated yet)';
+  await expect.poll(readTotals).toEqual(['€0.00', '€300.00', unknown, '€0.00', unknown]);
+});
+
 test.each([
   ['its line items', [], undefined, 'LBL_RECORD_NOT_STORED'],
   [
