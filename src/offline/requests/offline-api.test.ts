@@ -383,6 +383,33 @@ test('a request that must not wait is sent before the waiting changes, or fails'
   expect((await phone.readLog()).map((row) => row._tx_bean_id)).toEqual(['a3']);
 });
 
+test.each([0, 2])('a new series stays deleted if the answer to it was lost, event %i', async (index) => {
+  const call = (method: 'create' | 'read' | 'delete', values: object, query = {}, options = {}) =>
+    ask((callbacks) => app.api.records(method, 'Meetings', values, query, callbacks, options));
+  const sync = async () => {
+    vi.setSystemTime(Date.now() + 60_000);
+    await phone.layers.syncManager.sync();
+    await settle();
+  };
+  const readEvents = async (): Promise<{ id: string }[]> => {
+    const answer = await server.act('GET Meetings', { order_by: 'date_start:asc' });
+    return (answer as { records: { id: string }[] }).records;
+  };
+  const times = { date_start: '2030-05-06T08:00:00Z', date_end: '2030-05-06T09:00:00Z' };
+  setOnline(false);
+  await call('create', { id: 'm1', name: 'Tasting', ...times, repeat_type: 'Daily', repeat_count: 3 });
+  setOnline(true);
+  server.fault = { in: 0, fault: { cut: 'after' } };
+  await sync();
+  const events = await readEvents();
+  expect(events).toHaveLength(3);
+  await call('read', {});
+  await call('delete', { id: events[index]?.id }, { all_recurrences: true }, { neverWaits: true });
+  for (const _attempt of [1, 2]) await sync();
+  expect(await readEvents()).toEqual([]);
+  expect(await phone.readLog()).toEqual([]);
+});
+
 test('a request ends once: when it is aborted, and when offline mode ends before the server answers', async () => {
   server.isHolding = true;
   const givenUp = ask((callbacks) => {

@@ -81,6 +81,7 @@ export class WriteFactory {
     return {
       subject: values,
       isOnlyForDevice: namesWaitingFile(values),
+      series: isForSeries ? { module, id: values.id } : undefined,
       send: (server, callbacks) => server.records('update', module, values, query, callbacks, options),
       keep: (answer) =>
         Promise.all([
@@ -96,6 +97,7 @@ export class WriteFactory {
     const isForSeries = Boolean(query.all_recurrences);
     return {
       subject: id,
+      series: isForSeries ? { module, id } : undefined,
       send: (server, callbacks) => server.records('delete', module, { id }, query, callbacks, options),
       keep: () =>
         isForSeries

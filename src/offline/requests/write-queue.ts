@@ -4,6 +4,7 @@ import type { RecordRequests, RequestCallbacks, RequestHandle } from '../../fram
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { SerialQueue } from '../../framework/utils/serial-queue';
+import type { RecordReference } from '../sql/log-row';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { createFailure, isConnectivityError, reportLater } from './failures';
@@ -30,6 +31,8 @@ export interface Write {
   subject: unknown;
   /** The change can't be sent to the server in this form. */
   isOnlyForDevice?: boolean;
+  /** An event of the series if the change is for all of its events. */
+  series?: RecordReference;
 }
 
 /** Takes the user's changes. They are sent at once, unless they have to wait for others. Then they are added to the log. */
@@ -58,10 +61,14 @@ export class WriteQueue {
     });
   }
 
-  /** For requests that can't wait, such as sending a mail. They are sent before the waiting changes, or fail. */
+  /**
+   * For requests that can't wait, such as sending a mail. They are sent before the waiting changes, or fail. Only a series
+   * follows its own: if the answer to a new one was lost, it is sent again, and would come back after its deletion.
+   */
   sendNow(request: DeviceRequest, write: Write): Promise<unknown> {
     return this.#queue.run(async () => {
       if (request.aborted) return undefined;
+      if (isOnline() && (await this.#isSeriesWaiting(write))) return this.#writeHere(write);
       if (write.isOnlyForDevice) throw createFailure(0, request.params);
       return this.#send(request, write);
     });
@@ -80,6 +87,13 @@ export class WriteQueue {
 
   async #canBeSent({ isOnlyForDevice, subject }: Write): Promise<boolean> {
     return !isOnlyForDevice && isOnline() && !(await this.#storage.log.isInWayOf(subject));
+  }
+
+  async #isSeriesWaiting({ series }: Write): Promise<boolean> {
+    if (!series) return false;
+    const { records, log } = this.#storage;
+    const [event] = await records.readRecordsByIds(series.module, [series.id]);
+    return (await log.findUnsent([series.id, String(event?.repeat_parent_id)])).size > 0;
   }
 
   async #writeHere({ writeHere }: Write): Promise<unknown> {

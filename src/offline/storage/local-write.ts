@@ -27,7 +27,7 @@ import { convertTotals } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
 import { listUnknownResults } from './calculated-values';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
-import { completeRecord, markSeries } from './new-records';
+import { completeRecord, markDeletedSeries, markSeries } from './new-records';
 import type { FilePlace, LinkPath } from './offline-storage';
 import { findPartLink } from './owners';
 import { listOnlyPartners, type OnlyPartner } from './related-fields';
@@ -166,7 +166,7 @@ export class LocalWrite {
     const stored = await this.#findStored(table, id);
     if (stored?._deleted) return;
     if (stored) this.add(...table.write({ ...stored, _deleted: 1 }, stored));
-    this.#log(SyncActions.DELETE, { module, id }, isForSeries ? markSeries(stored) : null);
+    this.#log(SyncActions.DELETE, { module, id }, isForSeries ? markDeletedSeries(stored) : null);
   }
 
   /** Links a record to another one. */

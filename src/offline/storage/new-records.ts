@@ -40,8 +40,16 @@ export async function completeRecord(
 
 /** The type of the rule tells that a change is for all events of a series, even if it stays the same. */
 export function markSeries(stored: Attributes = {}): FieldChanges {
-  const { repeat_type: type = null } = stored;
-  return { repeat_type: { before: type, after: type } };
+  return keepValues({ repeat_type: stored.repeat_type ?? null });
+}
+
+/** A deletion names the first event as well: if the answer to that was lost, it is sent again before. */
+export function markDeletedSeries({ repeat_parent_id, ...stored }: Attributes = {}): FieldChanges {
+  return { ...markSeries(stored), ...(repeat_parent_id ? keepValues({ repeat_parent_id }) : {}) };
+}
+
+function keepValues(values: Attributes): FieldChanges {
+  return mapValues(values, (value) => ({ before: value, after: value }));
 }
 
 /**
