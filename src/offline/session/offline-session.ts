@@ -12,6 +12,7 @@ import { prepareTables } from '../prepare-tables';
 import { StatusMonitor } from '../status-monitor';
 import { OfflineError } from '../storage/offline-error';
 import { DatabaseKeeper } from './database-keeper';
+import { reloadSeries } from './series-lists';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
@@ -117,9 +118,11 @@ export class OfflineSession {
     // Counting all records at once would delay those of the first screen.
     app.events.once('offline:api:read:success', this.#cleanUp);
     app.events.on('network:changed', this.#catchUp);
+    app.events.on('offline:tx:success', reloadSeries);
     this.#leave = () => {
       app.events.off('offline:api:read:success', this.#cleanUp);
       app.events.off('network:changed', this.#catchUp);
+      app.events.off('offline:tx:success', reloadSeries);
       addCrashReportBreadcrumb('offline.uninitialize');
       this.#bulkLoader.stop();
       this.#monitor.stop();
