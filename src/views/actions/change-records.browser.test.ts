@@ -62,9 +62,16 @@ test('deletes a single recurring event or the whole series', () => {
   expect(list.loadData).not.toHaveBeenCalled();
   lastRequest().answer({ id: 'c1' });
   expect(list.loadData).toHaveBeenCalledWith({ forceFetch: true });
-  deleteRecord(list, call);
-  lastRequest().fail(404, { error: 'not_found' });
-  expect(list.loadData).toHaveBeenCalledTimes(2);
+  // The events may be gone, also if only the answer was lost.
+  for (const [status, error, loads] of [
+    [404, 'not_found', 2],
+    [403, 'not_authorized', 2],
+    [0, undefined, 3],
+  ] as const) {
+    deleteRecord(list, call);
+    lastRequest().fail(status, { error });
+    expect(list.loadData).toHaveBeenCalledTimes(loads);
+  }
   // The server doesn't have it yet.
   call.unset('date_modified');
   deleteRecord(list, call);
