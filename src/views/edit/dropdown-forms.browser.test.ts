@@ -50,11 +50,11 @@ test('a closing note is known before the case is solved, and nobody replaces it 
 });
 
 const toSolved = { panels: [{ fields: ['name', 'status'] }] };
-const ruleFor = (action: string, value: string) => ({
+const ruleFor = (action: string, value: string, target = 'account_name') => ({
   hooks: ['edit'],
   trigger: 'true',
   triggerFields: ['status'],
-  actions: [{ action, params: { target: 'account_name', value } }],
+  actions: [{ action, params: { target, value } }],
 });
 
 test.each([
@@ -78,6 +78,25 @@ test.each([
   expect(form.getField('account_name')?.el.textContent).toContain(account_name);
   expect((await form.save()).result).toBe('saved');
   expect(await read(`Cases/${id}`)).toMatchObject({ status: 'New', account_id: 'account-1', account_name });
+});
+
+test("an address that has to be filled doesn't stop the save while a rule hides it", async () => {
+  await startWithServer('dropdowns');
+  const { fields = {} } = app.metadata.getModule('Accounts') ?? {};
+  Object.assign(fields.billing_address_city ?? {}, { required: true });
+  const rule = ruleFor('SetVisibility', 'not(equal($account_type, "Partner"))', 'billing_address');
+  const dependencies = [{ ...rule, triggerFields: ['account_type'] }];
+  Object.assign(app.metadata.getModule('Accounts') ?? {}, { dependencies });
+  const { form, record } = await openForm(`Accounts/${await create('Accounts', { name: 'Mill' })}/edit`);
+  form.skipNavigationAfterSave = true;
+  form.unsaved?.begin();
+  const save = async (account_type: string) => {
+    record.set({ account_type });
+    return (await form.save()).result;
+  };
+  expect(await save('Customer')).toBe('invalid');
+  expect(await save('Partner')).toBe('saved');
+  expect(await save('Customer')).toBe('invalid');
 });
 
 test("an amount that isn't a number keeps its stored value when its form is left", async () => {

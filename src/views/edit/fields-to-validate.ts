@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
-import type { FieldDefinition, FieldDefinitions } from '../../framework/metadata/metadata-types';
+import { toViewField } from '../../framework/components/panel-fields';
+import type { FieldDefinition, FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { convertAmount } from '../../framework/records/amounts';
 import { checkFields } from '../../framework/records/bean-validation';
@@ -21,10 +22,27 @@ export function getFieldsToValidate(form: EditView, record: TarvoBean): FieldDef
       record,
     ),
   );
-  const ruled = definitions.flatMap((field) => followRules(field, form.getFieldState(record, field.name)));
+  const closed = listClosedFields(form, record);
+  const ruled = definitions
+    .filter(({ name }) => !closed.includes(name))
+    .flatMap((field) => followRules(field, form.getFieldState(record, field.name)));
   return Object.fromEntries(
     ruled.filter((field) => canFill(form, record, field)).map((field) => [field.name, field]),
   );
+}
+
+/** The names of the fields that a rule hides or locks, alone or with their group. */
+function listClosedFields(form: EditView, record: TarvoBean): string[] {
+  const isClosed = ({ name = '' }: ViewField) => {
+    const { isHidden, isLocked } = form.getFieldState(record, name);
+    return isHidden || isLocked;
+  };
+  const closed = form.displayFields.flatMap((field) => {
+    const { name = '', fields = record.getFieldDefinition(name)?.fields ?? [] } = field;
+    const all = [field, ...fields.map(toViewField)];
+    return isClosed(field) ? all : all.filter(isClosed);
+  });
+  return closed.map(({ name = '' }) => name);
 }
 
 /** Only what the user can fill is checked, in new and existing records alike. The server judges the rest. */
@@ -49,10 +67,8 @@ function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefin
  * or be hidden or locked. Nobody could correct it any more, so it gets its stored value back.
  */
 export function refillLostFields(form: EditView, record: TarvoBean): void {
-  const lost = form.getFieldsToSave().filter((name) => {
-    const { isHidden, isLocked } = form.getFieldState(record, name);
-    return isHidden || isLocked || !form.getField(name);
-  });
+  const closed = listClosedFields(form, record);
+  const lost = form.getFieldsToSave().filter((name) => closed.includes(name) || !form.getField(name));
   const stored = { ...record.getDefault(), ...form._modelBackup };
   for (const [name, broken] of Object.entries(checkFields(record, lost))) {
     const { type, id_name = name, calculated, enforced } = record.getFieldDefinition(name) ?? {};
