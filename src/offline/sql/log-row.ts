@@ -54,7 +54,7 @@ export interface LinkRow extends AnyRow {
  */
 export type FieldChanges = Record<string, FieldChange>;
 
-interface FieldChange {
+export interface FieldChange {
   before: unknown;
   after: unknown;
   /**
@@ -64,6 +64,8 @@ interface FieldChange {
   isConverted?: boolean;
   /** The record that had the chosen partner before. It loses the partner if that can have only one. */
   takenFrom?: string;
+  /** Files that the user had chosen before this change. The server may have got one although its answer was lost. */
+  formerNames?: unknown[];
 }
 
 /** For changes that the server hasn't refused. */

@@ -265,11 +265,17 @@ export class LocalWrite {
     change: FieldChanges[string] | undefined,
     fileName?: string | null,
   ): void {
-    const { statements, before } = takeField(waiting.rows, record.id, field);
+    const { statements, before, former } = takeField(waiting.rows, record.id, field);
     const after = change?.after ?? null;
+    const isRemoved = former.length > 0 && !after;
+    const formerNames = former.flatMap((each) => [...(each.formerNames ?? []), each.after]);
     this.add(...statements);
     this.#log(SyncActions.UPDATE, record, {
-      [field]: { before: before === undefined ? (change?.before ?? null) : before, after },
+      [field]: {
+        before: before === undefined ? (change?.before ?? null) : before,
+        after,
+        ...(isRemoved && { formerNames }),
+      },
       ...(fileName && { [fileEntryOf(field)]: { before: null, after: fileName } }),
     });
   }

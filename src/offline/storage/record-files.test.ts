@@ -47,7 +47,9 @@ test('only the newest file of a field waits, next to the other changes', async (
 test('removing a file or undoing its change leaves nothing behind', async () => {
   await storage.files.save(place, file('first.txt'));
   await storage.files.delete(place);
-  expect(await listChanges()).toEqual([{ filename: { before: 'old.txt', after: '' } }]);
+  expect(await listChanges()).toEqual([
+    { filename: { before: 'old.txt', after: '', formerNames: ['first.txt'] } },
+  ]);
   expect(device.files.files.size).toBe(0);
 
   await storage.files.save(place, file('second.txt'));

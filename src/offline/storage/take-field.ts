@@ -1,19 +1,18 @@
 import { omit } from 'lodash-es';
-import { membersOf } from '../../framework/utils/members';
 import type { SqlStatement } from '../../plugins/platform-calls';
-import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import { type FieldChange, type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import { deleteTransactions, updateTransaction } from '../sql/log-statements';
 import { fileEntryOf, listFields } from './waiting-changes';
 
 /**
  * Removes the changes of one field from the waiting rows of a record. Rows with other changes stay. `before` is the
- * value before the first change; undefined when there was no change.
+ * value before the first change; undefined when there was no change. `former` has the changes themselves.
  */
 export function takeField(
   rows: LogRow[],
   id: string,
   field: string,
-): { statements: SqlStatement[]; before: unknown } {
+): { statements: SqlStatement[]; before: unknown; former: FieldChange[] } {
   const changing = rows.filter((row) => row._tx_bean_id === id && !isLinkRow(row) && hasField(row, field));
   const statements = changing.flatMap((row) => {
     const rest = omit(row._tx_updated_fields, field, fileEntryOf(field));
@@ -22,8 +21,8 @@ export function takeField(
       ? deleteTransactions([row._tx_uid])
       : updateTransaction({ ...row, _tx_updated_fields: rest } as LogRow);
   });
-  const [first] = changing;
-  return { statements, before: membersOf(membersOf(first?._tx_updated_fields)[field]).before };
+  const former = changing.flatMap((row) => (row._tx_updated_fields as FieldChanges | null)?.[field] ?? []);
+  return { statements, before: former[0]?.before, former };
 }
 
 function hasField({ _tx_updated_fields }: LogRow, field: string): boolean {

@@ -415,7 +415,9 @@ test('the user is asked each time a colleague enters a value, even if it is the 
 test.each([
   ['their own photo', {}, 0],
   ['their own photo, after choosing another one', { next: 'new.png' }, 0],
+  ['their own photo, after removing it', { next: '' }, 0],
   ["a colleague's photo", { theirs: 'theirs.png' }, 1],
+  ["a colleague's photo, after removing their own", { next: '', theirs: 'theirs.png' }, 1],
 ])(
   'after the answer to an upload was lost, the user is asked about %s: %o',
   async (_whose, { next, theirs: name }: { next?: string; theirs?: string }, questions) => {
@@ -435,12 +437,14 @@ test.each([
     expect(crm.files.get(contact, 'picture')).toMatchObject({ name: 'lee.png' });
     if (name)
       crm.files.attach(contact, 'picture', 'image', { name, type: 'image/png', content: new Uint8Array(1) });
-    if (next) await files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, { ...photo, name: next });
+    const place = { module: 'Contacts', id: 'c1', field: 'picture' };
+    if (next) await files.save(place, { ...photo, name: next });
+    else if (next === '') await files.delete(place);
     await changes.update('Contacts', { id: 'c1', title: 'Cook' });
     await sync();
     await sync();
     expect(showConfirm).toHaveBeenCalledTimes(questions);
-    expect(crm.files.get(contact, 'picture')?.name).toBe(next ?? name ?? 'lee.png');
+    expect(crm.files.get(contact, 'picture')?.name ?? '').toBe(name ?? next ?? 'lee.png');
     expect((await listWaiting()).length > 0).toBe(questions > 0);
   },
 );

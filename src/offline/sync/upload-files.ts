@@ -7,7 +7,7 @@ import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import type { LogRow, RecordRow } from '../sql/log-row';
+import type { RecordRow } from '../sql/log-row';
 import { readList } from '../storage/attachments';
 import type { OfflineStorage } from '../storage/offline-storage';
 import { fileEntryOf } from '../storage/waiting-changes';
@@ -52,7 +52,7 @@ export class UploadFiles {
 
   /** For which fields the server has the user's own file already: the answer to its upload may have been lost. */
   async findUploaded(
-    { _tx_bean_module: module, _tx_bean_id: id }: LogRow,
+    { _tx_bean_module: module, _tx_bean_id: id, _tx_updated_fields }: RecordRow,
     names: string[],
   ): Promise<string[]> {
     const fields = names.filter((name) => isFileType(app.metadata.getField({ module, name })?.type));
@@ -63,8 +63,9 @@ export class UploadFiles {
       const { name, 'content-length': size } = membersOf(there[field]);
       const file = await this.#storage.files.find(String(membersOf(membersOf(here[field]).fsEntry).name));
       const { formerNames = [], ...own } = file?.extraData ?? {};
+      const { formerNames: removed = [] } = _tx_updated_fields?.[field] ?? {};
       const isSame = own.name === name && new Blob([file?.fsEntry.binary ?? '']).size === Number(size);
-      return isSame || formerNames.includes(String(name)) ? [field] : [];
+      return isSame || [...formerNames, ...removed].includes(name) ? [field] : [];
     });
     return (await Promise.all(uploaded)).flat();
   }
