@@ -27,6 +27,8 @@ export default defineConfig(({ command, mode }) => {
     build: {
       outDir: isLocalRun ? LOCAL_BUILD : 'dist',
       emptyOutDir: true,
+      // Older web views just load each script when they need it.
+      modulePreload: { polyfill: false },
       // The app is installed on the phone as a whole.
       chunkSizeWarningLimit: 2000,
       rolldownOptions: {

@@ -17,6 +17,7 @@ const UNUSED = [
  * advance, so it doesn't search the data for them, and rejects unknown helpers with parameters.
  */
 export function precompileTemplate(source: string): string {
-  const script = String(Handlebars.precompile(source.trim(), { knownHelpers, knownHelpersOnly: true }));
+  const unindented = source.trim().replace(/\n\s+/g, '\n');
+  const script = String(Handlebars.precompile(unindented, { knownHelpers, knownHelpersOnly: true }));
   return UNUSED.reduce((rest, part) => rest.replace(part, ''), script);
 }
