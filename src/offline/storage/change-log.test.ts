@@ -465,6 +465,8 @@ describe('undoing a change', () => {
       expect(await readAmount()).toBe(changed);
       await undo(0);
       expect([await readAmount(), await listWaiting()]).toEqual([undone, []]);
+      // The pull reads the deal again, because the device may not know its total.
+      expect(await storage.marks.read('Opportunities', 9)).toMatchObject([{ id: 'o1' }]);
     },
   );
 

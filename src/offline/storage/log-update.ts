@@ -1,9 +1,9 @@
-import { uniq } from 'lodash-es';
+import { uniq, uniqBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { deleteFileByFsName } from '../sql/file-statements';
-import type { LogRow } from '../sql/log-row';
+import { type LogRow, listIds } from '../sql/log-row';
 import {
   deleteTransactions,
   selectTransaction,
@@ -12,6 +12,7 @@ import {
 } from '../sql/log-statements';
 import { markToBeSynced } from '../sql/mark-statements';
 import type { ModuleTable } from '../sql/module-table';
+import { listTops, OWNERS } from './owners';
 import type { StorageSession } from './storage-session';
 import { mergeCopy, storeCopy } from './store-copy';
 import { listFiles, WaitingChanges } from './waiting-changes';
@@ -87,20 +88,29 @@ export class LogUpdate {
   async carryOut(): Promise<void> {
     const ids = this.#ended.map(({ _tx_uid }) => _tx_uid);
     const files = this.#ended.flatMap(listFiles);
+    const marks = await this.#markForPull();
     await this.session.write([
       ...this.#statements,
       ...deleteTransactions(ids),
       ...files.map(deleteFileByFsName),
-      ...this.#markForPull(),
+      ...marks,
     ]);
     if (files.length) await this.session.clearFiles();
     for (const txId of ids) app.events.trigger('offline:tx:delete', { txOptions: { txId } });
   }
 
-  /** The pull skips records with waiting changes. Mark them so that it reads them after the last change is gone. */
-  #markForPull(): SqlStatement[] {
+  /**
+   * The pull skips records with waiting changes. Mark them so that it reads them after the last change is gone. It also
+   * reads the totals of what they belong to, which the device may not know.
+   */
+  async #markForPull(): Promise<SqlStatement[]> {
     if (!app.config.offline.syncManager.executors.wins.enabled) return [];
-    const released = this.#ended.flatMap(listRecords).filter(({ id }) => !this.waiting.names(id));
+    const records = this.#ended.flatMap(listRecords);
+    for (const row of this.#ended) {
+      const { _tx_bean_module: module, _tx_bean_id: id } = row;
+      if (OWNERS[module]) records.push(...(await listTops(this.session, { module, id }, listIds(row))));
+    }
+    const released = uniqBy(records, 'id').filter(({ id }) => !this.waiting.names(id));
     return released.flatMap(({ module, id }) => {
       const table = this.session.model.table(module);
       return table ? markToBeSynced(table, id, 'update') : [];
