@@ -30,6 +30,14 @@ test('a field can be empty if its value was erased for privacy or pictures canâ€
   expect(callback).toHaveBeenCalledWith(true, {});
 });
 
+test.each([0, 1])('a required collection needs a record, and has %i', (count) => {
+  const calls = app.data.createBeanCollection('Calls', count ? [{ id: 'c1' }] : []);
+  const callback = vi.fn();
+  const field = { name: 'calls', type: 'collection', required: true };
+  app.data.createBean('Accounts', { calls }).isValidAsync([field], callback);
+  expect(callback).toHaveBeenCalledWith(count > 0, count ? {} : { calls: { required: true } });
+});
+
 test('compares a field with another one, and returns its label for the message', () => {
   const record = app.data.createBean('Calls', { start: '2024-05-02', end: '2024-05-01' });
   record.fields = { end: { name: 'end', vname: 'LBL_END' } };

@@ -1,6 +1,7 @@
 import { isString, uniq } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
+import { membersOf } from '../utils/members';
 import { isEmptyValue } from '../utils/objects';
 import { isValidEmailAddress } from '../utils/text';
 import type { Bean } from './bean';
@@ -75,9 +76,10 @@ function requiredValidator(
 /** The validation rules for field values. */
 export const validation = { requiredValidator, validators };
 
-/** A text with only spaces counts as missing. */
+/** A text with only spaces counts as missing, and so does a collection without records, such as attachments. */
 function isMissing(value: unknown): boolean {
-  return isEmptyValue(isString(value) ? value.trim() : value);
+  const { models = value } = membersOf(value);
+  return isEmptyValue(isString(models) ? models.trim() : models);
 }
 
 /** Whether both values are numbers and the first is larger. */
