@@ -12,12 +12,14 @@ export function keepTaps(): void {
     field = pressed?.closest('span[sfuuid]');
   };
   document.addEventListener('mousedown', onPress, { capture: true });
-  document.addEventListener('mouseup', ({ target }) => {
+  document.addEventListener('mouseup', (event) => {
+    const { target } = event;
     if (!pressed || pressed.isConnected || !(target instanceof HTMLElement) || !field?.contains(target))
       return;
     // Something else may be under the finger now. The control's content can have changed.
     if (!findControl(target).cloneNode().isEqualNode(pressed.cloneNode())) return;
-    target.click();
+    // The place tells whether another tap follows there.
+    target.dispatchEvent(new MouseEvent('click', event));
     // Missing in older web views.
     if (target instanceof HTMLSelectElement) target.showPicker?.();
   });

@@ -220,6 +220,19 @@ test.each([
   showPicker.mockRestore();
 });
 
+test("a second tap doesn't reach the picker that opened though the first tap drew its field again", () => {
+  const field = place(`<span sfuuid="1" style="display: grid">${CALL}</span>`);
+  show(field);
+  const send = (type: string) =>
+    find('button').dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: 20, clientY: 20 }));
+  send('mousedown');
+  find('span').innerHTML = CALL;
+  send('mouseup');
+  show(place(ROW));
+  // The first tap has the time of the page.
+  expect(tap(-startTime)).toBe(false);
+});
+
 test('the clear button empties an input, even when the field is rendered again', () => {
   show('<input><div><input value="a"><i class="clear-button"></i></div>');
   const onChange = vi.fn((_event, extra: unknown) => {
