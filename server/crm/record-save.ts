@@ -10,7 +10,7 @@ import { takePrice } from './product-price.ts';
 import { presenterOf } from './record-answer.ts';
 import { calculateFields } from './record-formulas.ts';
 import type { StoredRecord } from './record-store.ts';
-import { readValues, type Values } from './record-values.ts';
+import { type Origin, readValues, type Values } from './record-values.ts';
 import { passOn } from './rollups.ts';
 import type { Link } from './schema.ts';
 import type { Scope } from './scope.ts';
@@ -25,7 +25,7 @@ export function planSave(
   scope: Scope,
   record: StoredRecord | undefined,
   body: Values,
-  ownerField?: string,
+  origin?: Origin,
 ): () => StoredRecord {
   const { crm, user, module } = scope;
   demand(user, record ? 'edit' : 'create', module, record);
@@ -35,7 +35,7 @@ export function planSave(
     // If the client lost the answer to its first request, the record already exists.
     throw new ApiError('edit_conflict', 'The record exists already', { record: presenterOf(scope)(known) });
   }
-  const values = readValues(scope, record, body, ownerField);
+  const values = readValues(scope, record, body, origin);
   const changes = [
     ...planFiles(scope, record, body),
     ...planLinkChanges(scope, body),
@@ -119,9 +119,12 @@ export function planCreateRelated(
 ): (owner: StoredRecord) => StoredRecord {
   const { crm } = scope;
   const ownerField = link.isPaired ? crm.schema.opposite(link)?.idField : link.relationship.rhs_key;
-  const save = planSave({ ...scope, module: link.relatedModule }, undefined, body, ownerField);
+  const isAttachment = link.name === 'attachments';
+  const origin = { ownerField, isAttachment };
+  const save = planSave({ ...scope, module: link.relatedModule }, undefined, body, origin);
   return (owner) => {
     const created = save();
+    if (isAttachment) created.team_name = owner.team_name;
     crm.relations.connect(owner, link, created);
     return created;
   };

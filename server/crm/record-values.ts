@@ -1,5 +1,6 @@
 import { ApiError } from '../http/api-error.ts';
 import type { SampleField } from '../module-definition.ts';
+import { everybody } from '../modules/teams.ts';
 import { may, mayField } from './access.ts';
 import { withPrimary } from './address-book.ts';
 import { isEmpty, kindOf } from './field-kinds.ts';
@@ -8,18 +9,25 @@ import type { Scope } from './scope.ts';
 
 export type Values = Record<string, unknown>;
 
+/** How a record is created through a link. */
+export interface Origin {
+  /** The field that the link sets. */
+  ownerField?: string;
+  /** Nobody fills in a form for an attachment, so it can't lack any values. */
+  isAttachment?: boolean;
+}
+
 /** Field types whose values aren't set directly. */
 const NOT_STORED = new Set(['collection', 'fullname', 'link', 'parent', 'relate']);
 
 /**
  * Validates the field values in a request body for a new or existing record, and converts them to their stored form.
- * `ownerField` is set by the link through which the record is created.
  */
 export function readValues(
   scope: Scope,
   record: StoredRecord | undefined,
   body: Values,
-  ownerField?: string,
+  { ownerField, isAttachment }: Origin = {},
 ): Values {
   const { crm, user, module } = scope;
   const { fields } = crm.schema.module(module);
@@ -36,7 +44,7 @@ export function readValues(
     if (values.email !== undefined) values.email = crm.addresses.readList(values.email);
     delete values.email1;
   }
-  for (const [name, field] of fields) {
+  for (const [name, field] of isAttachment ? [] : fields) {
     if (canEnter(scope, record, name, field) && lacksValue(name, field, record, values, ownerField)) {
       throw new ApiError('missing_parameter', `Missing value for ${name}`);
     }
@@ -51,7 +59,7 @@ function firstValues({ crm, user, module }: Scope): Values {
     if (field.default !== undefined) values[name] = field.default;
     if (field.auto_increment) values[name] = nextNumber(crm.records.all(module), name);
     if (name === 'assigned_user_id') values[name] = user.id;
-    if (field.type === 'teamset') values[name] = user.preferences.default_teams ?? [];
+    if (field.type === 'teamset') values[name] = user.preferences.default_teams ?? everybody;
   }
   return values;
 }

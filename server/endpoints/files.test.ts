@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { notes } from '../modules/notes.ts';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 
 const data = {
@@ -60,6 +61,19 @@ it('a file that was uploaded first is added to the record that references it', a
 
   const lost = { name: 'c.txt', filename_guid: 'never-sent' };
   expect((await sally.send('POST Notes', { body: lost })).status).toBe(422);
+});
+
+it('an attachment has the teams of its note, and nothing else that the company requires of notes', async () => {
+  const required = [notes.fields.team_name ?? {}, notes.fields.tag ?? {}];
+  for (const field of required) Object.assign(field, { required: true });
+  onTestFinished(() => {
+    for (const field of required) Object.assign(field, { required: false });
+  });
+  const attachments = { create: [{ id: 'plan', name: 'plan.txt' }] };
+  const body = { name: 'Plans', team_name: [{ id: 'team-sales', name: 'Sales' }], attachments };
+  expect((await sally.send('POST Notes', { body })).body.error_message).toBe('Missing value for tag');
+  expect((await sally.send('POST Notes', { body: { ...body, tag: ['New'] } })).status).toBe(200);
+  expect((await sally.send('GET Notes/plan')).body.team_name).toMatchObject([{ name: 'Sales' }]);
 });
 
 it('all attachments are downloaded as one archive', async () => {

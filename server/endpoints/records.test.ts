@@ -92,6 +92,7 @@ describe('a record', () => {
       id: 'given-id',
       created_by_name: 'Sally Brandt',
       assigned_user_id: 'user-sally',
+      team_name: [{ name: 'Global' }],
     });
     expect(made.body.email).toMatchObject([{ email_address: 'hello@print.example', primary_address: true }]);
     expect(made.body).not.toHaveProperty('shoe_size');

@@ -6,6 +6,9 @@ import { descriptionField, linkField, recordFields } from './shared-fields.ts';
 import { texts } from './texts.ts';
 import { listView, recordView } from './views.ts';
 
+/** The teams of records for which nobody has chosen any. */
+export const everybody = [{ id: '1', name: 'Global', name_2: '', primary: true, selected: false }];
+
 /** Groups of users. A record is visible to the teams that it belongs to. */
 export const teams: ModuleDefinition = {
   name: 'Teams',

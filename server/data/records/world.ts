@@ -1,5 +1,6 @@
 import type { SampleData, SampleFile, SampleRecord } from '../../module-definition.ts';
 import { type ModuleName, moduleNames } from '../../modules/module-names.ts';
+import { everybody } from '../../modules/teams.ts';
 import { Clock } from './clock.ts';
 import { Random } from './random.ts';
 
@@ -50,7 +51,7 @@ export class World {
       created_by: owner,
       modified_user_id: owner,
       assigned_user_id: owner,
-      team_name: [{ id: '1', name: 'Global', name_2: '', primary: true, selected: false }],
+      team_name: everybody,
       tag: [],
       ...fields,
     };
