@@ -33,6 +33,8 @@ test.each<[what: string, field: string, stored: unknown, chosen: unknown, isChan
   ['a number that was converted there and back', 'employees', 3520, '3520.000001', false],
   ['another number', 'employees', 5, '5.01', true],
   ['an emptied number', 'employees', 0, '', true],
+  ['a text instead of a number', 'employees', null, Number.NaN, true],
+  ['a total that only the server can calculate', 'rating', null, Number.NaN, false],
   ['a text that only looks like the same number', 'name', '007', '7', true],
   ['an emptied text that was empty', 'name', null, '', false],
   [

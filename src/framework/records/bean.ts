@@ -257,7 +257,10 @@ export class Bean extends Model {
     const own = this.attributes[name];
     // A value that the other version lacks may not be empty on the server, so an empty one counts, too.
     if (value === undefined || own === undefined) return own !== value;
-    return !isSameFieldValue(this.getFieldDefinition(name)?.type, own, value);
+    const { type, enforced } = this.getFieldDefinition(name) ?? {};
+    // A total that only the server can calculate is stored without a value.
+    const isUnknown = enforced && value === null && Number.isNaN(own);
+    return !isUnknown && !isSameFieldValue(type, own, value);
   }
 
   // Validation
