@@ -57,6 +57,11 @@ export function planSave(
   };
 }
 
+/** Creates a record that no user has entered, such as a merged letter. */
+export function makeRecord(scope: Scope, values: Values): StoredRecord {
+  return planSave(scope, undefined, values, { hasNoForm: true })();
+}
+
 /** Stores a value, and updates the data that depends on it. */
 function setValue(scope: Scope, record: StoredRecord, name: string, value: unknown): void {
   const { crm, module } = scope;
@@ -120,7 +125,7 @@ export function planCreateRelated(
   const { crm } = scope;
   const ownerField = link.isPaired ? crm.schema.opposite(link)?.idField : link.relationship.rhs_key;
   const isAttachment = link.name === 'attachments';
-  const origin = { ownerField, isAttachment };
+  const origin = { ownerField, hasNoForm: isAttachment };
   const save = planSave({ ...scope, module: link.relatedModule }, undefined, body, origin);
   return (owner) => {
     const created = save();

@@ -9,12 +9,12 @@ import type { Scope } from './scope.ts';
 
 export type Values = Record<string, unknown>;
 
-/** How a record is created through a link. */
+/** How a new record comes about. */
 export interface Origin {
-  /** The field that the link sets. */
+  /** The field that is set by the link through which the record is created. */
   ownerField?: string;
-  /** Nobody fills in a form for an attachment, so it can't lack any values. */
-  isAttachment?: boolean;
+  /** Nobody has filled in a form for the record, so it can't lack any values. */
+  hasNoForm?: boolean;
 }
 
 /** Field types whose values aren't set directly. */
@@ -27,7 +27,7 @@ export function readValues(
   scope: Scope,
   record: StoredRecord | undefined,
   body: Values,
-  { ownerField, isAttachment }: Origin = {},
+  { ownerField, hasNoForm }: Origin = {},
 ): Values {
   const { crm, user, module } = scope;
   const { fields } = crm.schema.module(module);
@@ -44,7 +44,7 @@ export function readValues(
     if (values.email !== undefined) values.email = crm.addresses.readList(values.email);
     delete values.email1;
   }
-  for (const [name, field] of isAttachment ? [] : fields) {
+  for (const [name, field] of hasNoForm ? [] : fields) {
     if (canEnter(scope, record, name, field) && lacksValue(name, field, record, values, ownerField)) {
       throw new ApiError('missing_parameter', `Missing value for ${name}`);
     }

@@ -1,6 +1,6 @@
 import { type Drive, type DriveItem, ROOT, SHARED_ROOT } from '../crm/drives.ts';
 import { nameOf } from '../crm/field-readers.ts';
-import { planSave } from '../crm/record-save.ts';
+import { makeRecord } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
@@ -116,7 +116,7 @@ export function createDocument(call: Call) {
   const { crm, user } = call;
   const { file, name } = findFile(call);
   const { recordModule, recordId } = bodyMembers(call.request.body);
-  const document = planSave({ crm, user, module: 'Documents' }, undefined, { name })();
+  const document = makeRecord({ crm, user, module: 'Documents' }, { name });
   crm.files.attach(document, 'filename', 'file', file);
   const owner = crm.records.find(String(recordModule), recordId);
   const link = owner && findDocuments(call, owner);

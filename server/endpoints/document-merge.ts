@@ -1,5 +1,5 @@
 import { nameOf } from '../crm/field-readers.ts';
-import { planSave } from '../crm/record-save.ts';
+import { makeRecord } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { letter } from '../data/records/letter.ts';
 import { ApiError } from '../http/api-error.ts';
@@ -33,7 +33,7 @@ export function mergeDocument(call: Call) {
       ? letter(name, lines)
       : { name: `${name}.pdf`, type: 'application/pdf', content: writePdf(name, lines) };
   const save = (module: string, values: Record<string, unknown>): StoredRecord =>
-    planSave({ crm, user, module }, undefined, { name, ...values })();
+    makeRecord({ crm, user, module }, { name, ...values });
   const document = save('Documents', {});
   crm.files.attach(document, 'filename', 'file', { ...file, content: Buffer.from(file.content) });
   const merge = save('DocumentMerges', {

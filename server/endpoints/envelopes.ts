@@ -3,7 +3,7 @@ import { escape as escapeMarkup } from 'lodash-es';
 import { demand } from '../crm/access.ts';
 import { presenterOf } from '../crm/record-answer.ts';
 import { selectRecords } from '../crm/record-list.ts';
-import { planSave } from '../crm/record-save.ts';
+import { makeRecord } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { ContentAnswer } from '../http/answer.ts';
 import { ApiError } from '../http/api-error.ts';
@@ -60,7 +60,7 @@ export function sendEnvelope(call: Call) {
   if (files.length === 0) throw new ApiError('missing_parameter', 'There is nothing to sign');
   const parent = parentRecord === 'Home' ? {} : { parent_type: parentRecord, parent_id: parentId };
   const name = files.map((file) => file.name).join(', ');
-  const envelope = planSave({ crm, user, module: MODULE }, undefined, { name, ...parent })();
+  const envelope = makeRecord({ crm, user, module: MODULE }, { name, ...parent });
   Object.assign(envelope, { status: 'created', envelope_id: randomUUID() });
   return { url: addressOf(call, envelope) };
 }
@@ -116,7 +116,7 @@ export function fetchSignedDocument(call: Call) {
   const envelope = findEnvelope(call);
   if (envelope.status !== 'completed') return { status: 'error', message: 'Not everybody has signed yet' };
   const name = `${envelope.name}, signed`;
-  const document = planSave({ crm, user, module: 'Documents' }, undefined, { name })();
+  const document = makeRecord({ crm, user, module: 'Documents' }, { name });
   crm.files.attach(document, 'filename', 'file', writeSigned(envelope));
   envelope.completed_document_id = document.id;
   crm.records.touch(envelope);

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { documents } from '../modules/documents.ts';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 
 const process = {
@@ -60,7 +61,10 @@ it('a lead is converted to a contact of an existing account, with a deal and its
   expect((await sally.send(`GET Opportunities/${lead.opportunity_id}`)).body.account_id).toBe('bakery');
 });
 
-it('a document is created from a template, and its merge links to it', async () => {
+it('a document is created from a template, whatever forms ask for, and its merge links to it', async () => {
+  const { tag = {} } = documents.fields;
+  Object.assign(tag, { required: true });
+  onTestFinished(() => void Object.assign(tag, { required: false }));
   const body = { mergeType: 'convert', templateId: 'letter', recordId: 'bakery', recordModule: 'Accounts' };
   await sally.send('POST DocumentMerge/merge', { body });
   const [merge] = (await sally.send('GET DocumentMerges')).body.records;
