@@ -36,7 +36,7 @@ async function choose(field: TarvoField, module: string, ...records: Attributes[
   await new Promise((resolve) => setTimeout(resolve));
 }
 
-const ACCOUNT: Partial<FieldDefinition> = {
+const ACCOUNT = {
   name: 'account_name',
   type: 'relate',
   module: 'Accounts',
@@ -62,16 +62,25 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
   expect(showConfirm).toHaveBeenCalledTimes(isAgreed === undefined ? 0 : 1);
 });
 
-test('another account brings its own phone number, which may not be known yet', async () => {
-  const phone = { ...ACCOUNT, name: 'account_phone', rname: 'phone' };
+const PHONE = { ...ACCOUNT, name: 'account_phone', rname: 'phone' };
+
+test.each([
+  ['by its name', ACCOUNT, PHONE],
+  ['by its phone number', PHONE, ACCOUNT],
+])('another account, chosen %s, brings its own phone number, which may not be known yet', async (...row) => {
+  const [, own, other] = row;
+  // The user can't enter another number either.
+  app.user.getAcls = () => ({
+    Accounts: { fields: { account_phone: { write: own === PHONE ? 'yes' : 'no' } } },
+  });
   const values = { account_id: 'a1', account_name: 'Quay', account_phone: '+351 1' };
-  const field = openField('edit', ACCOUNT, values, { others: [phone] });
+  const field = openField('edit', own, values, { others: [other] });
   await choose(field, 'Accounts', { id: 'a2', name: 'Mill', phone: '+351 2' });
   expect(field.model.attributes).toMatchObject({ ...REFERENCE, account_phone: '+351 2' });
-  await choose(field, 'Accounts', { id: 'a3', name: 'Tower' });
-  expect(field.model.get('account_phone')).toBeNull();
   field.$('.secondary-btn').trigger('click');
   expect(field.model.get('account_phone')).toBe('');
+  await choose(field, 'Accounts', { id: 'a3', name: 'Tower' });
+  expect(field.model.get('account_phone')).toBeNull();
 });
 
 test.each<[string, AccessRights, Attributes]>([

@@ -91,7 +91,7 @@ export class RelateField extends TarvoField {
       title: app.lang.get('LBL_ASSIGN', module, [name]),
       header: { rightMenu: true },
       initialFilter: this.#getInitialFilter(),
-      populateListFields: [...this.#getPopulations(), ...this.#getCompanions()].map(([source]) => source),
+      populateListFields: [...this.#getPopulations(), ...this.#getShown()].map(([source]) => source),
     });
     const [record] = records ?? [];
     if (record) await getCurrentField(this)?.onRelatedItemSelected(record);
@@ -105,15 +105,14 @@ export class RelateField extends TarvoField {
     return readPopulateList(this.model.getFieldDefinition(this.name)?.populate_list);
   }
 
-  /** Other fields that show something of the same record, such as its phone number. */
-  #getCompanions(): [source: string, target: string][] {
-    const { model, name: own } = this;
-    // The value of a filter has no definition, and no companions.
-    const idName = model.getFieldDefinition(own)?.id_name;
+  /** All fields that show something of the related record, such as its name and its phone number. */
+  #getShown(): [source: string, target: string][] {
+    const { model } = this;
+    // The value of a filter has no definition.
+    const idName = model.getFieldDefinition(this.name)?.id_name;
     return model
       .fieldsOfType('relate')
-      .filter(({ name, id_name }) => idName && id_name === idName && name !== own)
-      .filter(({ name }) => app.acl.hasAccessToModel('edit', model, name))
+      .filter(({ id_name }) => idName && id_name === idName)
       .map(({ name, rname = 'name' }) => [rname, name]);
   }
 
@@ -154,11 +153,11 @@ export class RelateField extends TarvoField {
 
   #getReference(record: TarvoBean): Attributes {
     const { id_name = '', link } = this.def;
-    const companions = this.#getCompanions().map(([source, target]) => [target, record.get(source) ?? null]);
+    const shown = this.#getShown().map(([source, target]) => [target, readShown(record, source)]);
     const reference = {
-      ...Object.fromEntries(companions),
-      [id_name]: record.id,
       [this.name]: getRecordName(record),
+      ...Object.fromEntries(shown),
+      [id_name]: record.id,
     };
     if (link) return { ...reference, [link]: describeRelated(record) };
     if (!isNameErased(record)) return reference;
@@ -188,11 +187,16 @@ export class RelateField extends TarvoField {
     const { id_name = '', link } = this.def;
     const wasEmpty = this.isValueEmpty();
     const rest = link ? { [link]: {} } : { _erased_fields: without(getErasedFields(model), name) };
-    const companions = this.#getCompanions().map(([, target]) => [target, '']);
-    model.set({ ...Object.fromEntries(companions), [name]: '', [id_name]: '', ...rest });
+    const shown = this.#getShown().map(([, target]) => [target, '']);
+    model.set({ ...Object.fromEntries(shown), [name]: '', [id_name]: '', ...rest });
     if (wasEmpty) model.trigger(`change:${name}`, model, '');
     return false;
   }
+}
+
+/** Names are in the user's format. */
+function readShown(record: TarvoBean, source: string): unknown {
+  return source.endsWith('name') ? getRecordName(record) : (record.get(source) ?? null);
 }
 
 function getErasedFields(record: TarvoBean): string[] {
