@@ -165,6 +165,19 @@ test('sets a proposed value after each load, until the user changes it', async (
   expect(getInput('status')?.value).toBe('Own');
 });
 
+test("a customer that was chosen again is no change, even if the device doesn't keep all that is said of them", () => {
+  app.controller.navigate('Accounts/a1/edit');
+  lastRequest().answer({ ...STORED, owner_id: 'o1' });
+  const view = getForm();
+  view.$el.trigger('pointerdown');
+  const choose = (id: string) => {
+    view.model?.set({ owner_id: id, owner: { id, name: 'Mill' } });
+    return [view.hasUnsavedChanges(), view.getFieldsToSave()];
+  };
+  expect(choose('o2')).toEqual([true, ['owner_id', 'owner']]);
+  expect(choose('o1')).toEqual([false, []]);
+});
+
 test('discards what was entered only when the user says so', async () => {
   app.controller.navigate('Accounts');
   openStored();

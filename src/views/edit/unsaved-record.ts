@@ -4,6 +4,7 @@ import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import { findConflicts, mergeLists, withCompanions } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { SentParts } from './sent-parts';
 
 /** A save without a response: the server may have carried it out. */
@@ -61,7 +62,14 @@ export abstract class UnsavedRecord {
    * the app itself updates it after an upload.
    */
   protected findChanges(version: Attributes): string[] {
-    return without(Object.keys(this.record.getChangeDiff(version)), 'date_modified');
+    const { attributes } = this.record;
+    const changed = without(Object.keys(this.record.getChangeDiff(version)), 'date_modified');
+    // The device keeps only the id of a related record, in a field of its own, and not what the server says about it.
+    const isSameLink = (name: string) => {
+      const { id } = membersOf(attributes[name]);
+      return id && version[name] === undefined && !changed.some((field) => attributes[field] === id);
+    };
+    return changed.filter((name) => !isSameLink(name));
   }
 
   /** A save got no response, so the server's values are unknown. */
