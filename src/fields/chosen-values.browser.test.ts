@@ -63,6 +63,7 @@ test.each<[string, isAgreed: boolean | undefined, Partial<FieldDefinition>, Attr
 });
 
 const PHONE = { ...ACCOUNT, name: 'account_phone', rname: 'phone' };
+const OWNER = { ...ACCOUNT, name: 'account_owner', rname: 'assigned_user_name' };
 
 test.each([
   ['by its name', ACCOUNT, PHONE],
@@ -74,9 +75,10 @@ test.each([
     Accounts: { fields: { account_phone: { write: own === PHONE ? 'yes' : 'no' } } },
   });
   const values = { account_id: 'a1', account_name: 'Quay', account_phone: '+351 1' };
-  const field = openField('edit', own, values, { others: [other] });
-  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', phone: '+351 2' });
-  expect(field.model.attributes).toMatchObject({ ...REFERENCE, account_phone: '+351 2' });
+  const field = openField('edit', own, values, { others: [other, OWNER] });
+  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', phone: '+351 2', assigned_user_name: 'Max' });
+  const shown = { account_phone: '+351 2', account_owner: 'Max' };
+  expect(field.model.attributes).toMatchObject({ ...REFERENCE, ...shown });
   field.$('.secondary-btn').trigger('click');
   expect(field.model.get('account_phone')).toBe('');
   await choose(field, 'Accounts', { id: 'a3', name: 'Tower' });

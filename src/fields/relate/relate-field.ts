@@ -194,9 +194,9 @@ export class RelateField extends TarvoField {
   }
 }
 
-/** Names are in the user's format. */
+/** The record's own name is in the user's format. */
 function readShown(record: TarvoBean, source: string): unknown {
-  return source.endsWith('name') ? getRecordName(record) : (record.get(source) ?? null);
+  return /^(full_|document_)?name$/.test(source) ? getRecordName(record) : (record.get(source) ?? null);
 }
 
 function getErasedFields(record: TarvoBean): string[] {
