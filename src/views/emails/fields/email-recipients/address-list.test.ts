@@ -16,6 +16,7 @@ test.each([
     ['a@x.example', 'b@x.example', 'c@x.example'],
   ],
   ['mailto:a@x.example b@x.example<mailto:b@x.example>', ['a@x.example', 'b@x.example']],
+  ["O'Hara <a@x.example>, D'Arcy <b@x.example>", ['a@x.example', 'b@x.example']],
   ['Ann <a@x', []],
   ['a@x.example, Bo', []],
   ['Ann <>', []],
