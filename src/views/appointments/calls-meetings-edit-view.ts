@@ -165,15 +165,10 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   // Saving
 
-  /**
-   * The save is for all events of a series. A new series may already be stored if only its invitations failed, and a single
-   * event gets others with its first rule.
-   */
+  /** The save is for all events of a series. A new series may already be stored if only its invitations failed. */
   get #isSeries(): boolean {
-    const { model, isCreate } = this;
-    if (!model || model.isNew()) return false;
-    const hasNewRule = !isCreate && this._getChangedFields().some((name) => name.startsWith('repeat_'));
-    return hasNewRule || (this.#isWholeSeries && isInSeries(model));
+    const { model } = this;
+    return Boolean(model && !model.isNew() && this.#isWholeSeries && isInSeries(model));
   }
 
   /** A series that the server has can only be changed while it can be reached. */
