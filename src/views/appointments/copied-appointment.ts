@@ -1,9 +1,11 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isRepeating, toRecordValues } from './recurrence-rule';
 
 /** Completes a copy of a call or meeting. The copy of a later event starts its own series. */
 export function completeAppointment(copy: TarvoBean, source: TarvoBean): void {
   copy.unset('repeat_parent_id');
+  if (!isRepeating(copy.attributes)) copy.set(toRecordValues(copy.attributes));
   inviteGuestsOf(source, copy);
 }
 

@@ -1,13 +1,14 @@
 import { mapValues, merge, pick } from 'lodash-es';
 import { toChoices } from '../../fields/enum/choices';
 import { EnumField } from '../../fields/enum/enum-field';
-import { RepeatFieldNames, RepeatSelector, RepeatType } from '../../fields/recurrence/repeat-fields';
+import { RepeatFieldNames } from '../../fields/recurrence/repeat-fields';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { ValidationTask } from '../../framework/records/bean-validation';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { RecurrenceDetailView } from './recurrence-detail-view';
 import { checkRule, completeRule, isRepeating, toRecordValues } from './recurrence-rule';
+import { getSelectors } from './visible-repeat-fields';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -49,13 +50,12 @@ export class RecurrenceEditView extends RecurrenceDetailView {
     super.manageFields();
   }
 
-  /** Only monthly rules can list days. */
+  /** Not every type of rule can list days. */
   #offerSelectors(): void {
     const field = this.getField(SELECTOR);
     if (!(field instanceof EnumField)) return;
-    const isYearly = this.model?.get(TYPE) === RepeatType.YEARLY;
-    const choices = toChoices(field.def.options).filter(([key]) => key !== RepeatSelector.EACH);
-    field.items = isYearly ? Object.fromEntries(choices) : undefined;
+    const selectors = getSelectors(this.model?.get(TYPE));
+    field.items = Object.fromEntries(toChoices(field.def.options).filter(([key]) => selectors.includes(key)));
     field.render();
   }
 

@@ -82,9 +82,10 @@ test.each<[Attributes, Attributes]>([
   expect(checkRule({ ...weekly, ...change })).toEqual(errors);
 });
 
-test('clears the values that the rule does not use', () => {
+test('resets the values that the rule does not use', () => {
   const rule = { ...weekly, repeat_dow: ['1', '3'], repeat_days: ['4'], repeat_until: '2027-01-01' };
-  expect(toRecordValues(rule)).toMatchObject({
+  expect(toRecordValues({ ...rule, repeat_selector: 'Each' })).toMatchObject({
+    repeat_selector: 'None',
     repeat_dow: '13',
     repeat_days: '',
     repeat_count: 5,
@@ -92,6 +93,15 @@ test('clears the values that the rule does not use', () => {
   });
   const monthly = { ...rule, repeat_type: 'Monthly', repeat_selector: 'Each', repeat_days: ['4', '31'] };
   expect(toRecordValues(monthly)).toMatchObject({ repeat_dow: '', repeat_days: '4,31' });
-  const values = Object.values(toRecordValues({ ...rule, repeat_type: '' }));
-  expect(new Set(values)).toEqual(new Set(['']));
+  expect(toRecordValues({ ...rule, repeat_type: '', repeat_interval: 2 })).toEqual({
+    repeat_type: '',
+    repeat_interval: 1,
+    repeat_selector: 'None',
+    repeat_days: '',
+    repeat_ordinal: '',
+    repeat_unit: '',
+    repeat_dow: '',
+    repeat_count: '',
+    repeat_until: '',
+  });
 });

@@ -7,10 +7,13 @@ import {
 } from '../../fields/recurrence/repeat-fields';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
-import { getVisibleRepeatFields } from './visible-repeat-fields';
+import { getSelectors, getVisibleRepeatFields } from './visible-repeat-fields';
 
 /** The fields of a rule that the server stores. */
 const STORED = Object.values(omit(RepeatFieldNames, 'REPEAT', 'REPEAT_PARENT_ID'));
+
+/** What unused fields hold that can't be empty. */
+const DEFAULTS: Attributes = { repeat_interval: 1, repeat_selector: RepeatSelector.NONE };
 
 export function isRepeating({ repeat_type: type }: Attributes): boolean {
   return Object.values<unknown>(RepeatType).includes(type);
@@ -19,7 +22,8 @@ export function isRepeating({ repeat_type: type }: Attributes): boolean {
 /** Adds the values that a rule needs after its type has changed. */
 export function completeRule(rule: Attributes): Attributes {
   const { repeat_type: type, repeat_selector: selector, repeat_dow: weekdays, date_start: start } = rule;
-  if (type === RepeatType.YEARLY && selector === RepeatSelector.EACH) {
+  const selectors = getSelectors(type);
+  if (selectors.length && selector && !selectors.includes(String(selector))) {
     return { repeat_selector: RepeatSelector.NONE };
   }
   const isWeekdayMissing =
@@ -78,11 +82,14 @@ export class MovingRule {
   }
 }
 
-/** Converts the rule to the record's values. Clears unused ones, so that nothing of an earlier rule stays in effect. */
+/** Converts the rule to the record's values. Resets unused ones, so that nothing of an earlier rule stays in effect. */
 export function toRecordValues(rule: Attributes): Attributes {
   const names = isRepeating(rule) ? getVisibleRepeatFields(rule) : [];
   return Object.fromEntries(
-    STORED.map((name) => [name, names.includes(name) ? toStoredValue(name, rule[name]) : '']),
+    STORED.map((name) => [
+      name,
+      names.includes(name) ? toStoredValue(name, rule[name]) : (DEFAULTS[name] ?? ''),
+    ]),
   );
 }
 
