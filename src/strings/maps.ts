@@ -16,6 +16,8 @@ export const maps = {
   LBL_MOBILE_ADDRESS_NOT_GEOCODED: 'Can not create geocode from address: \n{{{address}}}',
   LBL_MAP_ERROR_LOAD: 'Cannot load Map',
   LBL_MAPS_MISSING_GEOCODING_RECORD: 'There is no address data to show on the map.',
+  LBL_MAPS_NO_ADDRESS_SEARCH:
+    'Only records with a stored place are shown, because no address search is set up. Please contact your administrator.',
   LBL_ERR_MISSING_ON_MAP: 'Some records are missing address data and are not shown',
   LBL_MAPS_CURRENT_LOC_ERROR: 'Could not determine current location.',
   ERR_GEOLOCATION_PERMISSION_DENIED:

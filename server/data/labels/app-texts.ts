@@ -58,6 +58,8 @@ export const appTexts = {
 
   LBL_MAPS_MAX_COLLECTION_LENGTH: 'Auf eine Karte passen höchstens {{{num}}} Datensätze.',
   LBL_MOBILE_ADDRESS_NOT_GEOCODED: 'Diese Adresse ist nicht zu finden: \n{{{address}}}',
+  LBL_MAPS_NO_ADDRESS_SEARCH:
+    'Nur Einträge mit gespeichertem Ort werden gezeigt, weil keine Adresssuche eingerichtet ist. Bitte wenden Sie sich an Ihren Administrator.',
   LBL_MAPS_MISSING_GEOCODING_RECORD: 'Es gibt keine Adresse, die die Karte zeigen könnte.',
   ERR_GEOLOCATION_PERMISSION_DENIED:
     'Bitte erlauben Sie {{{brandName}}} in den Einstellungen Ihres Geräts, Ihren Standort zu sehen.',

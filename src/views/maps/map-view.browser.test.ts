@@ -9,29 +9,32 @@ import { MapView } from './map-view';
 
 const NOT_FOUND = 'Can not create geocode';
 const MISSING = 'Some records are missing';
+const NO_SEARCH = 'no address search is set up';
 
 test.each([
-  [['Porto', 'Atlantis'], [NOT_FOUND]],
-  [['Porto', ''], [MISSING]],
-  [
-    ['Atlantis', 'Porto', ''],
-    [NOT_FOUND, MISSING],
-  ],
-])('a map of records in "%s" tells which of them are missing', async (cities, notices) => {
-  startScreens();
-  enterArea(maps);
-  const map = { addPinOnMap() {}, fitPins() {}, dispose() {} };
-  const findPlaces = async (city: string) => (city === 'Porto' ? [{ latitude: 41.1, longitude: -8.6 }] : []);
-  const provider = { canFindPlaces: true, createMap: () => map, findPlaces } as unknown as MapProvider;
-  const pins = cities.map((city, index) => ({
-    record: app.data.createBean('Accounts', { id: `a${index}`, name: 'Bakery' }),
-    addresses: city ? [{ Office: { city } }] : [],
-  }));
-  const context = new Context({ module: 'Accounts', skipFetch: true });
-  app.controller.loadScreen({ view: MapView, context, data: { pins, provider }, isDynamic: true });
-  const getNotices = () => {
-    const text = document.querySelector('#alerts')?.textContent ?? '';
-    return [NOT_FOUND, MISSING].filter((notice) => text.includes(notice));
-  };
-  await expect.poll(getNotices).toEqual(notices);
-});
+  [['Porto', 'Atlantis'], true, [NOT_FOUND]],
+  [['Porto', ''], true, [MISSING]],
+  [['Atlantis', 'Porto', ''], true, [NOT_FOUND, MISSING]],
+  [['Porto', ''], false, [NO_SEARCH]],
+])(
+  'a map of records in "%s" tells which of them are missing (address search: %s)',
+  async (cities, canFindPlaces, notices) => {
+    startScreens();
+    enterArea(maps);
+    const map = { addPinOnMap() {}, fitPins() {}, dispose() {} };
+    const findPlaces = async (city: string) =>
+      city === 'Porto' ? [{ latitude: 41.1, longitude: -8.6 }] : [];
+    const provider = { canFindPlaces, createMap: () => map, findPlaces } as unknown as MapProvider;
+    const pins = cities.map((city, index) => ({
+      record: app.data.createBean('Accounts', { id: `a${index}`, name: 'Bakery' }),
+      addresses: city ? [{ Office: { city } }] : [],
+    }));
+    const context = new Context({ module: 'Accounts', skipFetch: true });
+    app.controller.loadScreen({ view: MapView, context, data: { pins, provider }, isDynamic: true });
+    const getNotices = () => {
+      const text = document.querySelector('#alerts')?.textContent ?? '';
+      return [NOT_FOUND, MISSING, NO_SEARCH].filter((notice) => text.includes(notice));
+    };
+    await expect.poll(getNotices).toEqual(notices);
+  },
+);

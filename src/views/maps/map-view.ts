@@ -56,10 +56,14 @@ export class MapView extends StaticView {
   async #showPins(): Promise<void> {
     const { pins, provider, addressFieldGroup } = this.options.data;
     let count = 0;
+    let isSearchMissing = false;
     for (const [index, pin] of pins.entries()) {
       const position = await locatePin(pin, provider, addressFieldGroup);
       if (this.disposed || !this.#map) return;
-      if (!position) continue;
+      if (!position) {
+        isSearchMissing ||= !provider.canFindPlaces && pin.addresses.length > 0;
+        continue;
+      }
       count += 1;
       const select = () => this.#select(pin, position);
       this.#map.addPinOnMap(position, { title: getRecordTitle(pin.record), onTap: select });
@@ -72,7 +76,8 @@ export class MapView extends StaticView {
     }
     // If only one is missing, the user has just seen its address.
     if (count === pins.length - 1 && app.alert.get(PLACE_ALERT)) return;
-    if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
+    if (isSearchMissing) warn('show_on_map', 'LBL_MAPS_NO_ADDRESS_SEARCH');
+    else if (!count) warn('maps_empty', 'LBL_MAPS_MISSING_GEOCODING_RECORD');
     else if (count < pins.length) warn('show_on_map', 'LBL_ERR_MISSING_ON_MAP');
   }
 
