@@ -238,6 +238,14 @@ describe('a link that sets up a server', () => {
     expect(secrets.has('password')).toBe(true);
   });
 
+  it('applies a server that is listed without "https://", as in the link', async () => {
+    app.config.deepLinking.configUrlWhiteList = ['^evil\\.example$'];
+    const done = app.loginManager.reconfigure({ ...evil, serverUrl: 'evil.example' });
+    await vi.runAllTimersAsync();
+    await done;
+    expect(app.loginManager.getTempSetting().siteUrl).toBe('https://evil.example');
+  });
+
   it.each([
     [[], 'https://crm.example'],
     [['^https://evil\\.example(/|$)'], 'https://evil.example'],

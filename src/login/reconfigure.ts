@@ -1,5 +1,6 @@
 import { logProd } from '../app/logger';
 import { app } from '../framework/app';
+import { stripHttpPrefix } from '../framework/utils/urls';
 import { isSameUser, type SignIn } from './login-config';
 import type { LoginConfigs } from './login-configs';
 import { logout } from './logout';
@@ -83,16 +84,22 @@ function readSignIn(
     useHttps: readFlag(useHttps),
   });
   // Without an address, the server stays the same.
-  if (!loginUrl || isAllowed(signIn.siteUrl)) return signIn;
+  if (!loginUrl || isAllowed(signIn.siteUrl, loginUrl)) return signIn;
   logProd(`Configured server URL ${loginUrl} is not whitelisted.`);
   return undefined;
 }
 
-/** A web page has no form to return to its own server. There, a link may only set servers from the list. */
-function isAllowed(siteUrl: string): boolean {
+/**
+ * A web page has no form to return to its own server. There, a link may only set servers from the list. The list can name
+ * servers with or without "https://", like the link.
+ */
+function isAllowed(siteUrl: string, loginUrl: string): boolean {
   const patterns = app.config.deepLinking.configUrlWhiteList;
   if (!siteUrl) return false;
-  return patterns.length ? patterns.some((pattern) => new RegExp(pattern).test(siteUrl)) : app.isNative;
+  const addresses = loginUrl === stripHttpPrefix(siteUrl) ? [siteUrl, loginUrl] : [siteUrl];
+  return patterns.length
+    ? patterns.some((pattern) => addresses.some((address) => new RegExp(pattern).test(address)))
+    : app.isNative;
 }
 
 /** Profiles contain numbers, links contain texts. */
