@@ -73,6 +73,19 @@ test('only sends a password to the server on the screen', async () => {
   expect(network.sent).toHaveLength(0);
 });
 
+test.each([
+  ['a phone', true, {}, ['Log In']],
+  ['a web page', false, {}, ['Log In', 'Single Sign-On']],
+  ['a web page without passwords', false, { externalLoginOnly: true }, ['Single Sign-On']],
+  ['a web page without single sign-on', false, { externalLoginVisible: false }, ['Log In']],
+])('offers the ways to sign in on %s', (_where, isNative, loginSettings, expected) => {
+  openWithServer({ loginSettings });
+  app.isNative = isNative;
+  view.render();
+  const buttons = Array.from(view.$('.login__submit, .login__second'), ({ textContent }) => textContent);
+  expect(buttons).toEqual(expected);
+});
+
 test('asks for a server first if none is set up', async () => {
   open();
   const address = page.getByRole('textbox', { name: 'Server URL' });

@@ -92,8 +92,13 @@ export class LoginView extends LoginSettingsView {
     return app.isNative;
   }
 
-  get isExternal(): boolean {
-    return Boolean(this.settings.isSSO) && this.showExternalLogin;
+  /** On a phone, the settings of the server decide how the user signs in. A web page has no such settings. */
+  get hasExternalLogin(): boolean {
+    return this.showExternalLogin && (!app.isNative || Boolean(this.settings.isSSO));
+  }
+
+  get hasPassword(): boolean {
+    return !this.hasExternalLogin || !(app.isNative || app.config.loginSettings.externalLoginOnly);
   }
 
   /** How the phone recognizes the user. Undefined if the user hasn't turned this on. */
