@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createConfig } from '../../app/config/config';
 import { app } from '../../framework/app';
 import { isChanged, type SettingsForm, settingSteps } from './setting-steps';
 
@@ -43,6 +44,15 @@ test('secure mode stays off when the phone refuses it, and the user sees an erro
   expect(settings.isSecureModeEnabled).toBe(false);
   expect(app.dialogs.showAlert).toHaveBeenCalledOnce();
   vi.unstubAllGlobals();
+});
+
+test('the log level is the entry of the option that the server names', async () => {
+  const options = { 0: 'dev', 1: 'prod', 2: 'error' };
+  Object.assign(app, { api: {}, config: createConfig(), metadata: { getField: () => ({ options }) } });
+  const step = settingSteps.find(({ names }) => Array.isArray(names) && names.includes('logging'));
+  expect(step?.read()).toEqual({ logging: '1' });
+  await save({ values: { logging: '2' }, before: { logging: '1' } });
+  expect([app.config.logger.logLevel, step?.read()]).toEqual(['error', { logging: '2' }]);
 });
 
 test('the language is not changed without a connection, and the user is told why', async () => {

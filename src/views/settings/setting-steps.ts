@@ -5,6 +5,7 @@ import { logError } from '../../app/logger';
 import { type GeneralSettings, Stores } from '../../app/stores/settings-store';
 import { TarvoLogger } from '../../app/tarvo-logger';
 import { checkConnection } from '../../app/utils/connection';
+import { type Choice, toChoices } from '../../fields/enum/choices';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { callNative } from '../../plugins/native-bridge';
@@ -47,8 +48,8 @@ export const settingSteps: SettingStep[] = [
   },
   {
     names: ['logging'],
-    read: () => ({ logging: app.config.logger.logLevel }),
-    apply: ({ values }) => setLogLevel(String(values.logging)),
+    read: () => ({ logging: getLogLevels().find(([, level]) => level === app.config.logger.logLevel)?.[0] }),
+    apply: ({ values }) => setLogLevel(Object.fromEntries(getLogLevels())[String(values.logging)] ?? 'prod'),
   },
   {
     names: ['language'],
@@ -101,6 +102,11 @@ export function isChanged({ names, isPending }: SettingStep, form: SettingsForm)
 
 function store(settings: Partial<GeneralSettings>): void {
   app.settingsStore.setSetting({ store: Stores.SETTINGS, name: settings });
+}
+
+/** The levels that the field offers. A server can name its options otherwise. */
+function getLogLevels(): Choice[] {
+  return toChoices(app.metadata.getField({ module: 'Settings', name: 'logging' })?.options);
 }
 
 /** With any level above errors, the log also includes the requests. */

@@ -65,7 +65,7 @@ export class SettingsView extends StaticView {
       // A browser stays light.
       !app.isNative && 'colorTheme',
       !showLogLevelSetting && 'logging',
-      Object.keys(mapsApps).length < 2 && 'mapsApp',
+      (!app.supportedFeatures.maps || Object.keys(mapsApps).length < 2) && 'mapsApp',
     ];
     return getFirstPanelFields(this.meta)
       .filter(({ name }) => !hidden.includes(name ?? ''))
