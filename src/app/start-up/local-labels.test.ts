@@ -11,10 +11,11 @@ test.each([
   ['fr_CA', '_fr_CA'],
   ['fr-CA', '_fr_CA'],
   ['de_AT', '_de'],
+  ['pt-BR', '_pt_BR'],
   ['it_IT', ''],
   ['', ''],
 ])('uses the label file "tarvo%s" for the language "%s"', (language, suffix) => {
-  app.config = createConfig({ transMap: { fr_ca: 'fr_CA', de: 'de' } });
+  app.config = createConfig({ transMap: { fr_ca: 'fr_CA', de: 'de', 'pt-br': 'pt_BR' } });
   expect(getLanguageSuffix(language)).toBe(suffix);
 });
 

@@ -1,4 +1,4 @@
-import { mapValues } from 'lodash-es';
+import { mapKeys, mapValues } from 'lodash-es';
 import { HttpLayer } from '../../framework/api/http-layer';
 import { app } from '../../framework/app';
 import { BASE_HASH } from '../../framework/metadata/base/base-metadata';
@@ -31,14 +31,21 @@ function getDeviceLanguage(): string {
   return app.lang.getLanguage() || navigator.language || app.clientInfo.device.locale || '';
 }
 
-/** Returns the suffix of the label file: "_fr_CA" for "fr_ca_quebec" if the configuration maps "fr_ca" to "fr_CA". */
+/**
+ * Returns the suffix of the label file: "_fr_CA" for "fr_ca_quebec" if the configuration maps "fr_ca" or "fr-ca" to
+ * "fr_CA".
+ */
 export function getLanguageSuffix(language: string): string {
-  const { transMap } = app.config;
-  let code = language.toLowerCase().replaceAll('-', '_');
+  const transMap = mapKeys(app.config.transMap, (_name, code) => toCode(code));
+  let code = toCode(language);
   while (code) {
-    const name = lookUp(transMap ?? {}, code);
+    const name = lookUp(transMap, code);
     if (name) return `_${name}`;
     code = code.slice(0, Math.max(0, code.lastIndexOf('_')));
   }
   return '';
+}
+
+function toCode(language: string): string {
+  return language.toLowerCase().replaceAll('-', '_');
 }
