@@ -24,10 +24,10 @@ export class CallerIdSetupView extends StaticView {
     });
   }
 
+  /** A server's text can contain line breaks as markup. */
   get setupHintLabel(): string {
-    return app.lang.get(
-      app.platform.ios ? 'LBL_CALLER_ID_SETUP_HINT_IOS' : 'LBL_CALLER_ID_SETUP_HINT_ANDROID',
-    );
+    const system = app.platform.ios ? 'IOS' : 'ANDROID';
+    return app.lang.get(`LBL_CALLER_ID_SETUP_HINT_${system}`).replaceAll(/<br\s*\/?>/gi, '\n');
   }
 
   /** The phone asks the user for permission. The app only learns the answer when the user returns to it. */
