@@ -7,6 +7,8 @@ import type { AreaRow } from './ui/areas/area';
  * which views exist.
  */
 export const areas = {
+  // The first one to load while the phone is idle.
+  forms: { views: ['edit', { baseType: 'edit', module: 'Tasks' }], load: () => import('./views/forms') },
   moduleIcons: { load: () => import('./ui/module-icons') },
   actionButtons: { load: () => import('./views/action-buttons') },
   emails: {

@@ -16,8 +16,6 @@ import { LeadsRecordSummaryView } from './views/detail/leads-record-summary-view
 import { RecordCardView } from './views/detail/record-card-view';
 import { RecordSummaryView } from './views/detail/record-summary-view';
 import { RelatedRecordsView } from './views/detail/related-records-view';
-import { EditView } from './views/edit/edit-view';
-import { TasksEditView } from './views/edit/tasks-edit-view';
 import { FiltersView } from './views/filters/filters-view';
 import { SearchBoxView } from './views/filters/search-box-view';
 import { TagPanelView } from './views/filters/tag-panel-view';
@@ -58,8 +56,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'record-card', module: 'DocuSignEnvelopes', cmp: DocuSignRecordCardView },
   { baseType: 'related-records', cmp: RelatedRecordsView },
   { baseType: 'switch-container', cmp: SwitchContainerView },
-  { baseType: 'edit', cmp: EditView },
-  { baseType: 'edit', cmp: TasksEditView, module: 'Tasks' },
 ];
 
 /** Enters every view under the name by which others look it up. */

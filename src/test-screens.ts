@@ -36,6 +36,7 @@ import { Tutorial } from './ui/tutorial/tutorial';
 import { builtInActions } from './views/actions/built-in-actions';
 import { emailParticipants } from './views/actions/email-participants';
 import { Drafts } from './views/edit/drafts';
+import * as forms from './views/forms';
 import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
 
@@ -81,6 +82,8 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   registerFields();
   loadMetadata();
   registerViews(app.componentRegistry);
+  // So that tests open forms at once, as users do when the app has been idle.
+  app.areas.add('forms', forms);
   app.plugins.register('KorvelLogic', 'view', korvelLogicPlugin);
   app.augment('builtInActions', builtInActions);
   app.augment('emailParticipants', emailParticipants);

@@ -47,13 +47,19 @@ export class AreaLoader {
         this.needsNewPage = true;
         throw error;
       });
-      enterArea(module.default);
-      this.#loaded.add(name);
+      this.add(name, module);
       return module;
     } catch (error) {
       this.#loading.delete(name);
       throw error;
     }
+  }
+
+  /** Adds an area that has arrived. */
+  add(name: string, module: { default: Area }): void {
+    enterArea(module.default);
+    this.#loading.set(name, Promise.resolve(module));
+    this.#loaded.add(name);
   }
 
   /** Whether these views, and the other parts their modules need, can be created immediately. */

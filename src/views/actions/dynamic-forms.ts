@@ -9,7 +9,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../../ui/component-actions';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { type EditView, getEditForm } from '../edit/edit-view';
+import type { EditView } from '../edit/edit-view';
 import { canCopyAmounts } from './copy-amounts';
 
 /** Opens a form for a new record on top of the current screen. */
@@ -29,6 +29,7 @@ export async function openForm(
     context: new Context({ module, ...values }).prepare(),
     ...options,
   });
+  const { getEditForm } = await app.areas.load('forms');
   return getEditForm(form);
 }
 

@@ -9,6 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import { lastRequest } from '../../framework/records/test-app';
 import { setUpScreens } from '../../ui/layout/test-screens';
 import { registerTemplates } from '../../ui/template-inventory';
+import * as forms from '../forms';
 import { Drafts } from './drafts';
 import { EditView } from './edit-view';
 
@@ -31,6 +32,7 @@ export function setUpForms(): void {
   registerFields();
   registerTemplates(app.template);
   app.componentRegistry.registerComponent({ cmp: EditView, baseType: 'edit' });
+  app.areas.add('forms', forms);
   setFields(FIELDS);
   Object.assign(app.metadata, {
     getViewFields: () => Object.fromEntries(FIELDS.map((field) => [field.name, field])),

@@ -37,6 +37,11 @@ export function putFilter(filters: SavedFilter[], filter: SavedFilter): SavedFil
   return isTemporaryFilterId(filter.id) ? [filter, ...filters] : [...filters, filter];
 }
 
+export function dropStoredFilter(module: string, id: unknown): void {
+  const others = getStoredFilters(module).filter((filter) => filter.id !== id);
+  storeFilters(module, others);
+}
+
 /** Stores a copy of a filter from the server. */
 export function storeServerFilter(module: string, record: Attributes): void {
   storeFilters(module, putFilter(getStoredFilters(module), toStoredFilter(record)));

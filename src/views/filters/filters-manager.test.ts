@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createBucket } from '../../app/stores/test-bucket';
 import { app } from '../../framework/app';
 import { lastRequest, requests, setUpApp } from '../../framework/records/test-app';
-import { getStoredFilters, mergeServerFilters, storeFilters } from './filter-store';
+import { dropStoredFilter, getStoredFilters, mergeServerFilters, storeFilters } from './filter-store';
 import { FiltersManager, type FilterToSave } from './filters-manager';
 import type { SavedFilter } from './saved-filter';
 
@@ -69,7 +69,7 @@ describe('on the device', () => {
       { id: filterId, name: 'Big', temporary: false, local: true, custom: true },
     ]);
     expect(filterId).toMatch(/^[\da-f-]{36}$/);
-    manage({}).deleteTemporaryFilter();
+    dropStoredFilter('Accounts', '0');
     expect(getIds()).toEqual(['a', filterId]);
   });
 

@@ -7,8 +7,14 @@ import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { SaveProgress } from '../edit/save-progress';
-import { getStoredFilters, putFilter, storeFilters, storeServerFilter } from './filter-store';
-import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from './saved-filter';
+import {
+  dropStoredFilter,
+  getStoredFilters,
+  putFilter,
+  storeFilters,
+  storeServerFilter,
+} from './filter-store';
+import { isTemporaryFilterId, type SavedFilter } from './saved-filter';
 
 const OFFLINE_ALERT = 'filter_warning';
 
@@ -88,7 +94,7 @@ export class FiltersManager {
     // It was deleted on another device, but this user wants to keep it.
     takeFailureText();
     const successor = await this.#create(filterDef);
-    this.#removeStored(filter.id);
+    dropStoredFilter(this.#module, filter.id);
     return successor;
   }
 
@@ -103,22 +109,13 @@ export class FiltersManager {
     app.trigger('app:filters:changed');
   }
 
-  deleteTemporaryFilter(): void {
-    this.#removeStored(FILTER_TEMP_ID);
-  }
-
   /** Returns false if the filter still exists. */
   async #delete(): Promise<boolean> {
     const { id, local } = this.#model?.attributes ?? {};
     if (!local && !checkConnection(OFFLINE_ALERT)) return false;
     if (!local && id && !(await deleteOnServer(id))) return false;
-    this.#removeStored(id);
+    dropStoredFilter(this.#module, id);
     return true;
-  }
-
-  #removeStored(id: unknown): void {
-    const others = getStoredFilters(this.#module).filter((filter) => filter.id !== id);
-    storeFilters(this.#module, others);
   }
 }
 

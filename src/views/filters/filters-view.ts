@@ -11,8 +11,7 @@ import type { ListState } from '../list/list-state';
 import { BarMenuView, type Choice } from './bar-menu-view';
 import { chooseFilter } from './choose-filter';
 import { type FilterEditorName, openFilterEditor, openListSettings } from './filter-screens';
-import { getStoredFilters } from './filter-store';
-import { FiltersManager } from './filters-manager';
+import { dropStoredFilter, getStoredFilters } from './filter-store';
 import type { FilterSettings, FiltersOptions } from './filters-options';
 import { type LeftListState, readListState, rememberListState } from './left-list-state';
 import { getListOrder, type ListOrder, type SortableField, sortByLabel } from './list-order';
@@ -26,6 +25,7 @@ import {
   type ReadyFilters,
 } from './ready-filters';
 import {
+  FILTER_TEMP_ID,
   getDefaultFilterName,
   getTemporaryFilter,
   isTemporaryFilterId,
@@ -287,7 +287,7 @@ export class FiltersView extends StaticView {
     if (!filter || filter.id === this.getActiveFilter()?.id) return;
     this.setActiveFilter(filter);
     if (getTemporaryFilter(this.filters) && !isTemporaryFilterId(filter.id)) {
-      new FiltersManager(undefined, this.module).deleteTemporaryFilter();
+      dropStoredFilter(this.module, FILTER_TEMP_ID);
       this.filters = this._getAvailableFilters();
     }
     this.#announceFilter();
