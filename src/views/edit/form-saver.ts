@@ -213,11 +213,12 @@ export class FormSaver {
     if (isOpenedByAction) app.controller.goUp();
   }
 
-  /** Ends the save but leaves the screen open, so that the user can go on. */
+  /** Ends a save that has sent nothing or failed. The user can go on in the form, unless nothing was changed. */
   stop(outcome: SaveOutcome): void {
     const form = this.#form;
     if (outcome.result === 'unchanged') {
-      app.offline?.storage?.log.tryAgain(this.#unsaved.record);
+      // The storage itself tells the user of its failures.
+      app.offline?.storage?.log.tryAgain(this.#unsaved.record).catch(() => {});
       if (!form.skipNavigationAfterSave) app.controller.goUp();
     }
     if (outcome.result === 'duplicate' || outcome.result === 'conflict')
