@@ -2,7 +2,7 @@ import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
 import { type LogRow, PASSING_ERRORS } from './log-row';
 import { serviceTables } from './service-tables';
-import { forIds, idents, marks } from './statement';
+import { forIds, idents, marks, NO_LIMIT } from './statement';
 
 const COLUMNS = serviceTables.log.columns.map(([name]) => name);
 const ALL = idents(COLUMNS);
@@ -14,8 +14,8 @@ function names(row: string, id: string): string {
   return `(${row}._tx_related_id = ${id} OR instr(${row}._tx_updated_fields, ${id}) > 0)`;
 }
 
-/** The oldest rows in the order of insertion, because the device's clock may be wrong. */
-export function selectOldestTransactions(offset: number, limit: number): SqlStatement {
+/** The rows in the order of insertion, because the device's clock may be wrong. */
+export function selectOldestTransactions({ offset = 0, limit = NO_LIMIT } = {}): SqlStatement {
   return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid LIMIT ?, ?`, params: [offset, limit] };
 }
 

@@ -12,6 +12,9 @@ const MOST_VALUES = 900;
 /** The database refuses search patterns longer than about 50,000 bytes. */
 export const LONGEST_PATTERN = 10_000;
 
+/** The number of rows when all are wanted. */
+export const NO_LIMIT = -1;
+
 /** Quotes the name of a table or column. */
 export function ident(name: string): string {
   return `"${name.replaceAll('"', '""')}"`;

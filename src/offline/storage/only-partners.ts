@@ -9,9 +9,6 @@ import type { OfflineModel } from '../sql/offline-model';
 import type { LogUpdate } from './log-update';
 import { listOnlyPartners } from './related-fields';
 
-/** SQLite's value for no limit. */
-const ALL = -1;
-
 /**
  * A record and the column in which it shows its only partner: within one module, it can show others in other columns. Empty
  * without a record.
@@ -69,7 +66,7 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
   const { model } = update.session;
   const relationships = uniq(changed.flatMap((row) => listChoices(model, row)).map(nameOf));
   if (!relationships.length) return;
-  const [found = []] = await update.session.read([selectOldestTransactions(0, ALL)]);
+  const [found = []] = await update.session.read([selectOldestTransactions()]);
   const rows = found.map(toLogRow);
   const removed = differenceBy(former, update.waiting.rows, '_tx_uid');
   const left = new Map(differenceBy(rows, removed, '_tx_uid').map((row) => [row._tx_uid, row]));

@@ -6,10 +6,8 @@ import type { Link } from '../sql/links';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
 import type { RecordReference } from '../sql/log-row';
 import type { OfflineModel } from '../sql/offline-model';
+import { NO_LIMIT } from '../sql/statement';
 import type { StorageSession } from './storage-session';
-
-/** SQLite's value for no limit. */
-const ALL = -1;
 
 /** Records that are made for another one, which adds them up, by module, and the module of that record. */
 export const OWNERS: Record<string, string> = {
@@ -74,7 +72,9 @@ export function findPartLink(model: OfflineModel, module: string): Link | undefi
 /** The records behind such a link. */
 export async function readParts(session: StorageSession, link: Link, id: string): Promise<Attributes[]> {
   const subject = session.subject(link.relatedModule);
-  const [rows = []] = await session.read([buildSqlSelectManyRelated(subject, link, id, { max_num: ALL })]);
+  const [rows = []] = await session.read([
+    buildSqlSelectManyRelated(subject, link, id, { max_num: NO_LIMIT }),
+  ]);
   return rows.map((row) => subject.table.toRecord(row, true));
 }
 

@@ -4,12 +4,9 @@ import { moveToEnd, selectOldestTransactions, toLogRow } from '../sql/log-statem
 import { SendOrder } from './send-order';
 import type { StorageSession } from './storage-session';
 
-/** SQLite's value for no limit. */
-const ALL = -1;
-
 /** Sends new records after all others that don't depend on them: one of those may be the record that they are created for. */
 export async function postpone(session: StorageSession, moved: LogRow[]): Promise<SqlStatement[]> {
-  const [rows = []] = await session.read([selectOldestTransactions(0, ALL)]);
+  const [rows = []] = await session.read([selectOldestTransactions()]);
   const order = new SendOrder(session.model, new Set(moved.map(({ _tx_uid }) => _tx_uid)));
   const late = rows.map(toLogRow).filter((row) => !order.canBeSent({ ...row, ...NO_ERROR }));
   return late.map(({ _tx_uid }) => moveToEnd(_tx_uid));

@@ -37,9 +37,6 @@ import { findWaitingConflicts } from './waiting-conflicts';
 /** Usually the first row can be sent. */
 const ROWS_AT_ONCE = 20;
 
-/** SQLite's value for no limit. */
-const ALL = -1;
-
 export class SqlChangeLog implements ChangeLog {
   readonly #session: StorageSession;
 
@@ -58,7 +55,7 @@ export class SqlChangeLog implements ChangeLog {
 
   isInWayOf(subject: unknown): Promise<boolean> {
     return this.#session.run(async () => {
-      const [found = []] = await this.#session.read([selectOldestTransactions(0, ALL)]);
+      const [found = []] = await this.#session.read([selectOldestTransactions()]);
       const held = new Set(this.#session.held.values());
       const rows = found.map(toLogRow).filter(({ _tx_uid }) => !held.has(_tx_uid));
       const order = new SendOrder(this.#session.model);
@@ -84,7 +81,9 @@ export class SqlChangeLog implements ChangeLog {
 
   async #findNext(order: SendOrder): Promise<LogRow | undefined> {
     for (let offset = 0; ; offset += ROWS_AT_ONCE) {
-      const [rows = []] = await this.#session.read([selectOldestTransactions(offset, ROWS_AT_ONCE)]);
+      const [rows = []] = await this.#session.read([
+        selectOldestTransactions({ offset, limit: ROWS_AT_ONCE }),
+      ]);
       const next = rows.map(toLogRow).find((row) => order.canBeSent(row));
       if (next || rows.length < ROWS_AT_ONCE) return next;
     }
@@ -203,7 +202,7 @@ export class SqlChangeLog implements ChangeLog {
 
   /** The changes that wait for an earlier one which was refused or couldn't be sent yet. */
   async #findNeeded(): Promise<Map<string, LogRow>> {
-    const [found = []] = await this.#session.read([selectOldestTransactions(0, ALL)]);
+    const [found = []] = await this.#session.read([selectOldestTransactions()]);
     const rows = found.map(toLogRow);
     const left = rows.filter((row) => row._tx_error_count > 0).map(({ _tx_uid }) => _tx_uid);
     const order = new SendOrder(this.#session.model, new Set(left));

@@ -5,6 +5,7 @@ import type { SqlRow } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { convertReadRecordsFilter, isFilterSupported } from '../sql/filter';
 import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../sql/list-statements';
+import { NO_LIMIT } from '../sql/statement';
 import { findRecents, readLastViewed, updateLastViewed } from '../sql/view-statements';
 import { hideDeletedFiles } from './attachments';
 import { type CollectionField, getCollectionFields } from './collection-fields';
@@ -13,9 +14,6 @@ import type { StorageSession } from './storage-session';
 
 /** Modules whose collections contain records with collections of their own, which are shown together. */
 const DEEP_MODULES = ['Quotes'];
-
-/** SQLite's value for no limit. */
-const ALL = -1;
 
 type Page = Parameters<StoredRecords['listCollection']>[3];
 
@@ -206,7 +204,7 @@ export class SqlStoredRecords implements StoredRecords {
     id: string,
     page: Page = {},
   ): Promise<StoredRecord[]> {
-    const { offset = {}, max_num = ALL } = page;
+    const { offset = {}, max_num = NO_LIMIT } = page;
     const orderText = String(field.order_by || 'date_entered:asc');
     const open = links.filter(({ name }) => offset[name] !== -1);
     const selects = open.map((link) =>
@@ -225,7 +223,7 @@ export class SqlStoredRecords implements StoredRecords {
     const [key = '', direction = 'desc'] = orderText.split(':');
     const sign = direction.toLowerCase() === 'asc' ? 1 : -1;
     const sorted = records.sort((a, b) => sign * compareKeys(this.#sortKey(a, key), this.#sortKey(b, key)));
-    return sorted.slice(0, max_num === ALL ? undefined : max_num);
+    return sorted.slice(0, max_num === NO_LIMIT ? undefined : max_num);
   }
 
   #sortKey(record: StoredRecord, name: string): unknown {
