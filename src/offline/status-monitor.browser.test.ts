@@ -11,13 +11,16 @@ import { OfflineMode } from './offline-mode';
 import { StatusMonitor } from './status-monitor';
 
 /** The monitor of a device on which one change waits. */
-function createMonitor(getServerTime = async () => '', failedTransactions = 0): StatusMonitor {
+function createMonitor(
+  getServerTime = async () => '',
+  { failedTransactions = 0, isOutOfSpace = false } = {},
+): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
   app.offlineEnabled = true;
   const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions }));
   const layers = {
-    storage: { log: { countTransactions: count }, space: {} },
+    storage: { log: { countTransactions: count }, space: { isOutOfSpace } },
     syncManager: { isSyncing: () => false },
     server: { getServerTime },
   };
@@ -46,7 +49,7 @@ test('one message says that there is no connection, and that the first change is
 });
 
 test('tells of each change that the server refuses, also if the same one is refused again', async () => {
-  const monitor = createMonitor(undefined, 1);
+  const monitor = createMonitor(undefined, { failedTransactions: 1 });
   monitor.start();
   for (const errorCode of [422, 422]) {
     app.events.trigger('offline:tx:error', { errorCode } as AppEvents['offline:tx:error'][0]);
@@ -55,6 +58,18 @@ test('tells of each change that the server refuses, also if the same one is refu
     await monitor.update();
     expect(app.alert.getAll().has('offline_state')).toBe(false);
   }
+});
+
+test('a full device is told once, and again when the user returns', async () => {
+  const monitor = createMonitor(undefined, { isOutOfSpace: true });
+  const getText = () => app.alert.get('offline_state')?.$el.text().trim();
+  await monitor.update();
+  expect(getText()).toContain('This device has no space left');
+  app.alert.dismissAll();
+  await monitor.update();
+  expect(getText()).toBeUndefined();
+  monitor.showStateAlert({ isRepeated: true });
+  expect(getText()).toContain('This device has no space left');
 });
 
 const CRM = '/rest/v11_20/me';
@@ -108,4 +123,29 @@ test('the app loads what is missing after each outage, but not over and over whe
   await expect.poll(() => load.mock.calls.length).toBe(2);
   misses = 3;
   await expect.poll(() => load.mock.calls.length).toBe(3);
+});
+
+test('a server that is out of order is asked once a minute in the end, and at once when the user returns', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  const ask = vi.fn(async () => {
+    end(TIME, 'error', PAGE);
+    return '';
+  });
+  const monitor = createMonitor(ask);
+  monitor.start();
+  end(CRM, 'error', PAGE);
+  const countIn = async (seconds: number) => {
+    ask.mockClear();
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    return ask.mock.calls.length;
+  };
+  expect(await countIn(15)).toBe(3);
+  await countIn(120);
+  expect([10, 11, 12]).toContain(await countIn(600));
+  ask.mockClear();
+  monitor.lookAgain();
+  expect(ask).toHaveBeenCalledTimes(1);
 });

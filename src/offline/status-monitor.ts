@@ -21,9 +21,13 @@ const PATIENCE = 250;
 /** If the same request fails each time, loading everything again won't help it. */
 const RELOAD_PAUSE = 60_000;
 
+/** The first questions to a server that can't be reached come quickly. After that, the pause grows. */
+const QUICK_QUESTIONS = 3;
+const LONGEST_PAUSE = 60_000;
+
 const ALERT = 'offline_state';
 
-/** The alert for waiting changes. */
+/** The alerts for waiting changes, for refused ones, and for a full device. */
 const WAITING = {
   level: 'warning',
   label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
@@ -32,6 +36,7 @@ const REFUSED = {
   level: 'error',
   label: 'ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS',
 } as const;
+const FULL = { level: 'error', label: 'ERR_OFFLINE_OUT_OF_SPACE' } as const;
 
 /** Checks the status of the records on the device every few seconds, and tells the user when changes wait. */
 export class StatusMonitor {
@@ -46,6 +51,10 @@ export class StatusMonitor {
   /** The addresses whose last request didn't reach the server. */
   readonly #unreached = new Set<string>();
   #isAsking = false;
+  /** How often the server was asked since the last news about the connection. */
+  #questions = 0;
+  /** How many checks the next question waits for. */
+  #checksToSkip = 0;
   readonly #updateSoon = debounce(() => this.update(), PATIENCE);
   readonly #loadMissing = throttle(() => app.events.trigger('network:changed'), RELOAD_PAUSE, {
     trailing: false,
@@ -65,7 +74,8 @@ export class StatusMonitor {
     // Counting at once would delay the first screen's records.
     this.#updateSoon();
     this.#timer = setInterval(() => {
-      this.#lookForServer();
+      if (this.#checksToSkip > 0) this.#checksToSkip -= 1;
+      else this.#lookForServer();
       this.update();
     }, monitorTimeout);
   }
@@ -80,7 +90,7 @@ export class StatusMonitor {
     clearInterval(this.#timer);
     app.alert.dismiss(ALERT);
     // The next user has changes of their own.
-    for (const { label } of [WAITING, REFUSED]) app.alert.showAgain(label);
+    for (const { label } of [WAITING, REFUSED, FULL]) app.alert.showAgain(label);
   }
 
   /** Determines the current status, and announces it. */
@@ -105,12 +115,13 @@ export class StatusMonitor {
   }
 
   /**
-   * Shows the alert for waiting changes once per run of the app. The alert for refused changes is repeated when
-   * another is refused, and when the user returns.
+   * Shows each alert once per run of the app. Errors are repeated when the user returns, and when another change is
+   * refused.
    */
   showStateAlert({ isRepeated = false } = {}): void {
-    const { failedTransactions, totalTransactions, noConnection } = app.offline?.status ?? {};
-    if (!totalTransactions) {
+    const { status } = app.offline ?? {};
+    const notice = status && chooseNotice(status);
+    if (!notice) {
       app.alert.dismiss(ALERT);
       return;
     }
@@ -119,18 +130,20 @@ export class StatusMonitor {
       this.#updateSoon();
       return;
     }
-    const { level, label } = failedTransactions ? REFUSED : WAITING;
+    const { level, label } = notice;
     const alert = app.alert.show(ALERT, {
       level,
       messages: getLabelText(label),
-      link: { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' },
+      link: status.totalTransactions
+        ? { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' }
+        : undefined,
       // The changes may have been refused since the last alert.
       forceUpdate: true,
-      uid: isRepeated && failedTransactions ? undefined : label,
+      uid: isRepeated && level === 'error' ? undefined : label,
     });
-    if (!alert || failedTransactions) return;
+    if (!alert || notice !== WAITING) return;
     app.alert.dismissAll('success');
-    if (noConnection) replaceNetworkError();
+    if (status.noConnection) replaceNetworkError();
   }
 
   readonly #announceRefusal = ({ errorCode }: AppEvents['offline:tx:error'][0]): void => {
@@ -159,7 +172,9 @@ export class StatusMonitor {
     this.#unreached.add(address);
     this.#isContentMissing = true;
     // Another request is lost now, so this is another outage.
-    if (!wasLost) this.#loadMissing.cancel();
+    if (wasLost) return;
+    this.#loadMissing.cancel();
+    this.#hurry();
   }
 
   /**
@@ -169,6 +184,8 @@ export class StatusMonitor {
   async #lookForServer(): Promise<void> {
     if (this.#isAsking || !isOnline() || !(this.#isServerLost || this.#isContentMissing)) return;
     this.#isAsking = true;
+    this.#questions += 1;
+    this.#checksToSkip = choosePause(this.#questions);
     await this.#layers.server.getServerTime().catch(() => {});
     this.#isAsking = false;
     // The server doesn't answer a small request either, so load everything as soon as it does.
@@ -176,13 +193,42 @@ export class StatusMonitor {
     else if (this.#isContentMissing) this.#loadMissing();
   }
 
+  /** The server may be reachable again, for example after the user has signed in to the Wi-Fi. */
+  lookAgain(): void {
+    this.#hurry();
+    // An earlier question may never be answered.
+    this.#isAsking = false;
+    this.#lookForServer();
+  }
+
+  #hurry(): void {
+    this.#questions = 0;
+    this.#checksToSkip = 0;
+  }
+
   /** Send a request to the server. Otherwise the last failure would count for the new connection too. */
   readonly #followNetwork = (): void => {
     this.#isConnecting = isOnline() && this.#isServerLost;
     this.#isContentMissing = false;
-    if (this.#isConnecting) this.#layers.server.getServerTime().catch(() => {});
+    if (this.#isConnecting) this.lookAgain();
     this.update();
   };
+}
+
+/**
+ * The number of checks to skip before the next question. Thousands of phones could keep a server down, so they ask less and
+ * less often, and not all at the same time.
+ */
+function choosePause(questions: number): number {
+  const { monitorTimeout = DEFAULT_PERIOD } = app.config.offline;
+  const checks = Math.min(2 ** (questions - QUICK_QUESTIONS), LONGEST_PAUSE / monitorTimeout);
+  return Math.floor(checks * (1 - Math.random() / 4));
+}
+
+function chooseNotice({ isOutOfSpace, failedTransactions, totalTransactions }: OfflineStatus) {
+  if (isOutOfSpace) return FULL;
+  if (failedTransactions) return REFUSED;
+  return totalTransactions ? WAITING : undefined;
 }
 
 function judge({

@@ -216,7 +216,7 @@ test('reports only a full device among storage errors, and keeps the other alert
   // The offline database reports its errors here as well. They have no status.
   service.handleStatusCodesFallback(toError('out_of_space') as unknown as HttpError);
   service.handleStatusCodesFallback(toError('other') as unknown as HttpError);
-  expect(getAlerts()).toEqual([['offline_error', 'out_of_space', 'error']]);
+  expect(getAlerts()).toEqual([['offline_state', 'out_of_space', 'error']]);
   expect(app.alert.dismissAll).not.toHaveBeenCalled();
 });
 

@@ -162,8 +162,8 @@ function endSession(label: string): void {
   });
 }
 
-/** The user only needs to know about one storage error: the device is full. */
+/** The user only needs to know about one storage error: the device is full. Offline mode repeats it in the same place. */
 function showOfflineError(error: Partial<ToldError>): void {
   if (error.code !== 'out_of_space') return;
-  app.alert.show('offline_error', { level: 'error', messages: error.localizedMessage?.(), autoClose: true });
+  app.alert.show('offline_state', { level: 'error', messages: error.localizedMessage?.(), autoClose: true });
 }

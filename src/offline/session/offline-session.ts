@@ -138,9 +138,10 @@ export class OfflineSession {
     this.#layers.syncManager.sync();
   };
 
-  /** Shows refused changes and open questions again when the user comes back. */
+  /** The user comes back: shows refused changes and open questions again, and looks for the server. */
   remind(): void {
     this.#layers.push.askAgain();
+    this.#monitor.lookAgain();
     this.#monitor.showStateAlert({ isRepeated: true });
     this.#cleanUp();
   }
