@@ -5,19 +5,30 @@ import { enter, journey } from './journey.ts';
 import { openScreen, SCREENS } from './screens.ts';
 
 journey.for(LOOKS)(
-  'every kind of screen is accessible and has whole icons on a %s in the %s theme',
+  'every kind of screen is accessible, drawn once and has whole icons on a %s in the %s theme',
   async (look, { page }) => {
     await wear(page, look);
     await enter(page, 'sally');
     const barriers: string[] = [];
     for (const screen of SCREENS) {
       await openScreen(page, screen);
-      const found = [...(await findBarriers(page)), ...(await findBrokenIcons(page))];
+      const found = [
+        ...(await findBarriers(page)),
+        ...(await findExtraParts(page)),
+        ...(await findBrokenIcons(page)),
+      ];
       barriers.push(...found.map((barrier) => `${screen.flat()}: ${barrier}`));
     }
     expect(barriers).toEqual([]);
   },
 );
+
+/** Finds what a screen contains besides its header and its view. */
+function findExtraParts(page: Page): Promise<string[]> {
+  return page
+    .locator('.layout__def:visible > :not(.box__header) ~ :not(.box__header)')
+    .evaluateAll((parts) => parts.map(({ className }) => `beside the view: ${className}`));
+}
 
 /** Finds icons that aren't square, and so show less of the sheet of glyphs than their own, or more. */
 function findBrokenIcons(page: Page): Promise<string[]> {

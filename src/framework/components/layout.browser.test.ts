@@ -41,11 +41,12 @@ test('creates the children of an inner layout once, even if that creates them wh
   expect(layout.$el.text()).toBe('list of Accountsdetail of Contacts');
 });
 
-test('places children where its template puts them', () => {
+test('places children where its own template puts them, not that of a view with the same name', () => {
   setUpApp({
     list: 'list',
     detail: 'detail',
-    records: '<aside>{{component this "detail"}}</aside>{{component this "missing"}}',
+    records: 'records',
+    'l.records': '<aside>{{component this "detail"}}</aside>{{component this "missing"}}',
   });
   const layout = createLayout({ components: [{ view: 'list' }, { view: 'detail' }] });
   layout.initComponents();

@@ -76,9 +76,9 @@ export class TemplateRegistry {
     return this.get(`${name}.${module}`) ?? this.get(name);
   }
 
-  /** The template of a layout. A template for the module takes precedence. */
+  /** The template of a layout. Layouts and their views often have the same name, so theirs start with "l.". */
   getLayout(name: string, module?: string): Template | undefined {
-    return this.getView(name, module);
+    return this.getView(`l.${name}`, module);
   }
 
   /** The template of a field type in a view, or the one for the fallback view. */
