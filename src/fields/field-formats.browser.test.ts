@@ -9,7 +9,6 @@ import type { TarvoField } from './base/tarvo-field';
 import { BoolField } from './bool/bool-field';
 import { CurrencyField } from './currency/currency-field';
 import { DateField } from './date/date-field';
-import { formatRecent } from './date/date-text';
 import { DateTimeComboField } from './datetimecombo/date-time-combo-field';
 import { EmailField } from './email/email-field';
 import { EnumField } from './enum/enum-field';
@@ -53,8 +52,7 @@ it.each<[typeof TarvoField, unknown, string, Partial<FieldSettings>?]>([
   [CurrencyField, 48200, '€48.200,00', { is_base_currency: true }],
   [DateField, '2026-03-05', '05.03.2026'],
   [DateField, 'soon', 'soon'],
-  [DateTimeComboField, '2026-03-05T14:05:00', '05.03.2026 02:05pm'],
-  [DateTimeComboField, '2026-03-05T14:05:00', '05.03.2026', { name: 'date_modified' }],
+  [DateTimeComboField, '2026-03-05T14:05:00', '05.03.2026 02:05pm', { name: 'date_modified' }],
   [EnumField, 'A', 'Apple', { options }],
   [EnumField, 'constructor', 'constructor', { options }],
   [MultienumField, '^A^,^B^', 'Apple, Bread', { options }],
@@ -83,10 +81,4 @@ it.each<[typeof TarvoField, unknown, string, Partial<FieldSettings>?]>([
     country: 'Portugal',
   });
   expect(fieldClass.listText?.(value, { name: 'value', ...field }, record)).toBe(text);
-});
-
-it('shows the time of a change that was made today', () => {
-  const now = new Date('2026-03-05T20:00:00');
-  expect(formatRecent('2026-03-05T14:05:00', now)).toBe('02:05pm');
-  expect(formatRecent('2026-03-04T14:05:00', now)).toBe('04.03.2026');
 });

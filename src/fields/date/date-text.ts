@@ -38,10 +38,3 @@ export function formatMoment(value: unknown): string {
   const date = readDate(value);
   return date ? formatDate(date, `${getDateFormat()} ${getTimeFormat()}`) : String(value ?? '');
 }
-
-/** Formats a past date as short as possible: the time for today, the day for anything earlier. */
-export function formatRecent(value: unknown, now = new Date()): string {
-  const date = readDate(value);
-  const isToday = date?.toDateString() === now.toDateString();
-  return date && isToday ? formatDate(date, getTimeFormat()) : formatDay(value);
-}

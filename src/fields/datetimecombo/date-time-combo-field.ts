@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { DateField } from '../date/date-field';
-import { formatMoment, formatRecent, getDateFormat, getTimeFormat } from '../date/date-text';
+import { formatMoment, getDateFormat, getTimeFormat } from '../date/date-text';
 import type { ListText } from '../list-text';
 import { completeDayAndTime, type DayAndTime, toDayAndTime, toMoment } from './day-and-time';
 
@@ -10,13 +10,9 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** The server sets these whenever a record is created or changed. */
-const HISTORY = ['date_modified', 'date_entered'];
-
 /** A date and a time, each with its own input. */
 export class DateTimeComboField extends DateField {
-  static override listText?: ListText = (value, { name }) =>
-    HISTORY.includes(name) ? formatRecent(value) : formatMoment(value);
+  static override listText?: ListText = formatMoment;
   /** The values in the inputs. */
   values: DayAndTime = toDayAndTime('');
 

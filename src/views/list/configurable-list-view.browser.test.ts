@@ -131,7 +131,7 @@ test('opens the record when an item is tapped, but not when a link in it is tapp
 });
 
 test('shows how long ago something happened, and updates the text without loading', async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T10:30:00Z'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ now: new Date('2026-03-05T10:30:00'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   Object.assign(app, { date: createDateHelper() });
   const item =
     '<article class="list-item" data-id="{{itemId}}">{{relativeTime model.attributes.date_modified}}</article>';
@@ -143,7 +143,7 @@ test('shows how long ago something happened, and updates the text without loadin
   expect(getText()).toBe('5 minutes ago');
   vi.advanceTimersByTime(60_000);
   expect(getText()).toBe('6 minutes ago');
-  list.collection.at(0)?.set({ date_modified: '2026-03-05T10:29:00Z' });
+  list.collection.at(0)?.set({ date_modified: '2026-03-05T10:29:00' });
   vi.advanceTimersByTime(60_000);
   expect(getText()).toBe('3 minutes ago');
   list.loadData({ forceFetch: true });

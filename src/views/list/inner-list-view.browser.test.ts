@@ -52,7 +52,7 @@ function find(selector: string): HTMLElement {
 describe('an item', () => {
   it('shows the fields of the layout, formatted as the user prefers', async () => {
     await open(1);
-    expect(getTexts()).toEqual(['A0', 'Account 0', 'Porto 1,200', '2026-03-05 Just met']);
+    expect(getTexts()).toEqual(['A0', 'Account 0', 'Porto 1,200', '2026-03-05 10:25 Just met']);
   });
 
   it.each([
@@ -66,6 +66,18 @@ describe('an item', () => {
     const [main, side] = ['main', 'side'].map((part) => find(`.list-item__${part}`).getBoundingClientRect());
     style.fontSize = '';
     expect(Number(side?.top) >= Number(main?.bottom)).toBe(place === 'below');
+  });
+
+  it('shows a part of every value, however long the others are', async () => {
+    list = await openList();
+    find('.pane').style.width = '390px';
+    const city = 'Llanfairpwllgwyngyll by the Menai Strait';
+    answerPage(makeAccounts(1).map((account) => ({ ...account, city, status: 'Waiting for the customer' })));
+    const { right } = find('.list-item__main').getBoundingClientRect();
+    const widths = [...document.querySelectorAll('.list-item__line > *')].map(
+      (value) => Math.min(right, value.getBoundingClientRect().right) - value.getBoundingClientRect().left,
+    );
+    expect(widths.map((width) => width > 30)).toEqual([true, true]);
   });
 
   it('shows names literally, even if they contain markup', async () => {

@@ -76,8 +76,7 @@ export function makeAccounts(count: number, first = 0): Attributes[] {
     city: 'Porto',
     employees: 1200,
     status: 'New',
-    // This is the same day in all time zones from Hawaii to New Zealand.
-    date_modified: '2026-03-05T10:25:00Z',
+    date_modified: '2026-03-05T10:25:00',
   }));
 }
 
