@@ -61,6 +61,14 @@ test.each<[string, Partial<FieldDefinition>, boolean]>([
   expect(openField('edit', def).isDisabled()).toBe(isDisabled);
 });
 
+test('an invalid value loses its mark when the value that it is compared with changes', () => {
+  const field = openField('edit', { validation: { type: 'isafter', compareto: 'start' } });
+  field.handleValidationError({ isAfter: 'Start' });
+  expect(field.$('.error')).toHaveLength(1);
+  field.model.set('start', '2026-03-05');
+  expect(field.$('.error')).toHaveLength(0);
+});
+
 test('trims the entered text and updates every field that shows it', () => {
   const field = openField('edit');
   const other = openField('detail');

@@ -239,6 +239,9 @@ export class TarvoField extends Field {
 
   override handleValidationError(errors?: ValidationErrors[string]): void {
     showValidationMessages(this.$el, errors);
+    // The user can correct the value that this one is compared with, instead.
+    const { compareto } = this.fieldDefs.validation ?? {};
+    if (compareto) this.listenToOnce(this.model, `change:${compareto}`, this.removeValidationErrors);
   }
 
   override removeValidationErrors(): void {

@@ -61,6 +61,7 @@ export class CallsMeetingsEditView extends TasksEditView {
     super.bindDataChange();
     if (!this.model) return;
     this.listenTo(this.model, 'change:date_start', this.#onStartChange);
+    this.listenTo(this.model, 'change:date_start change:date_end', this.#removeOrderErrors);
     this.listenTo(this.model, ADOPTED, this.#moveAdoptedRule);
     this.listenTo(this.model, 'sync', this.#noteNewSeries);
   }
@@ -157,6 +158,12 @@ export class CallsMeetingsEditView extends TasksEditView {
     }
     next(null, fields, errors);
   };
+
+  /** Both times show that they are in the wrong order, and the user only has to correct one. */
+  #removeOrderErrors(record: TarvoBean): void {
+    if (!TIMES.every((name) => record.get(name))) return;
+    for (const name of TIMES) this.getField(name)?.removeValidationErrors();
+  }
 
   #getLabel(name: string): string {
     const { label, vname } = this.model?.getFieldDefinition(name) ?? {};
