@@ -40,19 +40,22 @@ journey('a user repeats a meeting, then changes and deletes the whole series', a
   await page.getByText('This record does not exist any more').first().waitFor();
 });
 
-journey('a call that ends before it starts is marked at both times until one is corrected', async ({ page }) => {
-  await enter(page, 'sally');
-  await page.goto('/#Calls/create');
-  const errors = page.getByText(/This date must be (before Ends|after Starts)/);
-  for (const corrected of ['Ends', 'Starts']) {
-    await page.getByLabel('Starts: Time').fill('10:00');
-    await page.getByLabel('Ends: Time').fill('09:00');
-    await page.getByRole('button', { name: 'Save' }).click();
-    await expect.poll(() => errors.count()).toBe(2);
-    await page.getByLabel(`${corrected}: Time`).fill('11:00');
-    await expect.poll(() => errors.count()).toBe(0);
-  }
-});
+journey(
+  'a call that ends before it starts is marked at both times until one is corrected',
+  async ({ page }) => {
+    await enter(page, 'sally');
+    await page.goto('/#Calls/create');
+    const errors = page.getByText(/This date must be (before Ends|after Starts)/);
+    for (const corrected of ['Ends', 'Starts']) {
+      await page.getByLabel('Starts: Time').fill('10:00');
+      await page.getByLabel('Ends: Time').fill('09:00');
+      await page.getByRole('button', { name: 'Save' }).click();
+      await expect.poll(() => errors.count()).toBe(2);
+      await page.getByLabel(`${corrected}: Time`).fill('11:00');
+      await expect.poll(() => errors.count()).toBe(0);
+    }
+  },
+);
 
 journey('after a flight, a meeting has its new local time, also in an open form', async ({ app, page }) => {
   const colleague = await signInAt(app.address, 'max');

@@ -42,3 +42,15 @@ it.each(['ltr', 'rtl'])(
     expect(getPlace('wrapper')[0]).toBe(0);
   },
 );
+
+it('alerts lie above the buttons at the bottom of a screen', () => {
+  document
+    .getElementById('content')
+    ?.insertAdjacentHTML('beforeend', '<div class="actions-bar" style="bottom: 0; position: absolute">');
+  document.getElementById('alerts')?.append('Saved');
+  const [bar, alerts] = ['.actions-bar', '#alerts'].map((selector) =>
+    document.querySelector(selector)?.getBoundingClientRect(),
+  );
+  expect(alerts?.height).toBeGreaterThan(0);
+  expect(alerts?.bottom).toBe(bar?.top);
+});

@@ -47,6 +47,15 @@ test('adds valid files at the end and reports those that are too large', () => {
   );
 });
 
+test('says that there is no file only if the record has none of its own either', () => {
+  const { model } = open(MultiAttachmentsField, { files: [], filename: 'plan.pdf' });
+  const getText = () => document.querySelector('.field--attachments')?.textContent;
+  expect(getText()).not.toContain('No file selected.');
+  model.set({ filename: '', files: [plan] });
+  model.set('files', []);
+  expect(getText()).toContain('No file selected.');
+});
+
 test('recognizes a picture whose type the system does not know', async () => {
   // The system's own dialog would be canceled at once.
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {});

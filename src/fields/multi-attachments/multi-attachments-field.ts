@@ -125,7 +125,7 @@ export class MultiAttachmentsField extends SelectableListField {
   }
 
   override isValueEmpty(): boolean {
-    return !(this.attachments ?? this.entries).length;
+    return !this.items.length;
   }
 
   override getPlaceholderText(): string {
