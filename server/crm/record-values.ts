@@ -3,6 +3,7 @@ import type { SampleField } from '../module-definition.ts';
 import { everybody } from '../modules/teams.ts';
 import { may, mayField } from './access.ts';
 import { withPrimary } from './address-book.ts';
+import { isExact } from './exact-values.ts';
 import { isEmpty, kindOf } from './field-kinds.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
@@ -69,8 +70,9 @@ function nextNumber(records: Iterable<StoredRecord>, name: string): number {
 }
 
 function cleanValue(name: string, field: SampleField, value: unknown): unknown {
-  if (isEmpty(value)) return Array.isArray(value) ? [] : '';
-  const clean = kindOf(field).clean(value);
+  const isValid = isExact(field, value);
+  if (isValid && isEmpty(value)) return Array.isArray(value) ? [] : '';
+  const clean = isValid ? kindOf(field).clean(value) : undefined;
   if (clean === undefined) throw new ApiError('invalid_parameter', `Invalid value for ${name}`);
   return clean;
 }

@@ -452,28 +452,28 @@ test.each([
 test('the user is not asked about a value that the server calculates', async () => {
   const showConfirm = vi.fn();
   Object.assign(app, { dialogs: { showConfirm } });
-  await server.act('PUT Accounts/a2', { service_level: 'Gold' });
+  await server.act('PUT Accounts/a2', { service_level: 'Plus' });
   await server.act('POST Contacts', { id: 'c1', last_name: 'Silva', account_id: 'a1' });
   const records = [structuredClone(server.crm.records.get('Contacts', 'c1'))];
   await phone.layers.storage.copies.saveRecords({ module: 'Contacts', records });
-  await phone.layers.storage.changes.update('Contacts', { id: 'c1', service_level: 'Silver' });
+  await phone.layers.storage.changes.update('Contacts', { id: 'c1', service_level: 'Basic' });
   vi.setSystemTime(Date.now() + 60_000);
   await server.act('PUT Contacts/c1', { account_id: 'a2' });
   await sync();
   expect(showConfirm).not.toHaveBeenCalled();
   expect(await listWaiting()).toEqual([]);
-  expect(server.crm.records.get('Contacts', 'c1').service_level).toBe('Gold');
+  expect(server.crm.records.get('Contacts', 'c1').service_level).toBe('Plus');
 });
 
 test('a value that the server calculates is not sent, and stays on the device until the answer', async () => {
   const { changes, copies, records } = phone.layers.storage;
-  await server.act('PUT Accounts/a1', { service_level: 'Gold' });
+  await server.act('PUT Accounts/a1', { service_level: 'Plus' });
   await server.act('POST Contacts', { id: 'c1', last_name: 'Silva', account_id: 'a1' });
   const stored = structuredClone(server.crm.records.get('Contacts', 'c1'));
   await copies.saveRecords({ module: 'Contacts', records: [stored] });
-  await changes.update('Contacts', { id: 'c1', title: 'Cook', service_level: 'Silver' });
-  expect(await records.read('Contacts', 'c1')).toMatchObject({ title: 'Cook', service_level: 'Silver' });
+  await changes.update('Contacts', { id: 'c1', title: 'Cook', service_level: 'Basic' });
+  expect(await records.read('Contacts', 'c1')).toMatchObject({ title: 'Cook', service_level: 'Basic' });
   await sync();
   expect(server.done.findLast(({ method }) => method === 'PUT')?.body).toEqual({ id: 'c1', title: 'Cook' });
-  expect(await records.read('Contacts', 'c1')).toMatchObject({ title: 'Cook', service_level: 'Gold' });
+  expect(await records.read('Contacts', 'c1')).toMatchObject({ title: 'Cook', service_level: 'Plus' });
 });
