@@ -1,4 +1,4 @@
-import { merge } from 'lodash-es';
+import { merge, pick } from 'lodash-es';
 import { membersOf } from '../../src/framework/utils/members.ts';
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
@@ -28,11 +28,16 @@ function isOwnProfile(user: CrmUser, record: StoredRecord | undefined): boolean 
   return record?._module === 'Users' && record.id === user.id;
 }
 
-/** The rights that are sent with a record, in addition to the rights in its module. */
+/**
+ * The rights that are sent with a record, in addition to the rights in its module. What it says about a field replaces what
+ * the module says, so it contains that, too.
+ */
 export function accessTo(user: CrmUser, record: StoredRecord): unknown {
   if (isOwnProfile(user, record)) return { fields: {}, view: 'yes', edit: 'yes' };
   const { fields, ...rights } = membersOf(!user.isAdministrator && record._acl);
-  return { ...rights, fields: merge({}, fields, record._calculated) };
+  const own = merge({}, fields, record._calculated);
+  const ofModule = membersOf(membersOf(user.acl[record._module]).fields);
+  return { ...rights, fields: merge(pick(ofModule, Object.keys(own)), own) };
 }
 
 /** Throws if the user may not do this. */

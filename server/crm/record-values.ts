@@ -42,7 +42,7 @@ export function readValues(
   }
   if (fields.has('email')) {
     if (typeof values.email1 === 'string') values.email ??= withPrimary(record?.email, values.email1);
-    if (values.email !== undefined) values.email = crm.addresses.readList(values.email);
+    if (values.email !== undefined || !record) values.email = crm.addresses.readList(values.email);
     delete values.email1;
   }
   for (const [name, field] of hasNoForm ? [] : fields) {

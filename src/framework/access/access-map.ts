@@ -25,7 +25,7 @@ export function allowsAction(action: string, module: AccessEntry = {}, record: A
   return ['access', action].every((name) => (record[name] ?? module[name]) !== 'no');
 }
 
-/** The same for a field. */
+/** The same for a field. If the record says anything about the field, the module's rights on it don't count. */
 export function allowsField(
   action: string,
   field: string,
@@ -33,5 +33,6 @@ export function allowsField(
   record: AccessEntry = {},
 ): boolean {
   const right = FIELD_RIGHTS[action] ?? action;
-  return (record.fields?.[field]?.[right] ?? module.fields?.[field]?.[right]) !== 'no';
+  const rights = record.fields?.[field] ?? module.fields?.[field];
+  return rights?.[right] !== 'no';
 }

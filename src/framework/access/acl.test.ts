@@ -56,7 +56,7 @@ test.each<[string, GuardedRecord | undefined, string | undefined, boolean]>([
   ['edit', record('Accounts', { _acl: { fields: { name: { write: 'yes' } } } }), 'name', true],
   ['edit', record('Accounts', { _acl: { fields: { phone: { write: 'no' } } } }), 'name', false],
   ['edit', record('Unknown', { _acl: { fields: { phone: { write: 'no' } } } }), 'phone', false],
-  ['view', record('Accounts', { _acl: { fields: { revenue: { write: 'no' } } } }), 'revenue', false],
+  ['view', record('Accounts', { _acl: { fields: { revenue: { write: 'no' } } } }), 'revenue', true],
   ['edit', record('Quotes'), undefined, true],
   ['edit', record('Quotes', { new: true }), undefined, false],
   ['edit', undefined, undefined, true],
