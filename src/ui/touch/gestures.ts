@@ -15,7 +15,7 @@ export interface GestureStart {
 
 /**
  * A listener that handles a gesture calls `preventDefault`. That suppresses the click that can follow when the user
- * lets go, and after a long tap also the swipe.
+ * lets go, and after a long tap also the swipe. The focus stays where the listener has set it.
  */
 export type GestureEvent = CustomEvent<GestureStart>;
 
@@ -93,4 +93,7 @@ export function sendGestures(): void {
     event.stopPropagation();
   };
   window.addEventListener('click', skipTakenClick, { capture: true });
+  // The browser only reports the press of a finger when it lets go. That would move the focus.
+  const keepFocus = (event: MouseEvent) => isTaken && event.preventDefault();
+  window.addEventListener('mousedown', keepFocus, { capture: true });
 }

@@ -1,5 +1,6 @@
 import $ from 'jquery';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { Platform } from '../../framework/utils/platform';
 import { type GestureEvent, swipeHelper } from './gestures';
@@ -116,6 +117,27 @@ test.each([
   // From the keyboard
   find('b').click();
   expect(heard.at(-1)).toBe('click');
+});
+
+test('the focus stays in the input that a long tap has shown, when the finger lets go', async () => {
+  show('<b style="position: fixed; inset: 0">Plan</b><input>');
+  $('b').on('longTap', (event) => {
+    event.preventDefault();
+    find('input').focus();
+  });
+  const send = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    cdp().send('Input.dispatchTouchEvent', { type, touchPoints });
+  for (const letter of ['a', 'b']) {
+    const isReleased = new Promise((resolve) =>
+      document.addEventListener('mouseup', resolve, { once: true }),
+    );
+    await send('touchStart', [{ x: 50, y: 50 }]);
+    vi.advanceTimersByTime(500);
+    await send('touchEnd', []);
+    await isReleased;
+    await userEvent.keyboard(letter);
+  }
+  expect(find('input')).toHaveProperty('value', 'ab');
 });
 
 const HIGHLIGHTED_ROW =
