@@ -9,7 +9,8 @@ let listening: AbortController | undefined;
 
 /**
  * On an iPhone, the keyboard covers the lower part of the page, and the page scrolls when a text input has the focus.
- * While this fix is on, the input fills the space above the keyboard and the page doesn't scroll.
+ * While this fix is on, the input, or the view around it, fills the space above the keyboard and the page doesn't
+ * scroll.
  */
 export function toggleKeyboardOverlayFix({
   isEnabled,
@@ -57,9 +58,10 @@ function fillSpaceAbove(selector: string): void {
   if (!input || another) return;
   const visibleHeight = window.visualViewport?.height ?? window.innerHeight;
   input.style.height = `${visibleHeight - input.getBoundingClientRect().top}px`;
-  if (input.selectionEnd === input.value.length) input.scrollTop = input.scrollHeight;
+  if (input instanceof HTMLTextAreaElement && input.selectionEnd === input.value.length)
+    input.scrollTop = input.scrollHeight;
 }
 
-function findInputs(selector: string): HTMLTextAreaElement[] {
-  return Array.from(document.querySelectorAll<HTMLTextAreaElement>(selector));
+function findInputs(selector: string): HTMLElement[] {
+  return Array.from(document.querySelectorAll<HTMLElement>(selector));
 }

@@ -44,6 +44,29 @@ test('a post mentions colleagues with access, and stays open until it is saved',
   });
 });
 
+test('a long post scrolls with the marks of its names, and the list of names covers no typed line', async () => {
+  writePost(app.data.createBean('Activities'), async () => {});
+  const [view, paper, input] = ['.view__taggable', '.taggable__paper', '.taggable__input'].map((part) =>
+    document.querySelector<HTMLElement>(part),
+  );
+  // The keyboard of a phone leaves little space.
+  view?.style.setProperty('height', '250px');
+  /** The height of what is out of sight below. */
+  const getRest = () => (paper ? paper.scrollHeight - paper.scrollTop - paper.clientHeight : Number.NaN);
+  for (const _time of [1, 2]) {
+    await userEvent.keyboard(`${'{Enter}'.repeat(9)}@an`);
+    await network.answer('Users', { next_offset: -1, records: users });
+    const name = page.getByRole('button', { name: 'Ann & Co' });
+    await expect.element(name).toBeVisible();
+    await expect.poll(getRest).toBeLessThan(20);
+    await name.click();
+  }
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(getRest).toBeLessThan(20);
+  expect([input?.scrollTop, input?.scrollHeight]).toEqual([0, input?.clientHeight]);
+  await page.getByRole('button', { name: 'Comment' }).click();
+});
+
 test('a post stays open while it is saved, and is discarded only when the user says so', async () => {
   let fail = (_error: Error) => {};
   const saving = new Promise<void>((_resolve, reject) => {

@@ -9,6 +9,7 @@ import { LatestLoad } from '../../framework/utils/latest-load';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { LeaveGuard } from '../edit/leave-guard';
+import { findCaret } from './find-caret';
 import { findRecords, type Match } from './find-records';
 import { PostDraft } from './post-draft';
 import { findSearchTerm, type SearchTerm } from './search-term';
@@ -38,6 +39,8 @@ export class TaggableView extends StaticView {
   override className = 'view__taggable';
   readonly #leaveGuard = new LeaveGuard(this);
   #draft!: PostDraft;
+  /** The text has become longer, or the keyboard or the list of names leaves it less space. */
+  readonly #sizes = new ResizeObserver(() => this.#showCaret());
   readonly #search = new LatestLoad();
   readonly #searchSoon = debounce((term: SearchTerm) => this.#findMatches(term), SEARCH_DELAY);
   #term?: SearchTerm;
@@ -57,7 +60,7 @@ export class TaggableView extends StaticView {
     super.initialize(options);
     this.#draft = options.data?.draft ?? new PostDraft();
     this.#leaveGuard.start();
-    toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.taggable__input' });
+    toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.view__taggable' });
   }
 
   /** A comment to show without editing. */
@@ -89,6 +92,8 @@ export class TaggableView extends StaticView {
     super.onAfterRender();
     this.#write(this.#text.text.length);
     this.#drawHighlights();
+    this.#sizes.disconnect();
+    for (const part of this.$('.taggable__paper, .taggable__highlights').get()) this.#sizes.observe(part);
   }
 
   override onAfterShow(): void {
@@ -133,6 +138,15 @@ export class TaggableView extends StaticView {
     });
     // The browser only shows an empty last line if something follows it.
     this.el.querySelector('.taggable__highlights')?.replaceChildren(...nodes, '\n');
+  }
+
+  /** Scrolls to the line that is being typed. */
+  #showCaret(): void {
+    const [paper, copy] = this.$('.taggable__paper, .taggable__highlights').get();
+    if (!paper || !copy || !this.#input) return;
+    const view = paper.getBoundingClientRect();
+    const line = findCaret(copy, this.#input.selectionEnd);
+    paper.scrollTop += Math.min(line.top - view.top, Math.max(0, line.bottom - view.bottom));
   }
 
   // Finding names
@@ -220,6 +234,7 @@ export class TaggableView extends StaticView {
   protected override _dispose(): void {
     this.#leaveGuard.end();
     toggleKeyboardOverlayFix({ isEnabled: false });
+    this.#sizes.disconnect();
     this.#searchSoon.cancel();
     this.#search.drop();
     super._dispose();
