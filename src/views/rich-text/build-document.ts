@@ -34,6 +34,10 @@ function writePolicy(policy: string): string {
   return policy && `<meta http-equiv="Content-Security-Policy" content="${policy}">`;
 }
 
+/** The text fills the editor, so that a tap below it also reaches it. */
+const EDITOR_STYLES =
+  'html { height: 100% } body { box-sizing: border-box; display: flow-root; min-height: 100% }';
+
 /** Builds an empty document for the editor. Only the editor's own script can run in it. */
 export function buildEditorDocument(html: string, css: string, scriptUrl: string): string {
   const nonce = crypto.randomUUID();
@@ -41,5 +45,5 @@ export function buildEditorDocument(html: string, css: string, scriptUrl: string
   const script = document.createElement('script');
   Object.assign(script, { src: new URL(scriptUrl, document.baseURI).href, nonce });
   script.setAttribute('nonce', nonce);
-  return `${HEAD}${writePolicy(policy)}${writeStyles(css)}${script.outerHTML}<body>`;
+  return `${HEAD}${writePolicy(policy)}${writeStyles(css + EDITOR_STYLES)}${script.outerHTML}<body>`;
 }

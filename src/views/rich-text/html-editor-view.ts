@@ -2,12 +2,17 @@ import $ from 'jquery';
 import type Squire from 'squire-rte';
 import squireUrl from 'squire-rte/dist/squire.js?url';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { toggleKeyboardOverlayFix } from '../../app/utils/keyboard-overlay-fix';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { membersOf } from '../../framework/utils/members';
 import { StaticView } from '../../ui/static-view';
+import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { LeaveGuard } from '../edit/leave-guard';
 import { buildEditorDocument } from './build-document';
 import { cleanHtml } from './clean-html';
 import { editorTools } from './editor-tools';
+import { saveUndoState } from './save-undo-state';
+import { continueText, isBelowMessage, showCursor } from './text-cursor';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -47,6 +52,11 @@ export class HtmlEditorView extends StaticView {
     return String(this.context.get('html') ?? '');
   }
 
+  override initialize(options: TarvoViewOptions): void {
+    super.initialize(options);
+    toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.html-editor' });
+  }
+
   override onAfterRender(): void {
     super.onAfterRender();
     const [frame] = this.$('.html-editor__text');
@@ -74,20 +84,25 @@ export class HtmlEditorView extends StaticView {
     this.#editor.setHTML(body);
     this.#unchanged = this.#editor.getHTML();
     this.#editor.addEventListener('pathChange', () => this.#showFormats());
+    this.#followWriting(this.#editor, contentDocument);
+    continueText(this.#editor);
     this.#editor.focus();
-    $(contentDocument.documentElement).on('click', ({ target, currentTarget }) => {
-      if (target === currentTarget) this.#continueMessage(contentDocument);
-    });
   }
 
-  /** A tap below an e-mail continues the user's message. The browser would put the cursor into the signature. */
-  #continueMessage(page: Document): void {
-    const next = page.querySelector('body > .signature, body > #replycontent');
-    if (!next?.previousElementSibling) return;
-    const end = page.createRange();
-    end.selectNodeContents(next.previousElementSibling);
-    end.collapse();
-    this.#editor?.setSelection(end);
+  #followWriting(editor: Squire, page: Document): void {
+    page.addEventListener('click', (event) => {
+      if (isBelowMessage(editor, event)) continueText(editor);
+    });
+    page.addEventListener('compositionstart', () => saveUndoState(editor));
+    page.addEventListener('beforeinput', ({ isComposing }) => {
+      if (!isComposing && !editor.getSelection().collapsed) saveUndoState(editor);
+    });
+    editor.addEventListener('undoStateChange', (event) => {
+      if ('detail' in event && !membersOf(event.detail).canUndo) continueText(editor);
+    });
+    editor.addEventListener('input', () => showCursor(editor));
+    // The phone's keyboard leaves less space.
+    page.defaultView?.addEventListener('resize', () => showCursor(editor));
   }
 
   onToolClick({ currentTarget }: JQuery.TriggeredEvent): void {
@@ -126,6 +141,7 @@ export class HtmlEditorView extends StaticView {
   }
 
   protected override _dispose(): void {
+    toggleKeyboardOverlayFix({ isEnabled: false });
     this.#leaveGuard.end();
     this.#editor?.destroy();
     super._dispose();

@@ -1,0 +1,86 @@
+import { beforeEach, expect, test } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { startScreens } from '../../test-screens';
+import { enterArea } from '../../ui/areas/area-loader';
+import richText, { editHtml } from '.';
+
+beforeEach(() => {
+  startScreens();
+  enterArea(richText);
+});
+
+const getFrame = () => document.querySelector<HTMLIFrameElement>('.html-editor__text');
+const getText = () => getFrame()?.contentDocument?.body;
+
+async function open(html: string): Promise<void> {
+  editHtml({ html, resetCSS: 'body { margin: 0 }', title: 'Message' });
+  await expect.poll(() => getText()?.isContentEditable).toBe(true);
+}
+
+/** Taps at this distance below the upper edge of an element, or right at the lower edge of the editor. */
+async function tap(selector?: string, distance = 0): Promise<void> {
+  const height = getFrame()?.clientHeight ?? 0;
+  const top = getText()
+    ?.querySelector(selector ?? 'none')
+    ?.getBoundingClientRect().top;
+  const y = top === undefined ? height - 5 : top + distance;
+  await page.elementLocator(getFrame() ?? document.body).click({ position: { x: 200, y } });
+}
+
+/** Types a word like the keyboard of a phone, which only reports the word so far. */
+async function compose(word: string): Promise<void> {
+  for (let end = 1; end <= word.length; end += 1) {
+    const text = word.slice(0, end);
+    await cdp().send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+  }
+  await cdp().send('Input.insertText', { text: word });
+}
+
+const MAIL =
+  '<div id="new_message"><p>Hi</p><p>Mia</p></div><div class="signature"><p>Ines</p></div><div id="replycontent"><p>Oven</p></div>';
+
+test.each<[what: string, html: string, place: Parameters<typeof tap>, text: string]>([
+  ['an empty text', '', [], 'ab'],
+  ['a text', '<p>Oven</p><p>fits</p>', [], 'Ovenfitsab'],
+  ['a list', '<ul><li>lamp</li></ul>', [], 'lampab'],
+  ['an email', MAIL, [], 'HiMiaabInesOven'],
+  ['an email, directly above its signature', MAIL, ['.signature', -3], 'HiMiaabInesOven'],
+  ['an email, beside another line of the message', MAIL, ['#new_message p', 9], 'HibMiaaInesOven'],
+  ['an email, beside a line of the signature', MAIL, ['.signature p', 9], 'HiMiaaInesbOven'],
+])('continues %s when it opens and after a tap', async (_what, html, place, text) => {
+  await open(html);
+  await userEvent.keyboard('a');
+  await tap(...place);
+  await userEvent.keyboard('b');
+  expect(getText()?.textContent).toBe(text);
+});
+
+test('Undo brings back each word that the keyboard of a phone replaced, and then the user goes on', async () => {
+  await open('<p>Oven</p>');
+  await compose(' fits');
+  await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}');
+  await compose('leaks');
+  await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}');
+  // A suggestion of the keyboard
+  await cdp().send('Input.insertText', { text: 'works' });
+  const texts = [getText()?.textContent];
+  for (let step = 0; step < 3; step += 1) {
+    await page.getByRole('button', { name: 'Undo' }).click();
+    texts.push(getText()?.textContent);
+  }
+  expect(texts).toEqual(['Oven works', 'Oven leaks', 'Oven fits', 'Oven']);
+  await compose('s');
+  expect(getText()?.textContent).toBe('Ovens');
+});
+
+test('the cursor stays in sight on new lines, and when the keyboard of a phone opens', async () => {
+  await open('<p>Oven</p>'.repeat(40));
+  const isInSight = () => {
+    const { bottom = Number.NaN } = getText()?.lastElementChild?.getBoundingClientRect() ?? {};
+    return bottom <= (getFrame()?.clientHeight ?? 0);
+  };
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(isInSight()).toBe(true);
+  document.querySelector<HTMLElement>('.html-editor')?.style.setProperty('height', '50%');
+  await expect.poll(isInSight).toBe(true);
+});
