@@ -36,8 +36,20 @@ export class OfflineBean extends TarvoBean {
     const main = Array.isArray(addresses)
       ? addresses.find((entry) => membersOf(entry).primary_address)
       : undefined;
-    this.set('email1', membersOf(main).email_address, { silent: true });
+    this.set('email1', membersOf(main).email_address ?? '', { silent: true });
     return super.save(attributes, { ...options, fields: union(options.fields, ['email1']) });
+  }
+
+  /**
+   * Lists from the device have 0 and 1 for flags. A form can take them over from a chosen record, but the server expects
+   * true and false.
+   */
+  override toJSON(options?: { fields?: string[] }): Attributes {
+    const values = super.toJSON(options);
+    for (const { name } of this.fieldsOfType('bool')) {
+      if (typeof values[name] === 'number') values[name] = Boolean(values[name]);
+    }
+    return values;
   }
 
   /** Without the server, keep the values that the device has calculated. */

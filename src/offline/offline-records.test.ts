@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { app } from '../framework/app';
+import type { Attributes } from '../framework/records/model';
+import { startApp } from '../test-app';
+import { OfflineBean } from './offline-records';
+
+test.each<[what: string, values: Attributes, sent: Attributes]>([
+  [
+    'the main address with the others',
+    { email: [{ email_address: 'a@b.example', primary_address: true }] },
+    { email1: 'a@b.example' },
+  ],
+  [
+    'an empty text for the last address that was removed',
+    { email: [], email1: 'a@b.example' },
+    { email1: '' },
+  ],
+  [
+    'flags instead of the numbers that lists from the device have',
+    { do_not_call: 0 },
+    { do_not_call: false },
+  ],
+])('the server gets %s', (_what, values, sent) => {
+  const network = startApp();
+  Object.assign(app, { network: { type: 'wifi' } });
+  Object.assign(app.data, { beanModel: OfflineBean });
+  app.data.reset();
+  app.data.declareModels();
+  const contact = app.data.createBean('Contacts', { id: 'c1', ...values });
+  contact.save(null, { fields: Object.keys(values) });
+  expect(JSON.parse(String(network.last('Contacts/c1').body))).toMatchObject(sent);
+});
