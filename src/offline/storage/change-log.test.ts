@@ -203,6 +203,14 @@ test('the user decides when a colleague has changed the start of a meeting, and 
   expect(await storage.log.findConflicts(row, moved)).toEqual(['date_start']);
 });
 
+test('what a change is sent with is left out if the device does not know it', async () => {
+  const meeting = { id: 'm1', name: 'Tasting', date_start: EARLIER, date_modified: EARLIER };
+  await storage.copies.saveRecords({ module: 'Meetings', records: [meeting] });
+  await storage.changes.update('Meetings', { id: 'm1', date_start: LATER });
+  const next = await storage.log.next();
+  expect(Object.keys(next?.row._tx_updated_fields ?? {})).toEqual(['date_start']);
+});
+
 test('a waiting link does not block the other records of the same answer', async () => {
   await storage.changes.link(contacts, 'c1');
   const people = ['c1', 'c2'].map((id) => ({ id, title: 'Chef', date_modified: LATER }));

@@ -1,4 +1,4 @@
-import { union } from 'lodash-es';
+import { isNil, union } from 'lodash-es';
 import { listReentered } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import { withCompanions } from '../../framework/records/record-versions';
@@ -29,7 +29,10 @@ export function getBeforeAndAfter(
   const reentered = listReentered(amounts, record ?? current, current).filter(
     (name) => !table.field(name)?.calculated,
   );
-  const names = withCompanions(union(changed, reentered), amounts).filter((name) => name in current);
+  // A value that the device doesn't know would clear the server's.
+  const names = withCompanions(union(changed, reentered), amounts).filter(
+    (name) => name in values || !isNil(current[name]),
+  );
   return Object.fromEntries(
     names.map((name) => [name, { before: record?.[name] ?? null, after: current[name] ?? null }]),
   );
