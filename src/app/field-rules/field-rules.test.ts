@@ -37,7 +37,7 @@ function createItem(values?: Attributes): TarvoBean {
 }
 
 test('calculates a value from other fields and stores it in the format of its field', () => {
-  const item = createItem({ name: 'Oven' });
+  const item = createItem({ name: 'Oven', renewable: true });
   follow(item, [
     {
       ...always,
@@ -50,6 +50,7 @@ test('calculates a value from other fields and stores it in the format of its fi
       actions: [setValue('probability', 'multiply($quantity, 2.5)')],
     },
     { ...always, triggerFields: ['quantity'], actions: [setValue('service', 'greaterThan($quantity, 2)')] },
+    { ...always, triggerFields: ['quantity'], actions: [setValue('renewable', '""')] },
     { ...always, triggerFields: ['quantity'], actions: [setValue('date_closed', 'date("01/31/2027")')] },
     { ...always, triggerFields: 'quantity', actions: [setValue('next_step', '$name')] },
     {
@@ -65,6 +66,7 @@ test('calculates a value from other fields and stores it in the format of its fi
     likely_case: '7.5',
     probability: '8',
     service: true,
+    renewable: false,
     date_closed: '2027-01-31',
     next_step: 'Oven',
     description: '-1',

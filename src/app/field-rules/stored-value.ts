@@ -1,4 +1,5 @@
-import type { ExpressionContext, Value } from '../../expressions/index';
+import type { ExpressionContext } from '../../expressions/index';
+import { isTruthy, type Value } from '../../expressions/values';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { toDecimal } from '../../framework/utils/decimals';
@@ -13,7 +14,7 @@ const toNumber: Store = (value, { precision }) => roundNumber(value, Number(prec
 
 /** Converts the result of a formula for field types that aren't stored as text. */
 const STORES = new Map<string, Store>([
-  ['bool', (value) => value === 'true' || value === '1' || value === 1],
+  ['bool', isTruthy],
   ['date', toDay],
   ['datetime', toMoment],
   ['datetimecombo', toMoment],
@@ -28,7 +29,7 @@ const STORES = new Map<string, Store>([
 /** Converts the result of a formula to the format in which a field stores it. */
 export function toStoredValue(value: Value, field: FieldDefinition, context: ExpressionContext): unknown {
   const store = STORES.get(field.type ?? '');
-  if (store) return value === '' ? '' : store(value, field);
+  if (store) return store(value, field);
   const text = Array.isArray(value) ? value.join(', ') : context.toText(value);
   return field.len ? text.slice(0, Number(field.len)) : text;
 }
