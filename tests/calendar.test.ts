@@ -92,6 +92,9 @@ describe.each([
       await page.getByRole('searchbox').fill('ovens');
       await expect.poll(() => page.getByRole('button', { name: 'Plan the new showroom' }).count()).toBe(0);
       await page.getByRole('button', { name: 'Choose the ovens' }).waitFor();
+      // The description counts, too.
+      await page.getByRole('searchbox').fill('ceiling');
+      await page.getByRole('button', { name: 'Send the plan to the builders' }).waitFor();
       await page.getByRole('button', { name: 'Cancel' }).click();
       await page.getByRole('button', { name: 'Plan the new showroom' }).waitFor();
 

@@ -36,6 +36,11 @@ export function addRushDays(world: World): void {
   world.add(
     'Tasks',
     { owner, age: 2 },
-    { name: 'Send the plan to the builders', date_due, status: 'Not Started' },
+    {
+      name: 'Send the plan to the builders',
+      description: 'They ask how high the ceiling is.',
+      date_due,
+      status: 'Not Started',
+    },
   );
 }

@@ -31,3 +31,9 @@ export interface DateFields {
   dateStartField: string;
   dateEndField: string;
 }
+
+/** Whether the name or the description contains the text. Older servers search in the same way. */
+export function isFoundBy(query: string): (activity: CalendarActivity) => boolean {
+  const text = query.toLowerCase();
+  return ({ name, description = '' }) => `${name}\n${description}`.toLowerCase().includes(text);
+}

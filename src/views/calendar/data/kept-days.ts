@@ -6,7 +6,7 @@ import type { AsyncBucket } from '../../../app/stores/bucket';
 import { calendar } from '../../../app/utils/calendar';
 import { untilIdle } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
-import type { ActivitiesByPeriod, CalendarActivity, Period } from './calendar-activity';
+import { type ActivitiesByPeriod, type CalendarActivity, isFoundBy, type Period } from './calendar-activity';
 
 /** Maximum number of stored days: about three months. */
 const MOST_DAYS = 100;
@@ -49,10 +49,7 @@ export class KeptDays {
   async recall(period: Period, query: string): Promise<ActivitiesByPeriod> {
     const days = (await this.#open()) ?? new Map();
     const wanted = listDays(period).map((day) => ({ day, activities: findDay(days, day) }));
-    const text = query.toLowerCase();
-    const found = wanted
-      .flatMap(({ activities = [] }) => activities)
-      .filter(({ name, description = '' }) => `${name}\n${description}`.toLowerCase().includes(text));
+    const found = wanted.flatMap(({ activities = [] }) => activities).filter(isFoundBy(query));
     // An activity of several days is stored with each of them.
     const activities = new Map(found.map((activity) => [`${activity._module} ${activity.id}`, activity]));
     return {

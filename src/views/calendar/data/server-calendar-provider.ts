@@ -4,7 +4,7 @@ import { isOnline } from '../../../app/utils/connection';
 import { getReadableText } from '../../../app/utils/readable-text';
 import { app } from '../../../framework/app';
 import { membersOf } from '../../../framework/utils/members';
-import type { CalendarActivity, DateFields, Period } from './calendar-activity';
+import { type CalendarActivity, type DateFields, isFoundBy, type Period } from './calendar-activity';
 import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import type { RequestTracker } from './request-tracker';
 import {
@@ -94,7 +94,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
 
   // Activities
 
-  /** The server can't search, so the names are filtered here. */
+  /** The server can't search, so the events are filtered here. */
   async loadActivities(period: Period, _modules: string[], query: string): Promise<LoadedActivities> {
     if (!this.#isConfigured) {
       await this.#readConfiguration();
@@ -112,8 +112,7 @@ export class ServerCalendarProvider implements CalendarBackEnd {
     );
     const { data } = membersOf(answer);
     const activities = (Array.isArray(data) ? data : []).map(readEvent);
-    const isWanted = ({ name }: CalendarActivity) => name.toLowerCase().includes(query.toLowerCase());
-    return { moduleRecords: groupBy(activities.filter(isWanted), '_module') };
+    return { moduleRecords: groupBy(activities.filter(isFoundBy(query)), '_module') };
   }
 
   // For extensions
