@@ -166,15 +166,20 @@ test('saves a selection even if the form was redrawn in the meantime', async () 
   expect(model.get('account_id')).toBe('a2');
 });
 
-test('a relate field is closed to users who may not list the records', () => {
-  app.acl.hasAccess = (action: string) => action !== 'list';
-  expect(openField('edit', ACCOUNT).action).toBe('disabled');
+test.each([
+  ['list', 1],
+  ['read', 0],
+])('users who may not %s accounts can remove %i account from a record', (right, removable) => {
+  app.acl.hasAccess = (action: string) => action !== right;
+  const field = openField('edit', ACCOUNT, REFERENCE);
+  expect(field.$('.secondary-btn').trigger('click')).toHaveLength(removable);
+  expect(field.model.get('account_id')).toBe(removable ? '' : 'a2');
 });
 
-test('offers parents from the modules that the field names and the user may list', async () => {
+test('offers parents from the modules that the field names and the user may read', async () => {
   app.lang.getAppListKeys = () => ['Calls', 'Accounts', 'Contacts', 'Quotes'];
   app.lang.getAppListStrings = () => ({ Calls: 'Call', Accounts: 'Account', Contacts: 'Client' });
-  app.acl.hasAccess = (action: string, module: string) => `${action} ${module}` !== 'list Contacts';
+  app.acl.hasAccess = (action: string, module: string) => `${action} ${module}` !== 'read Contacts';
   const field = openField('edit', { name: 'parent_name', type: 'parent', options: 'parents' });
   await choose(field, 'Calls', { id: 'c1', name: 'Hello' });
   const { entries = [], next } = vi.mocked(pick).mock.lastCall?.[0] ?? {};

@@ -66,7 +66,7 @@ export class ParentField extends TarvoField {
   #getModules(): PickerEntry[] {
     const visible = app.metadata.getModuleNames({ filter: 'visible' });
     const modules = toChoices(this.def.options)
-      .filter(([module]) => visible.includes(module) && app.acl.hasAccess('list', module))
+      .filter(([module]) => visible.includes(module) && app.acl.hasAccess('read', module))
       .map(([module, label]) => ({ value: module, label, module }));
     return sortBy(modules, 'label');
   }

@@ -67,7 +67,7 @@ export class RelateField extends TarvoField {
   }
 
   #canChoose(module: string): boolean {
-    return this.getAccess() && app.acl.hasAccess('list', module) && Boolean(app.metadata.getModule(module));
+    return this.getAccess() && app.acl.hasAccess('read', module) && Boolean(app.metadata.getModule(module));
   }
 
   buildLink(module: string, id: unknown): string | null {
