@@ -52,7 +52,7 @@ journey.for(LOOKS)('the main screens are accessible on a %s in the %s theme', as
   await check('post', page.getByRole('textbox', { name: 'Comment' }));
   await button('Cancel').click();
   await page.goto('/#Accounts/gone');
-  await check('missing record', page.getByText('This record does not exist any more.'));
+  await check('missing record', page.getByText('This record is gone, or you may not see it.'));
   await page.goto('/#About');
   await check('about', page.getByText('Privacy Policy'));
   await page.goto('/#Nonsense');

@@ -37,7 +37,7 @@ journey('a user repeats a meeting, then changes and deletes the whole series', a
   await page.goto(`/#Meetings/${ids[0]}/edit`);
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('button', { name: 'Delete All Recurrences' }).click();
-  await page.getByText('This record does not exist any more').first().waitFor();
+  await page.getByText('This record is gone, or you may not see it.').first().waitFor();
 });
 
 journey(

@@ -49,8 +49,7 @@ journey(
   'an unknown address shows a message, or opens the first screen when the app starts',
   async ({ app, page }) => {
     await enter(page, 'sally');
-    const missing = page.getByText('This record does not exist any more.');
-    const closed = page.getByText('This is gone, or you may not see it.');
+    const missing = page.getByText('This record is gone, or you may not see it.');
     const unknown = page.getByText('Open on the website');
     const places = [
       ['#Nonsense', unknown],
@@ -58,7 +57,7 @@ journey(
       ['#//%%%/__proto__', unknown],
       ['#Accounts/%E0%A4%A', missing],
       ['#Users/create', page.getByText('Access not authorized.')],
-      ['#Accounts/forbidden', closed],
+      ['#Accounts/forbidden', missing],
     ] as const;
     await app.fail({ path: 'Accounts/forbidden', status: 403, body: { error: 'not_authorized' } });
     for (const [address, answer] of places) {

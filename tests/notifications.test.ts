@@ -17,7 +17,7 @@ journey('the app registers the phone, and a tap on a notification opens its reco
     });
   await tap('../evil', 'x');
   await tap('Accounts', 'gone');
-  await page.getByText('This record does not exist any more.').waitFor();
+  await page.getByText('This record is gone, or you may not see it.').waitFor();
   await tap('Accounts', 'bakery');
   await getTitle(page, 'Harbour Bakery').waitFor();
 

@@ -64,7 +64,7 @@ journey('a record shows nothing after the user has lost access to it', async ({ 
   await enter(page, 'sally');
   await app.fail({ path: 'Contacts/ann', status: 403, body: { error: 'not_authorized' } });
   await page.getByText('Ann Lee').click();
-  await page.getByText('This is gone, or you may not see it.').waitFor();
+  await page.getByText('This record is gone, or you may not see it.').waitFor();
   await expect.poll(() => page.getByText('Buyer').count()).toBe(0);
   expect(await page.getByRole('tab').count()).toBe(0);
   await page.getByRole('button', { name: 'Back' }).click();

@@ -68,7 +68,10 @@ export const records = {
   LBL_MOBILE_UNLINK_CONFIRM: texts('Unlink this record?', 'Verknüpfung mit diesem Datensatz trennen?'),
   LBL_MOBILE_DELETE_ALL_OCCURRENCES: 'Alle Wiederholungen löschen',
   LBL_EDIT_ALL_RECURRENCES: 'Alle Wiederholungen bearbeiten',
-  LBL_RECORD_NOT_FOUND: texts('This record does not exist any more.', 'Diesen Datensatz gibt es nicht mehr.'),
+  LBL_RECORD_NOT_FOUND: texts(
+    'This record is gone, or you may not see it.',
+    'Diesen Datensatz gibt es nicht mehr, oder Sie dürfen ihn nicht sehen.',
+  ),
   ERR_PA_RECORD_INVALID: texts(
     '{{{moduleName}}}: something is missing or wrong. Do you want to edit the record before you go on with "{{{actionLabel}}}"?',
     '{{{moduleName}}}: Es fehlt etwas, oder etwas stimmt nicht. Möchten Sie den Datensatz bearbeiten, bevor Sie mit „{{{actionLabel}}}“ fortfahren?',

@@ -34,7 +34,7 @@ function open({ link }: { link?: string } = {}): RecordView {
 
 test.each<[status: number, link: string | undefined, notice: string]>([
   [404, undefined, 'LBL_RECORD_NOT_FOUND'],
-  [403, 'accounts', 'ERR_MOBILE_NOT_FOUND'],
+  [403, 'accounts', 'LBL_RECORD_NOT_FOUND'],
   [404, 'accounts', 'LBL_RELATED_RECORD_NOT_FOUND'],
   [500, undefined, ''],
 ])('a load that ends with %i behind the link %s shows "%s"', (status, link, notice) => {

@@ -223,7 +223,5 @@ export class RecordView extends SyncView {
 function getMissingLabel(record: TarvoBean, error: HttpError): string | undefined {
   if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
   if (error.isGone && record.link) return 'LBL_RELATED_RECORD_NOT_FOUND';
-  // A rejected save shows the same text.
-  if (error.isForbidden) return 'ERR_MOBILE_NOT_FOUND';
-  return error.isGone ? 'LBL_RECORD_NOT_FOUND' : undefined;
+  return error.isGone || error.isForbidden ? 'LBL_RECORD_NOT_FOUND' : undefined;
 }
