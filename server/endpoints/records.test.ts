@@ -141,6 +141,14 @@ describe('a record', () => {
     ['a word for a number', 'PUT Accounts/bakery', { employees: 'some' }, 'Invalid value for employees'],
     ['no date', 'PUT Accounts/bakery', { customer_since: '2024-13-01' }, 'Invalid value for customer_since'],
     ['an object for a text', 'PUT Accounts/bakery', { phone_office: {} }, 'Invalid value for phone_office'],
+    [
+      'a choice that the list lacks',
+      'PUT Accounts/bakery',
+      { service_level: 'Gold' },
+      'Invalid value for service_level',
+    ],
+    ['null for a text', 'PUT Accounts/bakery', { name: null }, 'Invalid value for name'],
+    ['a number for a flag', 'PUT Accounts/bakery', { on_credit_hold: 1 }, 'Invalid value for on_credit_hold'],
   ])('is refused with %s and stays as it was', async (_name, line, body, text) => {
     const before = (await sally.send('GET Accounts/bakery')).body;
     expect(await sally.send(line, { body })).toMatchObject({ status: 422, body: { error_message: text } });

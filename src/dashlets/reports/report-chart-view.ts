@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import type { ReportAnswer } from './report-answer';
 import type { ReportViewOptions } from './report-data-table-view';
@@ -25,12 +26,14 @@ export class ReportChartView extends SavedReportsChartDashlet {
     await source.load();
     const { chartType } = this.settings;
     const url = app.api.buildURL('Reports', 'chart', { id: source.id });
-    const query = { ...source.state, ...this.#getOrder(), chartType };
+    const query: Attributes = { ...source.state, ...this.#getOrder(), chartType };
+    // Servers read the order under one of these two names.
+    query.summaryOrderBy = query.orderBy;
     // The chart checks each number when it draws it.
     return (await this.apiCall('create', url, query)) as ReportAnswer;
   }
 
-  /** The chart has its own sort order. Servers read it under one of these two names. */
+  /** The chart can have its own sort order. */
   #getOrder(): object {
     const { chartPrimaryOrderBy, chartSecondaryOrderBy, isBarChart } = this.settings;
     const { groupDefs } = this.options.source.state ?? {};
@@ -39,7 +42,7 @@ export class ReportChartView extends SavedReportsChartDashlet {
     const secondary = hasSeries ? readOrder(chartSecondaryOrderBy) : [];
     const orderBy = [...primary, ...secondary];
     if (orderBy.length === 0) return {};
-    return { orderBy, summaryOrderBy: orderBy, multipleOrderBy: secondary.length > 0 || undefined };
+    return { orderBy, multipleOrderBy: secondary.length > 0 || undefined };
   }
 }
 

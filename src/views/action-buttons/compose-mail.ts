@@ -35,7 +35,14 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
     app.deviceServices.sendEmail(addresses, { subject, body: app.isNative ? body : description || body });
     return;
   }
-  const mail = app.data.createBean('Emails', { name: subject, description, description_html: body });
+  const mail = app.data.createBean('Emails', {
+    name: subject,
+    description,
+    description_html: body,
+    // The server notes which template the mail is made from.
+    mustLinkRecord: true,
+    emailTemplateId: id,
+  });
   await openForm(
     'Emails',
     { create: true, model: mail, sourceModel: describeParent(model) },

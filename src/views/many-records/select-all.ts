@@ -1,3 +1,4 @@
+import { uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { InnerListView } from '../list/inner-list-view';
@@ -43,7 +44,7 @@ async function selectEverywhere(
 ): Promise<void> {
   const found = list.collection.clone();
   const options = await list.applyLoadOptions({});
-  const names = ['id', ...fields];
+  const names = uniq(['id', ...fields]);
   await fetchFromServer(found, { ...options, fields: names, limit: app.config.massUpdate.fetchAllLimit });
   selected.fields = names;
   selected.reset(found.toJSON());
