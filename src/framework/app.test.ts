@@ -92,13 +92,48 @@ test('a failed sync reports its error, and records still get their classes', asy
   expect(log).toEqual(['app:sync', ['app:sync:error', error, 'de_DE']]);
   expect(app.isSynced).toBe(false);
 
-  // A listener throws because it can't use the new metadata.
-  app.events.once('app:sync:complete', () => {
-    throw error;
-  });
+  // The app itself can't use the new metadata.
+  app.events.owner = {};
+  app.events.once(
+    'app:sync:complete',
+    () => {
+      throw error;
+    },
+    app.events.owner,
+  );
   expect(await sync()).toBe(error);
   expect(app.isSynced).toBe(false);
   expect(await sync()).toBeUndefined();
+});
+
+test('a listener that fails is logged, and stops neither the others nor the app', async () => {
+  const error = new Error('faulty');
+  const heard: string[] = [];
+  const failures: unknown[] = [];
+  const controller = { setElement() {} };
+  Object.assign(app, {
+    controller,
+    logger: { error: (...items: unknown[]) => failures.push(items[1]) },
+    routing: { start: () => heard.push('first screen') },
+  });
+  for (const name of ['app:init', 'app:start', 'app:sync', 'app:sync:complete', 'app:sync:error'] as const) {
+    app.events.on(name, () => {
+      throw error;
+    });
+    app.events.on(name, () => heard.push(name));
+  }
+  start({});
+  app.start();
+  await sync();
+  syncMetadata.mockImplementationOnce((callback) => callback(error));
+  expect(await sync()).toBe(error);
+  expect(await sync()).toBeUndefined();
+  const whole = ['app:sync', 'app:sync:complete'];
+  expect(heard).toEqual([
+    ...['app:init', 'app:start', 'first screen'],
+    ...[...whole, 'app:sync', 'app:sync:error', ...whole],
+  ]);
+  expect(failures).toEqual(Array(8).fill(error));
 });
 
 test('the chosen language is stored before the user is loaded, and its labels are loaded', async () => {

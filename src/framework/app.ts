@@ -5,6 +5,7 @@ import type { Credentials } from './api/session-client';
 import { syncWithServer } from './app-sync';
 import { VetoEmitter } from './before-events';
 import { addCrashReportBreadcrumb } from './breadcrumbs';
+import { callListeners } from './call-listeners';
 import type { AppEvents, EventHub } from './event-hub';
 import type { ServerInfo } from './metadata/metadata-types';
 import type { Bean } from './records/bean';
@@ -70,7 +71,6 @@ type Handler<Name extends keyof AppEvents> = (...args: AppEvents[Name]) => void;
 export class Application extends VetoEmitter {
   declare on: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
-  declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
 
   /** Identifies this instance of the app on the page. */
   readonly appId = uniqueId('KorvelApp_');
@@ -82,6 +82,12 @@ export class Application extends VetoEmitter {
   #isAlive = false;
   #isSyncing = false;
   #syncCallbacks: ((error?: unknown) => void)[] = [];
+
+  /** The event hub passes on what its own listeners throw. */
+  override trigger<Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]): this {
+    callListeners(this, app.events, name, args);
+    return this;
+  }
 
   /** Registers a service under its name. Registering the name again replaces the service but keeps its position. */
   augment<Name extends keyof Services>(name: Name, service: Services[Name], runInit = false): void {
@@ -127,7 +133,6 @@ export class Application extends VetoEmitter {
     if (this.#isSyncing) return;
     this.#isSyncing = true;
     this.isSynced = false;
-    this.trigger('app:sync');
     this.#refresh(options).then(
       () => this.#endSync(),
       (error) => this.#endSync(error, options),
@@ -193,22 +198,25 @@ export class Application extends VetoEmitter {
     callback?.(app);
   }
 
-  /** Also fails if a listener throws because it can't use the server's data. */
+  /** Also fails if the app's own listeners can't use the server's data. */
   async #refresh(options: AppSyncOptions): Promise<void> {
+    this.trigger('app:sync');
     await syncWithServer(options);
     this.isSynced = true;
     this.trigger('app:sync:complete');
   }
 
   #endSync(error?: unknown, options?: AppSyncOptions): void {
-    if (error) {
+    try {
+      if (!error) return;
       this.isSynced = false;
       this.trigger('app:sync:error', error, options);
+    } finally {
+      const callbacks = this.#syncCallbacks;
+      this.#syncCallbacks = [];
+      this.#isSyncing = false;
+      for (const callback of callbacks) callback(error);
     }
-    const callbacks = this.#syncCallbacks;
-    this.#syncCallbacks = [];
-    this.#isSyncing = false;
-    for (const callback of callbacks) callback(error);
   }
 
   // For extensions

@@ -1,5 +1,6 @@
 import { type RequestEvent, requestEvents } from './api/request-events';
 import { type App, type AppSyncOptions, app } from './app';
+import { callListeners } from './call-listeners';
 import { Emitter } from './emitter';
 
 /**
@@ -36,8 +37,9 @@ interface RegisterOptions {
 export class EventHub extends Emitter {
   // Typed versions of the emitter's methods: a misspelled event or wrong argument doesn't compile.
   declare once: <Name extends keyof AppEvents>(name: Name, handler: Handler<Name>, context?: unknown) => this;
-  declare trigger: <Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]) => this;
 
+  /** The context of the app's own listeners, without which it can't go on. */
+  owner?: object;
   /** Warnings for listeners to deprecated events. */
   readonly #warnings = new Map<string, string>();
 
@@ -54,6 +56,11 @@ export class EventHub extends Emitter {
     return this;
   };
 
+  override trigger<Name extends keyof AppEvents>(name: Name, ...args: AppEvents[Name]): this {
+    callListeners(this, this.owner, name, args);
+    return this;
+  }
+
   /** Forwards an event of another emitter to the listeners here, and marks it as deprecated if asked to. */
   register(
     name: keyof AppEvents,
@@ -61,7 +68,7 @@ export class EventHub extends Emitter {
     { deprecated, message = `The global event \`${name}\` is deprecated.` }: RegisterOptions = {},
   ): void {
     if (deprecated) this.#warnings.set(name, message);
-    this.listenTo(source, name, (...args) => Emitter.prototype.trigger.call(this, name, ...args));
+    this.listenTo(source, name, (...args) => Reflect.apply(this.trigger, this, [name, ...args]));
   }
 
   /** Forwards the request events of the document. */
@@ -72,7 +79,7 @@ export class EventHub extends Emitter {
   }
 
   #passOn = (event: Event): void => {
-    Emitter.prototype.trigger.call(this, event.type, event);
+    Reflect.apply(this.trigger, this, [event.type, event]);
   };
 
   // For extensions

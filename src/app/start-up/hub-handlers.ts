@@ -63,6 +63,7 @@ export function listenToHub(): void {
   for (const name of globalEvents) app.events.register(name, app);
   const hub: Emitter = app.events;
   // The table is also the listeners' context, so that extensions can remove them with it.
+  app.events.owner = hubHandlers;
   hub.on(hubHandlers, hubHandlers);
   hub.on('all', callNamespacedListeners);
 }
