@@ -9,6 +9,7 @@ import { TarvoErrorService } from './tarvo-error-service';
 
 const API = 'https://crm.example/rest/v11';
 const SIGN_IN = `${API}/oauth2/token?platform=mobile`;
+const WIFI_PAGE = '<!doctype html><title>Welcome</title>';
 const SYSTEM = (code: number) => `Internal error (${code}). Please try again later.`;
 
 const service = new TarvoErrorService();
@@ -48,6 +49,7 @@ interface Details {
   textStatus?: Failure;
   url?: string;
   code?: string;
+  responseText?: string;
   message?: string;
   pageHash?: string;
   aborted?: boolean;
@@ -74,8 +76,9 @@ const getAlerts = () =>
 test.each<[status: number, details: Details, key: string, text: string, leadsToLogin: boolean]>([
   [0, { textStatus: 'timeout' }, 'system_error', 'Server is not responding.', false],
   [0, {}, 'network_error', "Can't reach the server.", false],
-  [200, { textStatus: 'parsererror' }, 'network_error', "Can't reach the server.", false],
-  [200, { textStatus: 'parsererror', url: SIGN_IN }, 'network_error', "Can't reach the server.", false],
+  [200, { textStatus: 'parsererror', responseText: '{"id":' }, 'system_error', SYSTEM(200), false],
+  [200, { responseText: WIFI_PAGE }, 'network_error', "Can't reach the server.", false],
+  [200, { responseText: WIFI_PAGE, url: SIGN_IN }, 'network_error', "Can't reach the server.", false],
   [200, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
   [0, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
   [400, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],

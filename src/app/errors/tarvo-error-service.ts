@@ -23,8 +23,8 @@ declare module '../../framework/errors/error-service' {
 const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   0: showNetworkError,
   200(...failure) {
-    // The sign-in page of a Wi-Fi has answered, or the answer was cut off.
-    if (failure[0].textStatus === 'parsererror') showNetworkError(...failure);
+    // If a web page has answered, such as the sign-in page of a Wi-Fi, the request hasn't reached the server.
+    if (/^\s*</.test(failure[0].responseText)) showNetworkError(...failure);
     else showServerFailure(...failure);
   },
   400(error, _record, options) {

@@ -53,6 +53,33 @@ test.each<[number, Failure, string | undefined, string]>([
   expect(service.answers).toEqual([answer]);
 });
 
+test.each([
+  [400, 'too_many_seats', 'handleTooManySeatsError'],
+  [401, 'too-many-seats', 'handleTooManySeatsError'],
+  [400, undefined, 'handleUnspecified400Error'],
+  [412, undefined, 'handleHeaderPreconditionFailed'],
+  [503, 'too_many_seats', 'handleServerError'],
+])('status %i with the code %s reaches the handler that an extension adds as %s', (status, code, name) => {
+  const service = new NotingErrorService();
+  const handler = vi.fn();
+  Object.assign(service, { [name]: handler });
+  const error = Object.assign(new HttpError({ xhr: { status } }), { code });
+  service.handleHttpError(error, 'record', { limit: 20 });
+  expect(handler).toHaveBeenCalledWith(error, 'record', { limit: 20 });
+  expect(service.answers).toEqual([]);
+});
+
+test("a server's code reaches no method of the app, even if an extension has replaced it", () => {
+  const service = new NotingErrorService();
+  const handleNotFoundError = vi.fn();
+  Object.assign(service, { handleNotFoundError });
+  for (const code of ['not_found', 'timeout', 'validation']) {
+    service.handleHttpError(Object.assign(new HttpError({ xhr: { status: 400 } }), { code }));
+  }
+  expect(handleNotFoundError).not.toHaveBeenCalled();
+  expect(service.answers).toEqual(['fallback', 'fallback', 'fallback']);
+});
+
 test('other modules can add a handler for a status', () => {
   const service = new ErrorService();
   const answer = vi.fn();

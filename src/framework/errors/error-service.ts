@@ -1,3 +1,4 @@
+import { upperFirst } from 'lodash-es';
 import { HttpError } from '../api/http-error';
 import { app } from '../app';
 import { addCrashReportBreadcrumb } from '../breadcrumbs';
@@ -44,6 +45,17 @@ const VALIDATOR_LABELS: Record<string, string> = {
   tagNameInvalid: 'ERROR_TAG_NAME_INVALID',
 };
 
+/** Methods by status that only extensions define. */
+const ADDED_HANDLERS: Record<number, string> = {
+  400: 'handleUnspecified400Error',
+  405: 'handleMethodNotAllowedError',
+  412: 'handleHeaderPreconditionFailed',
+  424: 'handleMethodFailureError',
+  500: 'handleServerError',
+  502: 'handleServerError',
+  503: 'handleServerError',
+};
+
 /**
  * Selects the handler of a failed request by status and code. Each handler is a method, which the app overrides to tell
  * the user. By default they all call `handleStatusCodesFallback`.
@@ -56,7 +68,7 @@ export class ErrorService {
   readonly statusCodes: Record<number, HttpErrorHandler> = {
     0: (...failure) => this.#handleNoAnswer(...failure),
     200: (...failure) => this.#handleNoAnswer(...failure),
-    400: (...failure) => this.#handleByCode(failure, this.handleStatusCodesFallback),
+    400: (...failure) => this.#handleByCode(failure, this.#getDefaultHandler(400)),
     401: (...failure) => this.#handleByCode(failure, this.handleUnauthorizedError),
     403: (...failure) => this.handleForbiddenError(...failure),
     404: (...failure) => this.handleNotFoundError(...failure),
@@ -64,7 +76,7 @@ export class ErrorService {
   };
 
   /** Handlers by the server's error code. For status 400 and 401 they take precedence over the status's handler. */
-  readonly errorCodes = new Map<string | undefined, HttpErrorHandler>([
+  readonly errorCodes = new Map<string, HttpErrorHandler>([
     ['invalid_grant', (...failure) => this.handleInvalidGrantError(...failure)],
     ['need_login', (...failure) => this.handleNeedLoginError(...failure)],
   ]);
@@ -77,7 +89,7 @@ export class ErrorService {
 
   handleHttpError(error: HttpError, record?: unknown, options?: Record<string, unknown>): void {
     addCrashReportBreadcrumb('handleHttpError', { code: error.code, status: error.status });
-    const handler = this.statusCodes[error.status] ?? this.handleStatusCodesFallback;
+    const handler = this.statusCodes[error.status] ?? this.#getDefaultHandler(error.status);
     handler.call(this, error, record, options);
   }
 
@@ -170,8 +182,23 @@ export class ErrorService {
   }
 
   #handleByCode(failure: HttpFailure, otherwise: HttpErrorHandler): void {
-    const handler = this.errorCodes.get(failure[0].code) ?? otherwise;
+    const { code = '' } = failure[0];
+    const name = code.split(/[_-]/).map(upperFirst).join('');
+    const handler = this.errorCodes.get(code) ?? this.#findAdded(`handle${name}Error`) ?? otherwise;
     handler.apply(this, failure);
+  }
+
+  #getDefaultHandler(status: number): HttpErrorHandler {
+    return this.#findAdded(ADDED_HANDLERS[status] ?? '') ?? this.handleStatusCodesFallback;
+  }
+
+  /**
+   * Finds a handler that an extension has added to this object. A server's code must not reach the methods of the app.
+   */
+  #findAdded(name: string): HttpErrorHandler | undefined {
+    const isAdded = Object.hasOwn(this, name) && !(name in Object.getPrototypeOf(this));
+    const handler: unknown = isAdded && Reflect.get(this, name);
+    return typeof handler === 'function' ? (...failure) => handler.apply(this, failure) : undefined;
   }
 
   // For extensions
