@@ -5,7 +5,7 @@ import { HttpLayer, type HttpOutcome } from './http-layer';
 import { HttpRequest } from './http-request';
 import type { PageOpener } from './login-page';
 import { printRequest } from './print-request';
-import type { RequestCallbacks, RequestMethod, RequestOptions } from './record-requests';
+import type { RequestCallbacks, RequestHandle, RequestMethod, RequestOptions } from './record-requests';
 import { TokenRenewal } from './token-renewal';
 import { createMemoryStore, type TokenStore, Tokens } from './tokens';
 
@@ -41,6 +41,8 @@ export abstract class RequestSender {
   timeout: number;
   /** Logs every request that is sent. */
   debug = false;
+  /** The requests in progress by their `uid`, also those that the device answers. */
+  readonly running = new Map<number, RequestHandle>();
   defaultErrorHandler?: (error: HttpError) => void;
   /** Opens the server's login page in a new window, while the request waits. */
   handleExternalLogin: ExternalLoginHandler = (request, error) => {
@@ -52,7 +54,6 @@ export abstract class RequestSender {
   readonly #store: TokenStore;
   /** State properties of extensions, which are attached to every request. */
   readonly #state = new Map<string, unknown>();
-  readonly #running = new Map<number, HttpRequest>();
   readonly #renewal: TokenRenewal;
   #isExternalLogin = false;
   #openPage: PageOpener = (...page) => window.open(...page);
@@ -102,7 +103,7 @@ export abstract class RequestSender {
     const request = new HttpRequest({ ...params, headers }, callbacks);
     request.session = this.tokens.session;
     request.settle = (outcome) => this.#settle(request, outcome);
-    this.#running.set(request.uid, request);
+    this.running.set(request.uid, request);
     this.start(request);
     return request;
   }
@@ -126,7 +127,7 @@ export abstract class RequestSender {
    * "abort".
    */
   abortRequest(uid: number): void {
-    this.#running.get(uid)?.abort();
+    this.running.get(uid)?.abort();
   }
 
   /** The hash that tells the server which metadata the app has. */
@@ -246,14 +247,14 @@ export abstract class RequestSender {
   }
 
   #complete(request: HttpRequest): void {
-    this.#running.delete(request.uid);
+    this.running.delete(request.uid);
     request.callbacks.complete?.(request);
   }
 
   // For extensions
 
-  getRequest(uid: number): HttpRequest | undefined {
-    return this.#running.get(uid);
+  getRequest(uid: number): RequestHandle | undefined {
+    return this.running.get(uid);
   }
 
   /** A property that's copied to each request when it's sent, for code that handles the answer. */

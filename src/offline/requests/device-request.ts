@@ -22,6 +22,7 @@ export class DeviceRequest implements RequestHandle {
   constructor(callbacks: RequestCallbacks = {}, params: RequestOptions = {}) {
     this.#callbacks = callbacks;
     this.params = params;
+    app.api.running.set(this.uid, this);
   }
 
   /** Aborts the requests to the server that belong to this one. */
@@ -52,6 +53,7 @@ export class DeviceRequest implements RequestHandle {
   #end(tell: () => void): void {
     if (this.#hasEnded) return;
     this.#hasEnded = true;
+    app.api.running.delete(this.uid);
     runSafely(tell);
     runSafely(() => this.#callbacks.complete?.(this));
   }

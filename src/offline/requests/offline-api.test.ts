@@ -414,7 +414,7 @@ test('a request ends once: when it is aborted, and when offline mode ends before
   server.isHolding = true;
   const givenUp = ask((callbacks) => {
     const request = app.api.records('read', 'Accounts', { id: 'a1' }, {}, callbacks);
-    settle().then(() => request.abort());
+    settle().then(() => app.api.abortRequest(request.uid));
     return request;
   });
   const waiting = ask((callbacks) =>
