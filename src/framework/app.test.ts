@@ -181,6 +181,14 @@ test('events for signing in and out fire before the callbacks of the caller', as
   expect(app.api.isAuthenticated()).toBe(false);
 });
 
+test("older extensions can still apply the server's settings", () => {
+  const warn = vi.fn();
+  Object.assign(app, { logger: { warn } });
+  app.metadata.getConfig = () => ({ maxQueryResult: 5 });
+  app._loadConfig();
+  expect([app.config.maxQueryResult, warn.mock.calls.length]).toEqual([5, 1]);
+});
+
 test('navigates relative to the current screen', () => {
   const visited: string[] = [];
   const buildRoute = (...parts: unknown[]) => parts.filter(Boolean).join('/');

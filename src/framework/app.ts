@@ -230,6 +230,12 @@ export class Application extends VetoEmitter {
     return this.$rootEl.find('#content');
   }
 
+  /** Called by older extensions. */
+  _loadConfig(): void {
+    app.logger.warn('`App._loadConfig` is deprecated since 7.10. Please use `App.setConfig` instead.');
+    this.setConfig(app.metadata.getConfig());
+  }
+
   destroy(): void {
     this.#isAlive = false;
     app.router.stop();

@@ -49,18 +49,23 @@ const VIEWS_WITH_LOGIC: ViewName[] = ['edit', 'record-card', 'record-summary', '
 const LOGIC_PLUGIN = 'KorvelLogic';
 const ACTIONS_WITH_DROPDOWNS = ['detail', 'edit', 'create'];
 
-/** Names of the lifecycle steps, for extensions. */
-const LIFECYCLE_STEPS = {
+/** Names of what a container does with its views, for extensions. */
+const VIEW_ACTIONS = {
   BEFORE_RENDER: 'onBeforeRender',
   AFTER_RENDER: 'onAfterRender',
   AFTER_SHOW: 'onAfterShow',
   DETACH_DOM: 'onDetachFromDom',
+  ABORT_REQUESTS: 'abort_requests',
+  BIND_GLOBAL_EVENTS: 'bind_global_events',
+  UNBIND_GLOBAL_EVENTS: 'unbind_global_events',
+  COMPONENT_ACTION: 'handle_component_action',
+  DISPOSE_CHILDREN: 'dispose_children',
 } as const;
 
 /** The base class of all views in the app. */
 export class TarvoView extends View {
   declare options: TarvoViewOptions;
-  readonly viewActions = LIFECYCLE_STEPS;
+  readonly viewActions = VIEW_ACTIONS;
   /** The event with which a view requests an action from its screen. */
   readonly ACTION_NAME = 'component:action';
   /** The view's own type name. A view created from its class uses it to find its metadata. */

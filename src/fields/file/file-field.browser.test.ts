@@ -57,6 +57,24 @@ test('refuses a file of 11 MB and names the limit', async () => {
   await expect.poll(() => getText('#alerts')).toContain('Maximum allowed size is 10 MB');
 });
 
+function getFileField() {
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  const field = form?.getField('filename');
+  if (!(field instanceof FileField)) throw new Error('The form takes no file.');
+  return { form, field };
+}
+
+test('extensions can prepare a file of another app, and learn why it fails', async () => {
+  await openForm('Documents', {});
+  const { form, field } = getFileField();
+  const prepare = (options = {}) =>
+    new Promise((callback) => void field.prepareFile({ ...options, callback }));
+  expect(await prepare()).toEqual(new Error('No file selected.'));
+  const fileUrl = URL.createObjectURL(new Blob(['Plan']));
+  expect(await prepare({ nativeFileInfo: { fileUrl, fileName: 'plan.txt' } })).toBeUndefined();
+  expect(form?.getChosenFile('filename')?.fileData.name).toBe('plan.txt');
+});
+
 test.each<[string, (field: FileField) => unknown, string]>([
   ['nothing else is done', () => {}, 'large.txt'],
   ['the form is drawn again', ({ view }) => view.render(), 'large.txt'],
@@ -64,9 +82,7 @@ test.each<[string, (field: FileField) => unknown, string]>([
   ['it is removed', (field) => field.onRemoveClick(), ''],
 ])('while a large file is read, %s', async (_case, act, name) => {
   await openForm('Documents', {});
-  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
-  const field = form?.getField('filename');
-  if (!(field instanceof FileField)) throw new Error('The form takes no file.');
+  const { form, field } = getFileField();
   let finish = (_content: ArrayBuffer) => {};
   const reading = new Promise<ArrayBuffer>((resolve) => {
     finish = resolve;

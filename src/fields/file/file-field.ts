@@ -13,13 +13,21 @@ import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
 import { chooseQuality } from './choose-quality';
-import { type ImportedFileInfo, importFile } from './imported-file';
+import { fetchFile, type ImportedFileInfo, importFile } from './imported-file';
 import { getLatestChoice } from './latest-choice';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
     file: typeof FileField;
   }
+}
+
+/** Which file to prepare. */
+interface FileChoice {
+  file?: File;
+  isNewFile?: boolean;
+  nativeFileInfo?: ImportedFileInfo;
+  callback?(error?: unknown): void;
 }
 
 /**
@@ -86,7 +94,24 @@ export class FileField extends TarvoField {
 
   /** Accepts the file that the user picked. */
   async takeFile(file: File): Promise<void> {
-    await this.prepare(() => this.readFile(file));
+    await this.prepareFile({ file, isNewFile: true });
+  }
+
+  /**
+   * Prepares a file: the given one, one from another app, or that in the input. The same file is only read again if it's
+   * marked as new. Calls back with the error, if there is one.
+   */
+  async prepareFile({ callback, ...choice }: FileChoice = {}): Promise<void> {
+    const error = await this.prepare(() => this.#readChoice(choice));
+    callback?.(error);
+  }
+
+  async #readChoice({ file, isNewFile, nativeFileInfo }: FileChoice): Promise<FileContent> {
+    if (nativeFileInfo) return this.readFile(await fetchFile(nativeFileInfo));
+    const chosen = file ?? this.el.querySelector<HTMLInputElement>('.input_upload')?.files?.[0];
+    if (chosen && (isNewFile || !this.source)) return this.readFile(chosen);
+    if (this.source) return this.source;
+    throw new Error(app.lang.get('LBL_MULTIATTACHMENTS_NO_FILE_SELECTED'));
   }
 
   /** Phones don't know the type of every file. */
@@ -108,8 +133,11 @@ export class FileField extends TarvoField {
     return getLatestChoice(this.view, this.name);
   }
 
-  /** Prepares a file for upload and reports the progress to the view. A file that is selected later replaces it. */
-  async prepare(readFile: () => Promise<FileContent>, quality?: ImageQuality): Promise<void> {
+  /**
+   * Prepares a file for upload, and reports the progress to the view. A file that is selected later replaces it. Returns
+   * the error, if there is one.
+   */
+  async prepare(readFile: () => Promise<FileContent>, quality?: ImageQuality): Promise<unknown> {
     this.trigger('file:field:change', undefined, 'preparing');
     try {
       const file = await this.latestChoice.run(async () => {
@@ -117,8 +145,10 @@ export class FileField extends TarvoField {
         return { source, fileData: await compressPicture(source, quality) };
       });
       if (file) getCurrentField(this)?.takePrepared(file);
+      return undefined;
     } catch (error) {
       getCurrentField(this)?.reportError(error);
+      return error;
     }
   }
 

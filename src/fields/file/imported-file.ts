@@ -20,20 +20,29 @@ export async function importFile(
   info: ImportedFileInfo,
   take: (file: File) => Promise<unknown>,
 ): Promise<void> {
-  const { fileUrl, fileName = '', fileMimeType: type, filename } = info;
+  const { fileUrl, filename } = info;
   try {
     if (!fileUrl || !app.acl.hasAccessToModel('edit', field.model, field.name)) return;
-    const content = await readContent(fileUrl);
-    if (content) await take(await identifyFile(new File([content], fileName, { type })));
+    const file = await readOrTell(info);
+    if (file) await take(file);
   } finally {
     app.deviceServices.removeCachedDoc([{ filename }]);
   }
 }
 
+export async function fetchFile({
+  fileUrl = '',
+  fileName = '',
+  fileMimeType: type,
+}: ImportedFileInfo): Promise<File> {
+  const content = await (await fetch(fileUrl)).blob();
+  return identifyFile(new File([content], fileName, { type }));
+}
+
 /** Tells the user if the file can't be read. */
-async function readContent(url: string): Promise<Blob | undefined> {
+async function readOrTell(info: ImportedFileInfo): Promise<File | undefined> {
   try {
-    return await (await fetch(url)).blob();
+    return await fetchFile(info);
   } catch (error) {
     logError(`Failed to read a shared file: ${error}`);
     const messages = app.lang.get('ERR_MOBILE_FILE_READ');

@@ -13,6 +13,7 @@ import type { RequestCallbacks } from '../api/record-requests';
 import { app } from '../app';
 import { Cache } from '../cache/cache';
 import { Language } from '../language/language';
+import { Bean } from '../records/bean';
 import { createBaseMetadata } from './base/base-metadata';
 import { MetadataManager, type MetadataSyncOptions } from './metadata-manager';
 import type { LabelFile, Metadata } from './metadata-types';
@@ -301,6 +302,14 @@ test('needs new metadata after the next start if the device had no space for a m
   app.metadata = new MetadataManager();
   app.metadata.init();
   expect(app.metadata.getHash()).toBe('incomplete');
+});
+
+test('copies metadata only for a record, which may change it', () => {
+  app.Bean = Bean;
+  const view = { panels: [] };
+  expect(app.metadata.copy(view, { bean: 'a1' })).toBe(view);
+  const copy = app.metadata.copy(view, { bean: Object.create(Bean.prototype) });
+  expect([copy, copy === view]).toEqual([view, false]);
 });
 
 test('treats names such as "__proto__" as plain names', () => {

@@ -206,6 +206,11 @@ export class MetadataManager extends MetadataReader {
 
   // For extensions
 
+  /** Returns a copy for a record, which may be changed. Otherwise returns the stored object itself. */
+  copy<Value>(value: Value, { bean }: { bean?: unknown } = {}): Value {
+    return bean instanceof app.Bean ? deepCopy(value) : value;
+  }
+
   reset(): void {
     this.metadata = {};
     this.#hidden.clear();

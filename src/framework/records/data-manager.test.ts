@@ -113,6 +113,20 @@ test('fires events for each stage of a request, and reports a failure before cal
   expect(heard).toEqual(['read bean:Calls/c1', 'reported', 'error', 'told', 'complete']);
 });
 
+test('extensions can replace what a successful request does', async () => {
+  const success = vi.fn();
+  const { getSyncSuccessCallback } = app.data;
+  app.data.getSyncSuccessCallback = (method, target, options) => {
+    const update = getSyncSuccessCallback(method, target, options);
+    return (_answer, request) => update({ id: 'a1', name: 'Quay' }, request);
+  };
+  const account = app.data.createBean('Accounts', { id: 'a1' });
+  account.fetch({ success });
+  await lastRequest().answer({ id: 'a1', name: 'Bakery' });
+  expect(account.get('name')).toBe('Quay');
+  expect(success).toHaveBeenCalledOnce();
+});
+
 test('reads that started before a change don’t restore old data, but later changes of other users are applied', () => {
   const [shown, saved] = [1, 2].map(() => app.data.createBean('Accounts', { id: 'a1', name: 'Lime' }));
   const list = app.data.createBeanCollection('Accounts');

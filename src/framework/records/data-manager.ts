@@ -14,9 +14,9 @@ import { chooseRequest } from './sync/choose-request';
 import { noteSync } from './sync/note-sync';
 import { type SyncTarget, toParameters } from './sync/query-parameters';
 import { RunningReads } from './sync/running-reads';
-import { createSyncCallbacks } from './sync/sync-callbacks';
+import * as callbacks from './sync/sync-callbacks';
 import { announceSync, SYNC_EVENTS } from './sync/sync-events';
-import type { SyncCallbacks, SyncOptions, SyncResult } from './sync-options';
+import type { SyncOptions, SyncResult } from './sync-options';
 import { type BeanClass, TarvoBean } from './tarvo-bean';
 
 declare module '../app' {
@@ -220,9 +220,11 @@ export class DataManager extends Emitter {
     return options.params;
   }
 
-  getSyncCallbacks(method: RequestMethod, target: SyncTarget, options: SyncOptions): SyncCallbacks {
-    return createSyncCallbacks(method, target, options);
-  }
+  getSyncCallbacks = callbacks.createSyncCallbacks;
+  getSyncSuccessCallback = callbacks.getSyncSuccessCallback;
+  getSyncErrorCallback = callbacks.getSyncErrorCallback;
+  getSyncAbortCallback = callbacks.getSyncAbortCallback;
+  getSyncCompleteCallback = callbacks.getSyncCompleteCallback;
 
   /** The values to send for a record: its id, and those of the given fields that the user may change. */
   getEditableFields(record: Bean, fields: string[] = []): Attributes {

@@ -1,5 +1,5 @@
 import type { ViewClass } from '../../framework/components/view-manager';
-import type { LifecycleStep, TarvoView, TarvoViewOptions } from '../tarvo-view';
+import type { TarvoView, TarvoViewOptions } from '../tarvo-view';
 
 /** Describes a child of a container. All properties become options of the child. */
 export interface ViewDefinition extends TarvoViewOptions {
@@ -21,13 +21,7 @@ export interface ContainerViewOptions extends TarvoViewOptions {
 
 /** What a container does with its children. */
 export type ViewAction =
-  | Exclude<LifecycleStep, 'onBeforeRender'>
-  | 'abort_requests'
-  | 'bind_global_events'
-  | 'unbind_global_events'
-  | 'handle_component_action'
-  | 'header_config'
-  | 'dispose_children';
+  Exclude<TarvoView['viewActions'][keyof TarvoView['viewActions']], 'onBeforeRender'> | 'header_config';
 
 /** The place of a child. Empty before the child is created and after it is disposed. */
 export type ViewSlot = TarvoView | undefined;

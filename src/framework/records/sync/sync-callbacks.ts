@@ -8,61 +8,78 @@ import { BeanCollection } from '../bean-collection';
 import { MixedBeanCollection } from '../mixed-bean-collection';
 import type { Attributes } from '../model';
 import type { Offset } from '../offsets';
-import type { AbortedRequest, SyncCallbacks, SyncOptions } from '../sync-options';
+import type { SyncCallbacks, SyncOptions } from '../sync-options';
 import type { SyncTarget } from './query-parameters';
 import type { RunningRead } from './running-reads';
 import { announceSync } from './sync-events';
 
-/** Creates the callbacks that update a record or collection when its request ends. */
-export function createSyncCallbacks(
-  method: RequestMethod,
-  target: SyncTarget,
-  options: SyncOptions,
-): SyncCallbacks {
-  const read = method === 'read' ? app.data.runningReads.start() : undefined;
-  const abort = (request: AbortedRequest) => {
+/** Creates the callbacks that update a record or collection when its request ends. Extensions can replace each of them. */
+export function createSyncCallbacks(...sync: Sync): SyncCallbacks {
+  const [method, target] = sync;
+  const { data } = app;
+  const success = data.getSyncSuccessCallback(...sync);
+  const complete = data.getSyncCompleteCallback(...sync);
+  const callbacks = { error: data.getSyncErrorCallback(...sync), abort: data.getSyncAbortCallback(...sync) };
+  if (method !== 'read') return { ...callbacks, success, complete };
+  const read = data.runningReads.start();
+  return {
+    ...callbacks,
+    success: (answer, request) => success(renewAnswer(read, target, answer), request),
+    complete(request) {
+      read.end();
+      complete(request);
+    },
+  };
+}
+
+type Sync = [method: RequestMethod, target: SyncTarget, options: SyncOptions];
+
+export function getSyncSuccessCallback(...[method, target, options]: Sync): SyncCallbacks['success'] {
+  return (data, request) => {
+    // The user has moved on, and a late answer must not replace what's on the screen now.
+    if (request.aborted) {
+      app.data.getSyncAbortCallback(method, target, options)(request);
+      return;
+    }
+    target.inSync = true;
+    try {
+      const answer = readAnswer(method, target, options, data);
+      if (method !== 'read') noteChange(method, target, options, data);
+      target.dataFetched = true;
+      options.success?.(answer);
+      announceSync('data:sync:success', method, target, options, request);
+    } finally {
+      target.inSync = null;
+    }
+  };
+}
+
+export function getSyncErrorCallback(...[method, target, options]: Sync): SyncCallbacks['error'] {
+  return (error) => {
+    // Errors from the device's database have no request.
+    const { request }: Partial<HttpError> = error;
+    if (request?.aborted) {
+      app.data.getSyncAbortCallback(method, target, options)(request);
+      return;
+    }
+    app.error.handleHttpError(error, target, options);
+    announceSync('data:sync:error', method, target, options, error);
+    options.error?.(error);
+  };
+}
+
+export function getSyncAbortCallback(...[method, target, options]: Sync): SyncCallbacks['abort'] {
+  return (request) => {
     if (target instanceof BeanCollection) keepCriteria(target, options);
     announceSync('data:sync:abort', method, target, options, request);
   };
-  return {
-    abort,
+}
 
-    success(data, request) {
-      // The user has moved on, and a late answer must not replace what's on the screen now.
-      if (request.aborted) {
-        abort(request);
-        return;
-      }
-      target.inSync = true;
-      try {
-        const answer = readAnswer(method, target, options, read ? renewAnswer(read, target, data) : data);
-        if (!read) noteChange(method, target, options, data);
-        target.dataFetched = true;
-        options.success?.(answer);
-        announceSync('data:sync:success', method, target, options, request);
-      } finally {
-        target.inSync = null;
-      }
-    },
-
-    error(error: HttpError) {
-      // Errors from the device's database have no request.
-      const { request }: Partial<HttpError> = error;
-      if (request?.aborted) {
-        abort(request);
-        return;
-      }
-      app.error.handleHttpError(error, target, options);
-      announceSync('data:sync:error', method, target, options, error);
-      options.error?.(error);
-    },
-
-    complete(request) {
-      read?.end();
-      announceSync('data:sync:complete', method, target, options, request);
-      options.complete?.(request);
-      delete options.previousModels;
-    },
+export function getSyncCompleteCallback(...[method, target, options]: Sync): SyncCallbacks['complete'] {
+  return (request) => {
+    announceSync('data:sync:complete', method, target, options, request);
+    options.complete?.(request);
+    delete options.previousModels;
   };
 }
 
