@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect } from 'vitest';
+import { describe, expect } from 'vitest';
 import { enter, getTitle, journey, onEachDevice, waitForAreas } from './journey.ts';
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name }).last().click();
@@ -92,4 +92,45 @@ journey('without a network every screen shows stored data or a reason', async ({
   await tap(page, 'Google Drive');
   await page.locator('.dashlet__b:not([inert])').getByText('Internet connection unavailable.').waitFor();
   await expect.poll(() => page.locator('.overlay-spinner:visible, [aria-busy=true]:visible').count()).toBe(0);
+});
+
+describe('without records on the device', () => {
+  const deal = { date_closed: '2027-01-31', sales_stage: 'Prospecting' };
+  const data = {
+    records: {
+      Accounts: [{ id: 'bakery', name: 'Bakery' }],
+      Opportunities: [{ id: 'shop', name: 'New shop', account_id: 'bakery', ...deal }],
+      RevenueLineItems: [{ id: 'oven', name: 'Oven', opportunity_id: 'shop', likely_case: 900, ...deal }],
+    },
+    links: {},
+  };
+  journey.override({ server: { offline: false, data } });
+
+  journey('lists of deals and of their line items show what each changes in the other', async ({ page }) => {
+    const see = async (title: string, text: string) => {
+      await getTitle(page, title).waitFor();
+      await page.getByRole('article').getByText(text).waitFor();
+    };
+    await enter(page, 'sally');
+    await page.goto('/#Opportunities');
+    await see('Opportunities', '900.00');
+    await page.goto('/#RevenueLineItems');
+    await see('Line items', '31/01/2027');
+    for (const [day, shown] of [
+      ['2027-03-05', '05/03/2027'],
+      ['2027-04-06', '06/04/2027'],
+    ] as const) {
+      await page.goto('/#Opportunities/shop/edit');
+      await page.getByText('Change it here and in the open line items').first().click();
+      await page.getByLabel('Closes on').fill(day);
+      await tap(page, 'Save');
+      await see('Line items', shown);
+    }
+    await page.goto('/#RevenueLineItems/oven/edit');
+    await page.getByLabel('Total', { exact: true }).fill('1200');
+    await tap(page, 'Save');
+    await getTitle(page, 'Line items').waitFor();
+    await page.goto('/#Opportunities');
+    await see('Opportunities', '1,200.00');
+  });
 });

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { omitBy, pick } from 'lodash-es';
 import type { Currency } from '../../src/framework/metadata/metadata-types.ts';
 import { currencies } from '../data/index.ts';
 import { ApiError } from '../http/api-error.ts';
@@ -11,7 +11,7 @@ import { presenterOf } from './record-answer.ts';
 import { calculateFields } from './record-formulas.ts';
 import type { StoredRecord } from './record-store.ts';
 import { type Origin, readValues, type Values } from './record-values.ts';
-import { passOn } from './rollups.ts';
+import { isForLineItems, passOn } from './rollups.ts';
 import type { Link } from './schema.ts';
 import type { Scope } from './scope.ts';
 import { tellStream } from './stream.ts';
@@ -45,7 +45,10 @@ export function planSave(
   return () => {
     const saved = record ?? crm.records.create(module, body.id);
     const before = record && pick(record, Object.keys(values));
-    for (const [name, value] of Object.entries(values)) setValue(scope, saved, name, value);
+    for (const [name, value] of Object.entries(omitBy(values, isForLineItems))) {
+      setValue(scope, saved, name, value);
+    }
+    passOn(scope, saved, values);
     takePrice(scope, saved, values, before);
     calculateFields(scope, saved, body);
     for (const change of changes) change(saved);
@@ -66,11 +69,6 @@ export function makeRecord(scope: Scope, values: Values): StoredRecord {
 function setValue(scope: Scope, record: StoredRecord, name: string, value: unknown): void {
   const { crm, module } = scope;
   const { fields, links } = crm.schema.module(module);
-  const [, passedOn] = /^(\w+)_cascade$/.exec(name) ?? [];
-  if (passedOn) {
-    if (value) passOn(scope, record, passedOn, value);
-    return;
-  }
   const link = [...links.values()].find(({ idField, isPaired }) => idField === name && isPaired);
   if (link) crm.relations.setMain(record, link, String(value));
   else record[name] = fields.get(name)?.type === 'tag' ? enterTags(crm.records, value) : value;

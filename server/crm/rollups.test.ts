@@ -76,14 +76,15 @@ it('an amount that users may not see stays hidden when line items add up to it',
   expect(body).not.toHaveProperty('amount');
 });
 
-it('a new stage is also set on the open line items, with its probability', async () => {
+it('a new stage and date are also set on the open line items, with the probability', async () => {
   const stage = { sales_stage: 'Closed Lost', sales_stage_cascade: 'Closed Lost' };
-  const { body } = await sally.send('PUT Opportunities/shop', { body: stage });
+  const date = { date_closed: '2027-02-02', date_closed_cascade: '2027-02-02' };
+  const { body } = await sally.send('PUT Opportunities/shop', { body: { ...stage, ...date } });
   expect(body).toMatchObject({ sales_stage: 'Closed Lost', closed_revenue_line_items: 2 });
   const stages = ['oven', 'signs'].map(async (id) => (await sally.send(`GET RevenueLineItems/${id}`)).body);
   expect(await Promise.all(stages)).toMatchObject([
-    { sales_stage: 'Closed Lost', probability: 0, commit_stage: 'exclude' },
-    { sales_stage: 'Closed Won' },
+    { sales_stage: 'Closed Lost', probability: 0, commit_stage: 'exclude', date_closed: '2027-02-02' },
+    { sales_stage: 'Closed Won', date_closed: '2027-01-01' },
   ]);
 });
 

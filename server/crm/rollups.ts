@@ -1,12 +1,15 @@
-import { groupBy, isEmpty, isEqual, pick, round, sumBy } from 'lodash-es';
+import { groupBy, isEmpty, isEqual, mapKeys, pick, pickBy, round, sumBy } from 'lodash-es';
 import { purchasedLineItems, purchases } from '../modules/purchases.ts';
 import { productBundles, products, quotes } from '../modules/quotes.ts';
 import { closedStages } from '../modules/sales.ts';
 import { convertAmount } from './exchange.ts';
 import { calculateFields } from './record-formulas.ts';
 import type { RecordStore, StoredRecord } from './record-store.ts';
+import type { Values } from './record-values.ts';
 import type { Scope } from './scope.ts';
 import { totalsOf } from './totals.ts';
+
+const ENDING = '_cascade';
 
 interface Rollup {
   /**
@@ -101,13 +104,21 @@ function renew(
   });
 }
 
-/** Copies a new value of a deal to its open line items, with what follows from it, such as the probability of a stage. */
-export function passOn(scope: Scope, deal: StoredRecord, name: string, value: unknown): void {
+/** Whether a value of a deal is for its line items. Its name is that of their field, with an ending. */
+export function isForLineItems(_value: unknown, name: string): boolean {
+  return name.endsWith(ENDING);
+}
+
+/** Copies new values of a deal to its open line items, with what follows from them, such as the probability of a stage. */
+export function passOn(scope: Scope, deal: StoredRecord, values: Values): void {
   const { records } = scope.crm;
+  const given = pickBy(values, (value, name) => value && isForLineItems(value, name));
+  const copies = mapKeys(given, (_value, name) => name.slice(0, -ENDING.length));
+  if (isEmpty(copies)) return;
   for (const item of records.all('RevenueLineItems')) {
     if (item.opportunity_id !== deal.id || isClosed(item)) continue;
-    item[name] = value;
-    calculateFields({ ...scope, module: item._module }, item, { [name]: value });
+    Object.assign(item, copies);
+    calculateFields({ ...scope, module: item._module }, item, copies);
     records.touch(item);
   }
 }

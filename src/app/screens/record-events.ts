@@ -53,6 +53,12 @@ declare module '../../framework/event-hub' {
 
 const RECENTS = 'Recents';
 
+/** The server adds up the line items of a deal, and copies the deal's new stage or date to them. */
+const CHANGED_ALONG: Record<string, string> = {
+  Opportunities: 'RevenueLineItems',
+  RevenueLineItems: 'Opportunities',
+};
+
 /** Updates the screens when records change, wherever the change comes from. */
 export function listenToRecords(): void {
   app.events.on('data:sync:start', (method, record) => {
@@ -63,6 +69,7 @@ export function listenToRecords(): void {
   });
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
+    if (method !== 'read' && record instanceof Bean) invalidate([CHANGED_ALONG[record.module]]);
     if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
       invalidate([RECENTS]);
     }
@@ -87,6 +94,7 @@ export function listenToRecords(): void {
   app.events.on('offline:tx:success', ({ tx }) => {
     const detail = { modelIds: listIds(tx), loadParams: { partialLoad: true } };
     app.controller.layoutManager.invalidateLayouts({ detail });
+    invalidate([CHANGED_ALONG[tx._tx_bean_module]]);
   });
 }
 
