@@ -194,6 +194,14 @@ test('keeps changes to an e-mail whose earlier version was already sent, and say
   await expect.element(page.getByText('Leave without saving?')).toBeVisible();
 });
 
+test('tells the server which template a button has used for the e-mail', async () => {
+  const form = await openDraft();
+  form.model?.set({ description_html: 'Hi', state: 'Ready', mustLinkRecord: true, emailTemplateId: 't1' });
+  form.save();
+  const { body } = await network.next('Emails/e1');
+  expect(JSON.parse(String(body))).toMatchObject({ mustLinkRecord: true, emailTemplateId: 't1' });
+});
+
 test('asks whether an e-mail was sent before sending it again, even if the form has its latest version', async () => {
   const form = await openDraft();
   form.model?.set({ description_html: 'Hi', state: 'Ready' });

@@ -20,11 +20,15 @@ const LISTS = ['to_collection', 'cc_collection', 'bcc_collection', 'attachments_
 /** An earlier version of the e-mail has been sent. The user already knows. */
 export class SentBefore extends HttpError {}
 
+/** What an action button tells the server of the mail that it has prepared. The module has no such fields. */
+const BUTTON_VALUES = ['mustLinkRecord', 'emailTemplateId'];
+
 /** Saves an e-mail that is being written. If it is being sent, it never waits on the device. */
 export const sendMail: Endpoint = (method, mail, options, callbacks) => {
   if (!(mail instanceof TarvoBean)) return undefined;
   const apiOptions = { ...options.apiOptions, neverWaits: mail.get('state') === 'Ready' };
-  const send = chooseRequest(method, mail, { ...options, apiOptions, endpoint: undefined });
+  const fields = [...(options.fields ?? []), ...BUTTON_VALUES.filter((name) => mail.has(name))];
+  const send = chooseRequest(method, mail, { ...options, fields, apiOptions, endpoint: undefined });
   const request: RequestHandle | undefined = send?.({
     ...callbacks,
     error: (error) => {
