@@ -8,7 +8,10 @@ import type { AreaRow } from './ui/areas/area';
  */
 export const areas = {
   // The first one to load while the phone is idle.
-  forms: { views: ['edit', { baseType: 'edit', module: 'Tasks' }], load: () => import('./views/forms') },
+  forms: {
+    views: ['edit', { baseType: 'edit', module: 'Tasks' }, 'selection-list'],
+    load: () => import('./views/forms'),
+  },
   moduleIcons: { load: () => import('./ui/module-icons') },
   actionButtons: { load: () => import('./views/action-buttons') },
   emails: {

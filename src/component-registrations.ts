@@ -25,7 +25,6 @@ import { GlobalSearchListView } from './views/list/global-search-list-view';
 import { InnerListView } from './views/list/inner-list-view';
 import { MultiSelectPanelView } from './views/list/multi-select-panel-view';
 import { TeamsListView } from './views/list/teams-list-view';
-import { SelectionListView } from './views/pickers/selection-list-view';
 
 /** The views of the start-up script, which areas add theirs to: base type, class, and the module where one has a class of its own. */
 const registrations: ViewRegistration[] = [
@@ -48,7 +47,6 @@ const registrations: ViewRegistration[] = [
   { baseType: 'list', cmp: FilteredListView },
   { baseType: 'list', module: 'Search', cmp: GlobalSearchListView },
   { baseType: 'list', module: 'Teams', cmp: TeamsListView },
-  { baseType: 'selection-list', cmp: SelectionListView },
   { baseType: 'record-summary', cmp: RecordSummaryView },
   { baseType: 'record-summary', module: 'Leads', cmp: LeadsRecordSummaryView },
   { baseType: 'detail', cmp: DetailView },

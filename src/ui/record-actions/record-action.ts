@@ -39,6 +39,8 @@ export interface ActionView {
   parentModel?: TarvoBean;
   relateFields?: FieldDefinition[];
   relationship?: object | null;
+  /** The user chooses records in this list. */
+  readonly isPicker?: boolean;
 
   /** Opens the settings for what the calendar shows. */
   showSettings?(): unknown;

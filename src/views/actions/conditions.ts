@@ -4,7 +4,6 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { isSearchModule } from '../filters/ready-filters';
-import { AssociateListView } from '../pickers/associate-list-view';
 import { canCopyAmounts } from './copy-amounts';
 
 /** Lists of several modules don't know which records are favorites. */
@@ -32,9 +31,9 @@ export function canDuplicate(_view: ActionView, record: TarvoBean): boolean {
 
 /** Record pickers have their own action for creating a record. */
 export function canCreateInList(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
-  return !(list instanceof AssociateListView) && canCreateModule(module);
+  return !list.isPicker && canCreateModule(module);
 }
 
 export function canCreateInPicker(list: ActionView, { module }: Pick<TarvoBean, 'module'>): boolean {
-  return list instanceof AssociateListView && canCreateModule(module);
+  return Boolean(list.isPicker) && canCreateModule(module);
 }

@@ -1,4 +1,3 @@
-import { truncate } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
@@ -40,7 +39,7 @@ export function getRecordHead(record: TarvoBean, fields: ViewField[], cells: Cel
   const name = isErased ? app.lang.get('LBL_VALUE_ERASED', module) : getRecordName(record);
   return {
     module,
-    name: truncate(name, { length: LONGEST_NAME, omission: '…' }) || app.lang.getModuleName(module),
+    name: shorten(name) || app.lang.getModuleName(module),
     isNameLong: name.length > LONG_NAME,
     isNameErased: isErased,
     isEditable: record.hasEditAccess(),
@@ -50,4 +49,10 @@ export function getRecordHead(record: TarvoBean, fields: ViewField[], cells: Cel
       .filter((field) => cells.isText(field, module))
       .flatMap((field) => cells.write(field, record) ?? []),
   };
+}
+
+/** Cuts off the end of a name, but no character in half. */
+function shorten(name: string): string {
+  const characters = [...name];
+  return characters.length > LONGEST_NAME ? `${characters.slice(0, LONGEST_NAME - 1).join('')}…` : name;
 }

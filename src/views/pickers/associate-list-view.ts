@@ -42,6 +42,10 @@ export class AssociateListView extends InnerListView {
   /** The selected records that the list has loaded, by id. Their page may have been unloaded since. */
   readonly #chosen = new Map<string, TarvoBean>();
 
+  get isPicker(): boolean {
+    return true;
+  }
+
   override initialize(options: InnerListOptions & SelectionOptions): void {
     defaults(options, pick(options.initOptions, OPTIONS));
     const { multiselect = false, buttonType = 'checkbox', selections = [] } = options;
