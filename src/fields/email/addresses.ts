@@ -21,6 +21,20 @@ export function readAddresses(value: unknown): EmailEntry[] {
   return sortBy(entries, (entry) => !entry.primary_address);
 }
 
+/** Whether mail may go to an address. */
+export function canTakeMail({ invalid_email, opt_out }: EmailEntry): boolean {
+  return !invalid_email && !opt_out;
+}
+
+/**
+ * The address for an e-mail to somebody whose addresses the user hasn't seen: the first valid one, or the first one if
+ * none is valid.
+ */
+export function chooseAddress(value: unknown): EmailEntry | undefined {
+  const entries = readAddresses(value).filter(({ email_address }) => email_address);
+  return entries.find(canTakeMail) ?? entries[0];
+}
+
 function readEntry(entry: Record<string, unknown>): EmailEntry {
   return {
     ...entry,

@@ -56,7 +56,7 @@ test('passes the addresses of all recipients to the mail app of the phone, or no
   const ann = { email: [entry('ann'), entry('ann-first', { primary_address: true })] };
   const recipients = { to_collection: [ann, { email }], cc_collection: [{ email: 'bo' }] };
   sendEmailAction(undefined, { recipients });
-  expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['ann-first', 'bo']);
+  expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['ann-first', 'second', 'bo']);
   sendEmailAction(undefined, { recipients, use_primary: false });
   expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['ann-first', 'ann', 'second', 'last', 'bo']);
   sendEmailAction();
@@ -86,7 +86,7 @@ test('opens its own e-mail screen if the user prefers it', () => {
   });
 });
 
-test('adds recipients to an e-mail with their records and first addresses', () => {
+test('adds recipients to an e-mail with their records and first valid addresses', () => {
   const contact = { _module: 'Contacts', id: 'c1', name: 'Ann', email };
   const address = { _module: 'EmailAddresses', id: 'e1', email_address: 'a', opt_out: true, name: 'a' };
   const known = { _module: 'EmailParticipants', id: 'p1', parent_id: 'c2', email_address: 'b', _link: 'cc' };
@@ -101,9 +101,9 @@ test('adds recipients to an e-mail with their records and first addresses', () =
       parent_type: 'Contacts',
       parent_id: 'c1',
       parent_name: 'Ann',
-      email: 'primary',
-      email_address: 'primary',
-      email_address_id: 'id-primary',
+      email: 'second',
+      email_address: 'second',
+      email_address_id: 'id-second',
       _link: 'to',
     },
     { email_address: 'a', email_address_id: 'e1', opt_out: true, _link: 'to' },

@@ -1,7 +1,7 @@
 import { pick } from 'lodash-es';
 import { getUserEmailClient } from '../../app/device/email-client';
 import { checkConnection } from '../../app/utils/connection';
-import { type EmailEntry, readAddresses } from '../../fields/email/addresses';
+import { canTakeMail, chooseAddress, type EmailEntry, readAddresses } from '../../fields/email/addresses';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -22,7 +22,7 @@ export interface MailRequest {
   /** The recipients' values by recipient field, for example "to_collection". */
   recipients?: Record<string, Attributes[]>;
   attachmentsCollection?: BeanCollection;
-  /** Only use the primary address of each record. */
+  /** Only use the first valid address of each record, which is the primary one if that is valid. */
   use_primary?: boolean;
 }
 
@@ -55,10 +55,6 @@ function getEntries(email: unknown): EmailEntry[] {
   return readAddresses(email).filter(({ email_address }) => email_address);
 }
 
-function canTakeMail({ invalid_email, opt_out }: EmailEntry): boolean {
-  return !invalid_email && !opt_out;
-}
-
 function toItem({ email_address_id, email_address, primary_address }: EmailEntry): AddressItem {
   return { emailId: email_address_id, email: email_address, primary: primary_address };
 }
@@ -87,8 +83,9 @@ export function convertToEmailParticipants(records: Attributes[], link: string):
 }
 
 function describePerson(values: Attributes): Attributes | undefined {
-  const [address] = [extractRecordEmailAddress(values, 0)].flat();
+  const address = chooseAddress(values.email);
   if (!address) return undefined;
+  const { email_address, email_address_id = values.email_address_id } = address;
   const { id, _acl = {}, _erased_fields = [] } = values;
   const module = String(values._module);
   const { headerField } = app.contextMetaManager.getContextMeta('detail', module) ?? {};
@@ -99,9 +96,9 @@ function describePerson(values: Attributes): Attributes | undefined {
     parent_id: id,
     parent_name: name,
     // Different screens read different properties.
-    email: address.email,
-    email_address: address.email,
-    email_address_id: address.emailId,
+    email: email_address,
+    email_address,
+    email_address_id,
   };
 }
 
@@ -144,8 +141,7 @@ function getAddresses(record: TarvoBean | undefined, request: MailRequest): stri
   if (record && emailIndex >= 0) return readItems(record.attributes, emailIndex).map(({ email }) => email);
   const people = recipients ? Object.values(recipients).flat() : [record?.attributes ?? {}];
   return people
-    .flatMap((values) => readItems(values))
-    .filter(({ primary = true }) => primary || !use_primary)
+    .flatMap((values) => readItems(values).slice(0, use_primary ? 1 : undefined))
     .map(({ email }) => email);
 }
 

@@ -1,10 +1,9 @@
-import { describeAddress } from '../../fields/email/addresses';
+import { describeAddress, readAddresses } from '../../fields/email/addresses';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BeanSource } from '../../framework/records/bean-collection';
 import { getRecordName } from '../../framework/records/record-names';
 import type { Endpoint } from '../../framework/records/sync-options';
-import { isOn } from '../../framework/utils/is-on';
 import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
 
 declare module '../../ui/component-registry' {
@@ -65,8 +64,7 @@ export class PopupListPickerView extends TarvoView {
   get items(): { id?: string; name: string; email: string }[] {
     const records = this.collection?.models ?? [];
     return records.map((record) => {
-      const { email, opt_out } = record.attributes;
-      const address = { email_address: typeof email === 'string' ? email : '', opt_out: isOn(opt_out) };
+      const [address = {}] = readAddresses(record.get('email'));
       return { id: record.id, name: getRecordName(record), email: describeAddress(address) };
     });
   }

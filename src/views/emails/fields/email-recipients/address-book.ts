@@ -2,7 +2,9 @@ import { omit } from 'lodash-es';
 import { app } from '../../../../framework/app';
 import type { Attributes } from '../../../../framework/records/model';
 import type { Endpoint } from '../../../../framework/records/sync-options';
+import { membersOf, recordsOf } from '../../../../framework/utils/members';
 import { pick } from '../../../../ui/pick';
+import { keepOneAddress } from './recipient-entry';
 
 /** Modules whose records have e-mail addresses. */
 const MODULES = ['Accounts', 'Contacts', 'Leads', 'Prospects', 'Users'];
@@ -41,5 +43,8 @@ export async function openAddressBook(): Promise<Attributes[]> {
 const findPeople: Endpoint = (method, _collection, { params = {}, apiOptions }, callbacks) => {
   const { query: q, ...others } = omit(params, 'fields', 'filter', 'order_by', 'view');
   const url = app.api.buildURL('Mail/recipients/find', '', null, { ...others, ...(q ? { q } : {}) });
-  return app.api.call(method, url, null, callbacks, apiOptions);
+  const success: typeof callbacks.success = (answer, request) => {
+    callbacks.success({ ...membersOf(answer), records: recordsOf(answer).map(keepOneAddress) }, request);
+  };
+  return app.api.call(method, url, null, { ...callbacks, success }, apiOptions);
 };

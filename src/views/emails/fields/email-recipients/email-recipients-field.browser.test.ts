@@ -64,20 +64,32 @@ test('adds the first match for the current text on Enter, and no recipient twice
   expect(getNames()).toEqual(['John Smith']);
 });
 
-test('tells people of the same name apart by their addresses, and shows who has opted out', async () => {
+test('tells people of the same name apart by the address that gets the mail, and shows who has opted out', async () => {
+  const people = ['1', '2', '3'].map((id) => {
+    const [entry] = person(id, 'Jo Smith').email;
+    return { ...person(id, 'Jo Smith'), email: [{ ...entry, opt_out: id === '1' ? '0' : '1' }] };
+  });
+  people[1]?.email.push({
+    email_address: 'new@example.com',
+    email_address_id: '4',
+    primary_address: false,
+    opt_out: '0',
+  });
+  const mail = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model;
+  const getAddresses = () => mail?.getRecords('to_collection')?.map((each) => each.get('email_address'));
   await page
     .getByText(/Type a contact name/)
     .first()
     .click();
   await userEvent.type(page.getByRole('textbox', { name: 'To' }), 'jo');
-  const other = person('3', 'Jo Smith');
-  Object.assign(other.email[0] ?? {}, { opt_out: '1' });
-  await network.answer('q=jo', { records: [person('2', 'Jo Smith'), other] });
+  await network.answer('q=jo', { records: people });
   await page.getByText('Opt-out · 3@example.com').click();
-  const mail = app.controller.layoutManager.getRecordLayout()?.getMainView()?.model;
-  await expect
-    .poll(() => mail?.getRecords('to_collection')?.map((each) => each.get('email_address')))
-    .toEqual(['3@example.com']);
+  await expect.poll(getAddresses).toEqual(['3@example.com']);
+  await page.getByRole('button', { name: 'Address Book' }).first().click();
+  await network.answer('module_list', { records: people, next_offset: -1 });
+  await page.getByText('new@example.com').click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(getAddresses).toEqual(['3@example.com', 'new@example.com']);
 });
 
 test('never offers people who were found for another text, and searches again after an outage', async () => {

@@ -1,10 +1,11 @@
-import { readAddresses } from '../../../../fields/email/addresses';
+import { compact } from 'lodash-es';
+import { chooseAddress } from '../../../../fields/email/addresses';
 import { awaitAnswer } from '../../../../framework/api/await-answer';
 import type { RequestHandle, RequestMethod } from '../../../../framework/api/record-requests';
 import { app } from '../../../../framework/app';
 import type { Bean } from '../../../../framework/records/bean';
 import type { Attributes } from '../../../../framework/records/model';
-import { membersOf } from '../../../../framework/utils/members';
+import { membersOf, recordsOf } from '../../../../framework/utils/members';
 import { readAddressList } from './address-list';
 
 /** Number of results that fit into the short list below an input. */
@@ -64,8 +65,7 @@ export class RecipientEntry {
 
   async #search(q: string): Promise<Attributes[]> {
     const url = app.api.buildURL('Mail/recipients/find', '', null, { ...INLINE_PARAMS, q });
-    const { records } = membersOf(await this.#ask('read', url));
-    return Array.isArray(records) ? records.map(nameAddress) : [];
+    return recordsOf(await this.#ask('read', url)).map(keepOneAddress);
   }
 
   #ask(method: RequestMethod, url: string, data?: object): Promise<unknown> {
@@ -76,9 +76,7 @@ export class RecipientEntry {
   }
 }
 
-/** Shows the address that the e-mail would go to, because people can have the same name. */
-function nameAddress(person: Attributes): Attributes {
-  const [address] = [app.emailParticipants.extractRecordEmailAddress(person, 0)].flat();
-  const entry = readAddresses(person.email).find(({ email_address }) => email_address === address?.email);
-  return { ...person, email: address?.email, email_address_id: address?.emailId, opt_out: entry?.opt_out };
+/** Only keeps the address that the e-mail would go to. The user sees it, because people can have the same name. */
+export function keepOneAddress(person: Attributes): Attributes {
+  return { ...person, email: compact([chooseAddress(person.email)]) };
 }
