@@ -110,7 +110,7 @@ export const exhibits: Exhibit[] = [
   {
     name: 'Tree',
     draw(element, { charts, data }) {
-      const chart = charts.charts.treeChart().nodeSize({ width: 120, height: 50 });
+      const chart = charts.charts.treeChart().nodeSize({ width: 120, height: 50 }).duration(300);
       chart.nodeRenderer((content, { data: { name } }, width, height) => {
         const text = charts.utility.stringEllipsify(name, content, width);
         content

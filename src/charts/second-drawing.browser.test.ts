@@ -47,6 +47,8 @@ it.each([
   expect(read(element)).toEqual(withoutFirst);
   hideFirst(false);
   expect(read(element)).toEqual(all);
+  // New series are only hidden if they say so themselves.
+  hideFirst(true);
   data.data = getData([7, 50], [60, 10], [20, 5]).data;
   chart.update();
   expect(read(element)).toEqual(later);

@@ -92,3 +92,65 @@ it('passes click listeners the data that the kind of chart promises', async () =
   parts[2]?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   expect(tell.mock.lastCall?.[1]).toMatchObject({ seriesIndex: 1, point: { index: 0, value: 20 } });
 });
+
+/** Returns data whose members have other names than those that charts look for. */
+const getOwnMembers = () => ({
+  data: [
+    { key: 'n', name: 'New', amount: 3, values: undefined },
+    { key: 'o', name: 'Old', amount: 5, values: undefined },
+  ],
+});
+
+it.each([
+  ['a pie', pieChart],
+  ['a funnel', funnelChart],
+])('%s reads keys, amounts and numbers where the caller has them', (_name, create) => {
+  const member = (name: string) => (slice: object) => Reflect.get(Reflect.get(slice, 'series'), name);
+  const chart = create().getKey(member('name')).getValue(member('amount')).getCount(member('amount'));
+  const element = drawOnPage(chart, getOwnMembers());
+  const text = element.querySelector('.fv-pie-wrap, .fv-funnel-wrap')?.textContent;
+  expect(text).toContain('New');
+  expect(text).toContain('Old');
+  chart.update();
+  expect(element.querySelectorAll('.fv-slice')).toHaveLength(2);
+});
+
+it('draws sections of a gauge that only have a length, and lines whose points have other members', () => {
+  const sections = {
+    data: [
+      { key: 'Low', y: 3 },
+      { key: 'High', y: 5 },
+    ],
+  };
+  const gauge = gaugeChart();
+  const element = drawOnPage(gauge, sections);
+  gauge.update();
+  expect([element.querySelectorAll('.fv-slice').length, gauge.maxValue()]).toEqual([2, 8]);
+
+  const getPoints = (...sums: number[]) => sums.map((sum, index) => ({ x: undefined, day: 10 * index, sum }));
+  const lines = lineChart()
+    .x((point) => Reflect.get(point, 'day'))
+    .y((point) => Reflect.get(point, 'sum'));
+  const plot = drawOnPage(lines, { data: [{ key: 'New', values: getPoints(3, 8, 1) }] });
+  const before = plot.querySelector('path.fv-line')?.getAttribute('d');
+  expect(before).toMatch(/^M[\d.]+,[\d.]+L[\d.]+,[\d.]+L/);
+  lines.update();
+  expect(plot.querySelector('path.fv-line')?.getAttribute('d')).toBe(before);
+});
+
+it.each([
+  ['the tick size of an axis', () => lineChart().xAxis.tickSize(9).tickSize(), 9],
+  ['the areas around points', () => lineChart().useVoronoi(false).useVoronoi(true).clipVoronoi(), false],
+  ['the texts of a legend', () => paretoChart().strings().translate('barLegend.open'), 'Show bar legend'],
+  [
+    'a highlighted series',
+    () => {
+      const { properties, data = [] } = getData();
+      const bars = { properties, data: [{ ...data[0], hover: true }, data[1] ?? {}] };
+      return drawOnPage(multibarChart(), bars).querySelectorAll('.fv-series.hover').length;
+    },
+    1,
+  ],
+])('offers callers %s', (_what, read, expected) => {
+  expect(read()).toBe(expected);
+});

@@ -57,6 +57,10 @@ export interface ChartSeries extends Coloured {
   /** The amount of a slice, and its number of records. */
   value?: unknown;
   count?: unknown;
+  /** The amount of a gauge's section that has no value. */
+  y?: unknown;
+  /** The series looks as if the pointer were on it. */
+  hover?: boolean;
   /** How a pareto chart draws the series. */
   type?: 'bar' | 'line' | 'dash';
   disabled?: boolean;
@@ -68,6 +72,8 @@ export interface ChartPoint {
   x?: unknown;
   y?: unknown;
   value?: unknown;
+  /** The index of its group, for points that aren't drawn by a chart with groups. */
+  group?: number;
   /** Text that replaces the number. */
   label?: string;
   active?: Activity;

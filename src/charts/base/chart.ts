@@ -21,7 +21,7 @@ import type {
   PreparedSeries,
 } from './chart-data';
 import { type ColorOptions, getColorRules } from './colour-modes';
-import { hideAgain, type Toggle } from './hidden-series';
+import { hideAgain, noteHidden, type Toggle } from './hidden-series';
 import { type Drawable, keepChild, type Node, toNode } from './selections';
 
 /** The pointer events of a drawing model. */
@@ -55,10 +55,10 @@ interface ChartSettings<Self, Told> {
   tooltipContent: (event: Told, properties: ChartProperties) => string;
   state: ChartState;
   /**
-   * The keys of the series that the user has hidden. The chart changes the set itself. Pass it to the next chart to keep
-   * the user's choice when the data is loaded again.
+   * Remembers which series the user has hidden. The chart changes the set itself. Pass it to the next chart to keep the
+   * user's choice when the data is loaded again. Without it, new data only hides what it marks itself.
    */
-  hiddenKeys: Set<string>;
+  hiddenKeys: Set<string> | undefined;
   /** The options above the plot that the user has selected, in order. Pass them on in the same way. */
   selectedOptions: Set<string>;
   strings: ChartStrings;
@@ -183,7 +183,7 @@ export function createChart<
     tooltips: true,
     tooltipContent: kind.tooltipContent,
     state: {},
-    hiddenKeys: new Set(),
+    hiddenKeys: undefined,
     selectedOptions: new Set(),
     strings: language(),
     direction: 'ltr',
@@ -214,7 +214,7 @@ export function createChart<
     self().container = container;
     properties = given;
     prepared = kind.prepare({ properties, data });
-    if (data !== items && hideAgain(getToggles(), settings.hiddenKeys)) {
+    if (data !== items && settings.hiddenKeys && hideAgain(getToggles(), settings.hiddenKeys)) {
       // Some charts read the flags from the state.
       noteDisabled();
       prepared = kind.prepare({ properties, data });
@@ -324,11 +324,10 @@ export function createChart<
     if (!chosen) return undefined;
     const [series] = chosen;
     for (const each of chosen) each.disabled = !each.disabled;
-    if (series.disabled) hiddenKeys.add(series.key);
-    else hiddenKeys.delete(series.key);
+    if (hiddenKeys) noteHidden(toggles, chosen, hiddenKeys);
     if (toggles.every(([{ disabled }]) => disabled)) {
       for (const each of prepared.all) each.disabled = false;
-      hiddenKeys.clear();
+      hiddenKeys?.clear();
     }
     noteDisabled();
     return series;

@@ -14,7 +14,7 @@ import {
 } from '../slices/slice-model';
 import type { Coloured } from '../utility/colours';
 import { angleToRadians, roundedRectangle, translation } from '../utility/geometry';
-import { numberFormat, numberFormatSI, toAmount } from '../utility/numbers';
+import { isNumeric, numberFormat, numberFormatSI, toAmount } from '../utility/numbers';
 import { colorRadialGradient } from '../utility/svg-definitions';
 import { measureTexts } from '../utility/text';
 
@@ -67,6 +67,7 @@ const LABEL_GAP = 6;
 
 export function gauge(): GaugeModel {
   const settings: GaugeSettings = Object.assign(createSliceSettings(), {
+    getValue: ({ series }: SlicePoint) => (isNumeric(series.value) ? series.value : series.y),
     gradient: colorRadialGradient,
     ringWidth: 50,
     labelInset: 10,

@@ -194,7 +194,7 @@ export function lineChart(): LineChart {
     layers: () => ['fv-axis-wrap fv-axis-x', 'fv-axis-wrap fv-axis-y', 'fv-line-wrap'],
     activate: activatePoints,
     prepare(data: Required<ChartData>) {
-      const prepared = prepareLines(data, chart.strings().noLabel);
+      const prepared = prepareLines(data, { noLabel: chart.strings().noLabel, x: model.x(), y: model.y() });
       properties = data.properties;
       ({ groups, labels, drawn } = prepared);
       Object.assign(chart.state(), { interpolate: model.interpolate(), isArea: areFilled() });

@@ -3,7 +3,7 @@ import type { ChartData, ChartGroup } from '../base/chart-data';
 import { toPlace } from '../scatter/point-scales';
 import { parseLabel } from '../utility/dates';
 import { toAmount } from '../utility/numbers';
-import type { LinePoint, LineSeries } from './line-model';
+import type { LinePoint, LineSeries, PointReader } from './line-model';
 
 interface PreparedLines extends PreparedData<LineSeries> {
   /** The labels of the positions on the axis, if it shows groups. */
@@ -12,8 +12,20 @@ interface PreparedLines extends PreparedData<LineSeries> {
   labels: unknown[];
 }
 
-/** Fills in missing values in the data. A point without an amount leaves a gap in the line. */
-export function prepareLines({ properties, data }: Required<ChartData>, noLabel: string): PreparedLines {
+interface LineReaders {
+  noLabel: string;
+  x: PointReader;
+  y: PointReader;
+}
+
+/**
+ * Fills in missing values in the data. A point without an amount leaves a gap in the line. The readers find the place and
+ * the amount of points that have them elsewhere.
+ */
+export function prepareLines(
+  { properties, data }: Required<ChartData>,
+  { noLabel, x: getX, y: getY }: LineReaders,
+): PreparedLines {
   const isDate = properties.xDataType === 'datetime';
   const toLabel = (label: unknown) => {
     if (label === undefined || label === null || label === '') return noLabel;
@@ -30,21 +42,22 @@ export function prepareLines({ properties, data }: Required<ChartData>, noLabel:
 
   let drawnCount = 0;
   const all = data.map((given, seriesIndex): LineSeries => {
-    const total = (given.values ?? []).reduce((sum, { y }) => sum + toAmount(y), 0);
+    const points = (given.values ?? []) as LinePoint[];
+    const total = points.reduce((sum, point, index) => sum + toAmount(getY(point, index)), 0);
     const disabled = given.disabled || total === 0;
     const seri = drawnCount;
     if (!disabled) drawnCount += 1;
-    const values = (given.values ?? []).map((point, index): LinePoint => {
-      const x = readX(point.x, index);
-      const groupIndex = groups.length > 0 ? toAmount(x) - 1 : index;
-      const group = disabled ? undefined : groups[groupIndex];
-      if (group) group.total += toAmount(point.y);
-      return Object.assign(point, { x, y: toPlace(point.y), groupIndex, seriesIndex, seri });
+    const values = points.map((point, index) => {
+      Object.assign(point, { x: readX(point.x, index), y: toPlace(point.y), seriesIndex, seri });
+      point.groupIndex = groups.length > 0 ? toAmount(getX(point, index)) - 1 : index;
+      const group = disabled ? undefined : groups[point.groupIndex];
+      if (group) group.total += toAmount(getY(point, index));
+      return point;
     });
     return Object.assign(given, { seriesIndex, key: given.key || noLabel, total, disabled, seri, values });
   });
   const drawn = all.filter(({ disabled, values }) => !disabled && values.length > 0);
-  const places = new Map(drawn.flatMap(({ values }) => values.map(({ x }) => [Number(x), x])));
+  const places = new Map(drawn.flatMap(({ values }) => values.map(getX).map((x) => [Number(x), x])));
   return {
     all,
     drawn,

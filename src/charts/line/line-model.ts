@@ -33,14 +33,17 @@ export interface LineSeries extends PlottedSeries<LinePoint> {
   area?: boolean;
 }
 
+/** Reads the place or the amount of a point. */
+export type PointReader = Reader<unknown>;
+
 type Reader<Value> = (point: LinePoint, index: number) => Value;
 
 interface LineSettings {
   width: number;
   height: number;
   margin: Margin;
-  x: Reader<unknown>;
-  y: Reader<unknown>;
+  x: PointReader;
+  y: PointReader;
   color: SeriesRule;
   fill: SeriesRule;
   classes: SeriesRule;

@@ -281,6 +281,7 @@ export function multibar(): MultibarModel {
       .data(series)
       .join((enter) => enter.append('g').call(highlight))
       .attr('class', (each) => classes(each, each.seriesIndex))
+      .classed('hover', ({ hover }) => Boolean(hover))
       .classed('fv-active', ({ active }) => active === 'active')
       .classed('fv-inactive', ({ active }) => active === 'inactive')
       .attr('fill', (each) => fill(each, each.seriesIndex));

@@ -325,11 +325,8 @@ export function paretoChart(): ParetoChart {
   function strings(changes?: ParetoStrings): ChartStrings | ParetoChart {
     if (!changes) return base.members.strings();
     const { barLegend: ofBars, lineLegend: ofLines, ...others } = changes;
-    return base.members.strings({
-      ...others,
-      controls: { ...BAR_LEGEND, ...others.legend, ...ofBars },
-      legend: { ...LINE_LEGEND, ...others.legend, ...ofLines },
-    });
+    const own = { barLegend: { ...BAR_LEGEND, ...ofBars }, lineLegend: { ...LINE_LEGEND, ...ofLines } };
+    return base.members.strings({ ...others, ...own, controls: own.barLegend, legend: own.lineLegend });
   }
 
   const chart: ParetoChart = Object.assign(base.draw, {

@@ -57,7 +57,7 @@ export interface Axis extends Accessors<AxisSettings, Axis> {
   range: Accessor<number[], number[], Axis>;
   /** Measures the space that the axis needs without drawing it. */
   fit(group: Node): void;
-  tickSize(size: number): Axis;
+  tickSize: Accessor<number, number, Axis>;
   /** The space that the axis needs next to the plot. It can't be set, so a given value is ignored. */
   width: Accessor<number, number, Axis>;
   height: Accessor<number, number, Axis>;
@@ -375,6 +375,12 @@ export function axis(): Axis {
     return self;
   }
 
+  function tickSize(): number;
+  function tickSize(size: number): Axis;
+  function tickSize(size?: number): number | Axis {
+    return size === undefined ? settings.tickSizeInner : self.tickSizeInner(size).tickSizeOuter(size);
+  }
+
   function range(): number[];
   function range(ends: number[]): Axis;
   function range(ends?: number[]) {
@@ -406,7 +412,7 @@ export function axis(): Axis {
         const layout = layOut(group);
         report(layout, drawTitle(group, layout.thickness));
       },
-      tickSize: (size: number) => self.tickSizeInner(size).tickSizeOuter(size),
+      tickSize,
       width: size,
       height: size,
       labelThickness: () => titleThickness,

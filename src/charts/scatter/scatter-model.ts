@@ -8,7 +8,9 @@ import {
   symbolCross,
   symbolDiamond,
   symbolSquare,
+  symbolStar,
   symbolTriangle,
+  symbolWye,
 } from 'd3-shape';
 import { type Accessors, accessors } from '../base/accessors';
 import type { ElementEvents } from '../base/chart';
@@ -35,7 +37,6 @@ export interface PlottedPoint extends ChartPoint {
 
 export interface PlottedSeries<Point extends PlottedPoint = PlottedPoint> extends PreparedSeries {
   values: Point[];
-  hover?: boolean;
 }
 
 type Reader<Point, Value> = (point: Point, index: number) => Value;
@@ -93,6 +94,7 @@ interface ScatterInputs<Point> {
   x: Given<Point, unknown>;
   y: Given<Point, unknown>;
   size: Given<Point, unknown>;
+  useVoronoi: boolean;
   locality: LocalityChanges;
 }
 
@@ -133,7 +135,9 @@ const SYMBOLS: Record<string, SymbolType> = {
   cross: symbolCross,
   diamond: symbolDiamond,
   square: symbolSquare,
+  star: symbolStar,
   triangle: symbolTriangle,
+  wye: symbolWye,
 };
 
 /** Delays the areas that react to the pointer, so that several quick redraws create them only once. */
@@ -334,7 +338,7 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
     point,
     seriesIndex: own.seriesIndex,
     series: own,
-    groupIndex: point.groupIndex ?? pointIndex,
+    groupIndex: point.groupIndex ?? point.group ?? pointIndex,
     id: settings.id,
     e,
   });
@@ -347,6 +351,11 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
       x: toReader,
       y: toReader,
       size: toReader,
+      useVoronoi(isOn) {
+        // Without the areas, there is nothing to limit.
+        if (!isOn) settings.clipVoronoi = false;
+        return isOn;
+      },
       locality: buildLocality,
       color: getColor,
       fill: getColor,

@@ -42,7 +42,7 @@ export function createSliceChart<Self extends Chart<Self, SliceEvent>>(kind: Sli
     tellsState,
     gradientFill,
     prepare(data: Required<ChartData>) {
-      const prepared = prepareSlices(data, self().strings().noLabel);
+      const prepared = prepareSlices(data, { noLabel: self().strings().noLabel, getValue: model.getValue() });
       complete?.(prepared.all, data.properties);
       return prepared;
     },

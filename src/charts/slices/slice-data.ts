@@ -1,6 +1,7 @@
 import type { PreparedData } from '../base/chart';
 import type { ChartData, ChartPoint, PreparedSeries } from '../base/chart-data';
 import { toAmount } from '../utility/numbers';
+import { type SliceReader, toSlice } from './slice-events';
 
 /** A series that is shown as a share of the total. */
 export interface SliceSeries extends PreparedSeries {
@@ -16,20 +17,24 @@ export interface SlicePoint extends ChartPoint {
   y1?: number;
 }
 
-/** Fills in missing values in place. Switches off series without a positive amount. */
+/**
+ * Fills in missing values in place. Switches off series without a positive amount. The reader finds amounts that aren't the
+ * value of their series.
+ */
 export function prepareSlices(
   { properties, data }: Required<ChartData>,
-  noLabel: string,
+  { noLabel, getValue }: { noLabel: string; getValue: SliceReader },
 ): PreparedData<SliceSeries> & { all: SliceSeries[] } {
   const all = data.map((given, seriesIndex) => {
-    const amount = toAmount(given.value);
-    const points: ChartPoint[] =
-      given.values ?? (amount === 0 ? [] : [{ x: 0, y: Math.trunc(amount), value: amount }]);
+    const { value, values } = given;
     const series: SliceSeries = Object.assign(given, { seriesIndex, key: given.key || noLabel, values: [] });
+    const amount = toAmount(value) || toAmount(getValue(toSlice(series)));
+    const points: ChartPoint[] =
+      values ?? (amount === 0 ? [] : [{ x: 0, y: Math.trunc(amount), value: amount }]);
     series.values = points.map((point, index) =>
       Object.assign(point, { series, index, value: point.value ?? point.y }),
     );
-    if (amount === 0) series.value = sum(series.values.map(({ value }) => value));
+    if (toAmount(value) === 0) series.value = amount || sum(series.values.map(({ value }) => value));
     if (toAmount(series.count) === 0) series.count = series.values.length;
     if (toAmount(series.value) <= 0) series.disabled = true;
     return series;

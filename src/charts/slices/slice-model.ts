@@ -43,20 +43,20 @@ export interface SliceInputs {
 }
 
 export function createSliceSettings(): SliceSettings {
-  const getKey: SliceReader = ({ series }) => series.key;
-  const getValue: SliceReader = ({ series }) => series.value;
-  const getCount: SliceReader = ({ series }) => series.count;
   const settings: SliceSettings = {
     id: createId(),
     width: 500,
     height: 500,
     margin: { top: 0, right: 0, bottom: 0, left: 0 },
-    getKey,
-    getValue,
-    getCount,
-    fmtKey: getKey,
-    fmtValue: getValue,
-    fmtCount: ({ series }) => (isNumeric(series.count) ? ` (${series.count})` : ''),
+    getKey: ({ series }) => series.key,
+    getValue: ({ series }) => series.value,
+    getCount: ({ series }) => series.count,
+    fmtKey: (slice) => settings.getKey(slice),
+    fmtValue: (slice) => settings.getValue(slice),
+    fmtCount(slice) {
+      const count = settings.getCount(slice);
+      return isNumeric(count) ? ` (${count})` : '';
+    },
     color: defaultColor(),
     fill: (series, index) => settings.color(series, index),
     classes: (_series, index) => `fv-series fv-series-${index}`,

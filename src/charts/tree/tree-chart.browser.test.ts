@@ -32,6 +32,23 @@ it('collapses and expands the nodes below a node', async () => {
   expect(write).toHaveBeenCalledTimes(5);
 });
 
+it('lets cards disappear in the node that was collapsed, and come out of it again', async () => {
+  const { chart, element, getShown } = drawTeam();
+  chart.duration(200);
+  chart.update();
+  const [, second] = element.querySelectorAll('.fv-expcoll:not([display])');
+  const press = () => second?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const place = second?.closest('.fv-card')?.getAttribute('transform');
+  press();
+  const leaving = [...element.querySelectorAll('.fv-card.fv-leaving')];
+  expect(leaving.map((card) => card.getAttribute('transform'))).toEqual([place, place]);
+  // Expanding the node doesn't wait for the end.
+  press();
+  expect(getShown()).toBe('12345');
+  await expect.poll(() => element.querySelectorAll('.fv-leaving').length).toBe(0);
+  expect([getShown(), element.querySelectorAll('.link').length]).toEqual(['12345', 4]);
+});
+
 it('shows a part of the tree, and all of it', () => {
   const { chart, getShown } = drawTeam();
   chart.filter(2);

@@ -1,4 +1,5 @@
 import { type Dispatch, dispatch } from 'd3-dispatch';
+import type { Selection } from 'd3-selection';
 import { linkHorizontal, linkVertical } from 'd3-shape';
 import { type ZoomBehavior, zoom, zoomIdentity, zoomTransform } from 'd3-zoom';
 import { type Accessors, accessors } from '../base/accessors';
@@ -55,7 +56,8 @@ export interface TreeChart extends Accessors<TreeSettings, TreeChart, TreeInputs
   (elements: Drawable<SVGSVGElement, TreeData>): void;
   dispatch: Dispatch<object, TreeEvents>;
   options(options?: Record<string, unknown>): TreeChart;
-  update(): void;
+  /** Redraws the tree. With a source, new cards come out of that node, and others disappear in it. */
+  update(source?: TreeNode): void;
   render(): void;
   /** Fits the whole tree into its container. */
   resize(): void;
@@ -71,6 +73,17 @@ export interface TreeChart extends Accessors<TreeSettings, TreeChart, TreeInputs
   /** Shows a node and everything below it. Does nothing if the node doesn't exist. */
   filter(id: string | number): void;
   showall(): void;
+}
+
+interface Place {
+  x: number;
+  y: number;
+}
+
+/** The node that the user has collapsed or expanded: its place before the change, and afterwards. */
+interface Source {
+  before: Place;
+  after: Place;
 }
 
 export function treeChart(): TreeChart {
@@ -108,11 +121,14 @@ export function treeChart(): TreeChart {
   );
   /** The content of the cards by node id. A card that reappears gets its previous content. */
   const contents = new Map<unknown, Node>();
+  /** The places in the latest drawing by node id. */
+  let places = new Map<string, Place>();
   let chart: Node | undefined;
   let root: TreeData = {};
   let shownRoot: TreeData = root;
   const zooming: ZoomBehavior<SVGGraphicsElement, unknown> = zoom<SVGGraphicsElement, unknown>();
 
+  const moveTo = ({ x, y }: Place) => translation(x, y);
   const getWrap = (parent: Node) => keepChild(parent, 'g', 'fv-chart-wrap fv-chart-tree');
   const getTree = (parent: Node) =>
     keepChild(keepChild(getWrap(parent), 'g', 'fv-tree-wrap'), 'g', 'fv-wrap fv-tree');
@@ -143,53 +159,92 @@ export function treeChart(): TreeChart {
     self.update();
   }
 
-  function update(): void {
+  function update(toggled?: TreeNode): void {
     if (!chart) return;
     const group = getTree(chart);
     const nodes = layOutTree(shownRoot, settings.nodeSize, settings.horizontal).descendants();
-    drawLinks(keepChild(group, 'g', 'fv-links'), nodes);
-    drawCards(keepChild(group, 'g', 'fv-cards'), nodes);
-    resize();
+    const former = places;
+    places = new Map(nodes.map((node) => [getKey(node), getPlace(node)]));
+    const [before, after] = [former, places].map((each) => toggled && each.get(getKey(toggled)));
+    const source = settings.duration && before && after ? { before, after } : undefined;
+    drawLinks(keepChild(group, 'g', 'fv-links'), nodes, source);
+    drawCards(keepChild(group, 'g', 'fv-cards'), nodes, source);
+    group.classed('fv-moving', Boolean(source));
+    fit();
   }
 
-  function drawLinks(group: Node, nodes: TreeNode[]): void {
-    const link = (settings.horizontal ? linkHorizontal : linkVertical)<TreeNode, TreeNode>()
-      .source((node) => node.parent ?? node)
-      .target((node) => node)
-      .x((node) => getPlace(node).x)
-      .y((node) => getPlace(node).y);
-    group
-      .selectChildren<SVGPathElement, TreeNode>('path')
+  function drawLinks(group: Node, nodes: TreeNode[], source?: Source): void {
+    const link = (settings.horizontal ? linkHorizontal : linkVertical)<{ from: Place; to: Place }, Place>()
+      .source(({ from }) => from)
+      .target(({ to }) => to)
+      .x(({ x }) => x)
+      .y(({ y }) => y);
+    const draw = (node: TreeNode) => link({ from: getPlace(node.parent ?? node), to: getPlace(node) });
+    const drawAt = (place: Place) => link({ from: place, to: place });
+    const links = group
+      .selectChildren<SVGPathElement, TreeNode>(':not(.fv-leaving)')
       .data(nodes.slice(1), getKey)
-      .join('path')
-      .attr('class', 'link')
-      .attr('fill', 'none')
-      .attr('stroke', '#bbb')
-      .attr('d', link);
+      .join(
+        (enter) => {
+          const link = enter.append('path').attr('class', 'link').attr('fill', 'none').attr('stroke', '#bbb');
+          return source ? link.attr('d', drawAt(source.before)).attr('opacity', 0) : link;
+        },
+        (known) => known,
+        (gone) => leave(gone, source, ({ after }) => gone.attr('d', drawAt(after))),
+      );
+    startFrom(group, source);
+    links.attr('d', draw).attr('opacity', 1);
   }
 
-  function drawCards(group: Node, nodes: TreeNode[]): void {
+  /** Removes shapes, after they have disappeared in the node that the user has collapsed. */
+  function leave<Shape extends SVGElement>(
+    gone: Selection<Shape, TreeNode, SVGGraphicsElement, unknown>,
+    source: Source | undefined,
+    move: (source: Source) => unknown,
+  ): void {
+    if (!source) {
+      gone.remove();
+      return;
+    }
+    gone.classed('fv-leaving', true).attr('opacity', 0);
+    move(source);
+    setTimeout(() => gone.remove(), settings.duration);
+  }
+
+  /** Browsers only animate shapes from a place that they know. */
+  function startFrom(group: Node, source?: Source): void {
+    if (source) group.node()?.getBoundingClientRect();
+  }
+
+  function drawCards(group: Node, nodes: TreeNode[], source?: Source): void {
     const { nodeSize, radius, nodeClick, nodeCallback } = settings;
     const { width, height } = nodeSize;
     const cards = group
-      .selectChildren<SVGGElement, TreeNode>('g')
+      .selectChildren<SVGGElement, TreeNode>(':not(.fv-leaving)')
       .data(nodes, getKey)
-      .join((enter) => {
-        const card = enter.append('g').attr('class', 'fv-card');
-        card.append('rect').attr('class', 'fv-card-box').attr('fill', '#fff').attr('rx', 4);
-        card.each(function (node) {
-          putContent(this, node);
-        });
-        const button = card
-          .append('g')
-          .attr('class', 'fv-expcoll')
-          .attr('tabindex', 0)
-          .attr('role', 'button');
-        button.append('circle').attr('class', 'fv-circ-back');
-        button.append('path').attr('stroke', '#fff').attr('stroke-width', 2);
-        return card;
-      })
-      .attr('transform', (node) => translation(getPlace(node).x, getPlace(node).y))
+      .join(
+        (enter) => {
+          const card = enter.append('g').attr('class', 'fv-card');
+          card.append('rect').attr('class', 'fv-card-box').attr('fill', '#fff').attr('rx', 4);
+          card.each(function (node) {
+            putContent(this, node);
+          });
+          const button = card
+            .append('g')
+            .attr('class', 'fv-expcoll')
+            .attr('tabindex', 0)
+            .attr('role', 'button');
+          button.append('circle').attr('class', 'fv-circ-back');
+          button.append('path').attr('stroke', '#fff').attr('stroke-width', 2);
+          return source ? card.attr('transform', moveTo(source.before)).attr('opacity', 0) : card;
+        },
+        (known) => known,
+        (gone) => leave(gone, source, ({ after }) => gone.attr('transform', moveTo(after))),
+      );
+    startFrom(group, source);
+    cards
+      .attr('transform', (node) => moveTo(getPlace(node)))
+      .attr('opacity', 1)
       .on('click', (_event, node) => nodeClick(node));
     setBox(
       cards.select('rect'),
@@ -206,7 +261,7 @@ export function treeChart(): TreeChart {
       .call(onPress, (event, node) => {
         event.stopPropagation();
         toggle(node.data);
-        update();
+        update(node);
       });
     cards
       .select('circle')
@@ -239,10 +294,16 @@ export function treeChart(): TreeChart {
 
   function resize(): void {
     if (!chart) return;
+    getTree(chart).classed('fv-moving', false);
+    fit();
+  }
+
+  function fit(): void {
+    if (!chart) return;
     self.resetZoom();
     const { margin, nodeSize, radius } = settings;
-    const places = layOutTree(shownRoot, nodeSize, settings.horizontal).descendants().map(getPlace);
-    const [xs, ys] = [places.map(({ x }) => x), places.map(({ y }) => y)];
+    const shown = layOutTree(shownRoot, nodeSize, settings.horizontal).descendants().map(getPlace);
+    const [xs, ys] = [shown.map(({ x }) => x), shown.map(({ y }) => y)];
     const [left, top] = [Math.min(...xs) - nodeSize.width / 2, Math.min(...ys) - nodeSize.height / 2];
     const box = {
       left,

@@ -109,6 +109,23 @@ test.each<[string, Draw]>([
   expect(read(reloaded.element)).toEqual(all);
 });
 
+test('tells two hidden series of one name apart', () => {
+  const { element, place } = addPlace();
+  const draw = () => {
+    const data = [10, 5].map((value) => ({ key: 'Anna Silva', value }));
+    place.draw(charts, charts.charts.pieChart().colorData('data'), { data });
+  };
+  const getLegend = () =>
+    Array.from(element.querySelectorAll('[aria-pressed]'), (entry) => entry.getAttribute('aria-pressed'));
+  draw();
+  const second = element.querySelectorAll('[aria-pressed]')[1];
+  second?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const pressed = getLegend();
+  expect(new Set(pressed).size).toBe(2);
+  draw();
+  expect(getLegend()).toEqual(pressed);
+});
+
 test.each<[string, Record<string, number>]>([
   ['the new data has no such series', { Won: 10, Open: 5 }],
   ['nothing else is left to show', { Lost: 5, Won: 0 }],

@@ -102,13 +102,14 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
       : drawOwnWorksheet(worksheet, { dataset, groupBy, ranges });
     if (isEmpty(data.data)) return false;
     const getLabel = (key: string) => app.lang.get(key, 'Forecasts');
+    const texts = getChartTexts();
     const chart = this.charts.charts
       .paretoChart()
       .stacked(!this.#isOfTeam)
       .wrapTicks(true)
       .direction(app.lang.direction)
       .locality(getChartLocality())
-      .strings(getChartTexts())
+      .strings({ ...texts, barLegend: texts.legend, lineLegend: texts.legend })
       .tooltipBar((key, percent, value) =>
         describeValues({
           [this.#getCaption()]: key,
