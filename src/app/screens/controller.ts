@@ -16,7 +16,7 @@ import type { HeaderConfig } from './header-config';
 import { loadLayouts } from './layout-loading';
 import { type DisposeDynamicOptions, LayoutManager } from './layout-manager';
 import { askWhetherToLeave } from './leave-check';
-import { updateListMask } from './list-mask';
+import { removeListMask, updateListMask } from './list-mask';
 import type { NavigationTarget } from './navigation-target';
 import { listenToRecords } from './record-events';
 import { linkChosenRecords } from './record-linking';
@@ -76,6 +76,7 @@ export class TarvoController extends ElementOwner {
   _loadScreen(screen: ScreenOptions): ScreenLayout[] {
     const { action, callData, isDynamic, isInitialLoadEnabled = true } = screen;
     const propagatingData = isDynamic ? undefined : this.#enterScreen(screen);
+    removeListMask(screen);
     const layouts =
       action === 'createCall' && callData
         ? loadCallScreen(this.layoutManager, screen, callData)

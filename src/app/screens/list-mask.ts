@@ -21,6 +21,11 @@ export function updateListMask(layoutManager: LayoutManager, screen: ScreenOptio
   });
 }
 
+/** Uncovers the list for a screen that opens in its place. An input there couldn't take the focus otherwise. */
+export function removeListMask({ isDynamic, fullScreen }: ScreenOptions): void {
+  if (isDynamic && fullScreen) app.overlayManager.hide(MASK);
+}
+
 function needsMask(
   layoutManager: LayoutManager,
   { applyMaskToList, isDynamic, fullScreen }: ScreenOptions,

@@ -260,6 +260,17 @@ test('on a tablet the focus moves from the list to the opened record, and back',
   }
 });
 
+test('on a tablet a screen that covers a form can take the focus', () => {
+  setUpScreens({ isTablet: true });
+  go('Accounts/a1/edit');
+  const onAfterShow = vi.spyOn(Picker.prototype, 'onAfterShow').mockImplementation(function (this: Picker) {
+    this.$el.attr('tabindex', 0).trigger('focus');
+  });
+  const [picker] = openPicker({ fullScreen: true });
+  expect(document.activeElement).toBe(picker?.el);
+  onAfterShow.mockRestore();
+});
+
 test('a tablet shows list and record side by side, and covers the list while the record is edited', () => {
   setUpScreens({ isTablet: true });
   const look = () => [read(), read('#content-child'), isRecordPaneOpen(), isListCovered()];
