@@ -91,7 +91,9 @@ export class HtmlEditorView extends StaticView {
 
   #followWriting(editor: Squire, page: Document): void {
     page.addEventListener('click', (event) => {
-      if (isBelowMessage(editor, event)) continueText(editor);
+      if (!isBelowMessage(editor, event)) return;
+      continueText(editor);
+      showCursor(editor);
     });
     page.addEventListener('compositionstart', () => saveUndoState(editor));
     page.addEventListener('beforeinput', ({ isComposing }) => {

@@ -7,9 +7,10 @@ import type Squire from 'squire-rte';
  */
 export function saveUndoState(editor: Squire): void {
   const root = editor.getRoot();
-  const copy = root.cloneNode(true) as HTMLElement;
+  // Pictures don't load again in a document that isn't shown.
+  const copy = root.ownerDocument.implementation.createHTMLDocument().importNode(root, true);
   const { startContainer, startOffset, endContainer, endOffset } = editor.getSelection();
-  const selection = root.ownerDocument.createRange();
+  const selection = copy.ownerDocument.createRange();
   selection.setStart(findCopy(startContainer, root, copy), startOffset);
   selection.setEnd(findCopy(endContainer, root, copy), endOffset);
   editor._root = copy;
