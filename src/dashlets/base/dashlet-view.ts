@@ -7,6 +7,7 @@ import type { AsyncBucket } from '../../app/stores/bucket';
 import { isOnline } from '../../app/utils/connection';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import { toChoices } from '../../fields/enum/choices';
+import type { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -45,6 +46,12 @@ export interface DashletAction {
 export interface RouteTarget {
   model: TarvoBean;
   hash: RouteWishes;
+}
+
+interface AnswerCallbacks {
+  success?(answer: unknown): void;
+  error?(error: HttpError): void;
+  complete?(): void;
 }
 
 /** A notice that replaces the dashlet's content. */
@@ -132,6 +139,8 @@ export class DashletView extends SwitchContainerView {
     this.title = app.tarvo.dashboards.getDashletTitle(settings);
     super.initialize(options);
     this.initDashletOptions();
+    this.initDashletActions();
+    this.$el.toggleClass('has-dashlet-options', this.dashletOptionsEnabled());
     if (options.isSearchEnabled ?? this.isSearchEnabled) this.#addSearchBox();
   }
 
@@ -160,8 +169,10 @@ export class DashletView extends SwitchContainerView {
     };
     this.updateFiltersViewState(state);
     this.listenTo(this.viewState.filters, 'change', this.onFilterChange);
-    this.$el.toggleClass('has-dashlet-options', this.dashletOptionsEnabled());
   }
+
+  /** Sets the `dashletActions` that depend on the dashlet's settings. */
+  initDashletActions(): void {}
 
   /** Fills `viewState` with the dashlet's filters and their saved values. */
   updateFiltersViewState(_state?: DashletState): void {}
@@ -352,16 +363,15 @@ export class DashletView extends SwitchContainerView {
     );
   }
 
-  /** Sends a request that is canceled when the user leaves the dashlet. */
-  async apiCall(method: RequestMethod, url: string, data?: unknown): Promise<unknown> {
+  /** Sends a request that is canceled when the user leaves the dashlet. Extensions may pass callbacks. */
+  apiCall(method: RequestMethod, url: string, data?: unknown, callbacks?: AnswerCallbacks): Promise<unknown> {
     const request = app.api.callAsync(method, url, data);
     const uid = request.requestId ?? 0;
     this.#requests.add(uid);
-    try {
-      return await request;
-    } finally {
-      this.#requests.delete(uid);
-    }
+    const answer = request.finally(() => this.#requests.delete(uid));
+    if (!callbacks) return answer;
+    const { success, error = (failure) => app.error.handleHttpError(failure), complete } = callbacks;
+    return answer.then(success, error).finally(complete);
   }
 
   override abortActiveRequests(): boolean {

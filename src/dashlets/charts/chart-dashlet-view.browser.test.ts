@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { createStoredBucket } from '../../app/stores/test-bucket';
+import { FetchPromise } from '../../framework/api/fetch-promise';
 import { createRefusal } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
@@ -69,6 +70,44 @@ test('shows the cached data of the record when offline, and how old it is', asyn
   await expect.element(page.getByText(/latest available data \(a few seconds ago\)/)).toBeVisible();
   await open('a2');
   await expect.element(page.getByText('This could not be loaded.')).toBeVisible();
+});
+
+test('draws the chart of an extension that loads with callbacks', async () => {
+  const steps: string[] = [];
+  class OldDashlet extends ChartDashletView {
+    override chart = { render() {}, dispatch: { call() {} } };
+    override loadInitData(callback: (error: unknown) => void): void {
+      steps.push('init');
+      callback(null);
+    }
+    override loadChartData(callback: (error: unknown, answer?: unknown) => void): void {
+      this.apiCall('read', 'sales', null, {
+        success: (answer) => callback(null, answer),
+        error: callback,
+      });
+    }
+    override prepareChartObject(): void {
+      this.chartData = { data: [{ key: 'Won', value: 3 }] };
+    }
+    override renderChart(): void {
+      if (super.renderChart()) this.$('.fv-chart').append('<svg><text>3 won</text></svg>');
+    }
+  }
+  const callAsync = vi.spyOn(app.api, 'callAsync');
+  const answer = (data: unknown) => callAsync.mockImplementation(() => FetchPromise.resolve(data) as never);
+  answer({ data: [3] });
+  const meta = { id: 'd2', view: { type: 'old' } };
+  const view = app.view.createView({ name: OldDashlet, meta });
+  document.querySelector('#content')?.replaceChildren(view.el);
+  view.render();
+  await view.loadData();
+  await view.loadData({ forceFetch: true });
+  view.render();
+  await expect.element(page.getByText('3 won')).toBeVisible();
+  expect([steps, view.$('.fv-chart svg').length]).toEqual([['init'], 1]);
+  answer({ data: [] });
+  await view.loadData({ forceFetch: true });
+  await expect.element(page.getByText('3 won')).not.toBeVisible();
 });
 
 test('removes cached data when the server refuses the request', async () => {

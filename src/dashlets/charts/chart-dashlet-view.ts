@@ -1,6 +1,7 @@
 import { isEmpty } from 'lodash-es';
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
+import type { ChartData } from '../../charts/base/chart-data';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
@@ -22,6 +23,14 @@ interface KeptAnswer {
   /** The record whose dashboard showed the dashlet. The same dashlet has different data for other records. */
   parentId?: string;
 }
+
+/** Gets an error or the answer. */
+type AnswerCallback = (error: unknown, answer?: unknown) => void;
+
+type OwnChart = Parameters<ChartPlace['follow']>[0];
+
+const takeAnswer = (ask: (callback: AnswerCallback) => void): Promise<unknown> =>
+  new Promise((resolve, reject) => ask((error, answer) => (error ? reject(error) : resolve(answer))));
 
 /** Returns the chart library. The app loads it while idle, so that charts also work offline. */
 export async function loadCharts(): Promise<Charts> {
@@ -46,7 +55,7 @@ function isFinal(error: unknown): boolean {
  * Draws a chart from the server's response. While offline mode is on, it caches the latest response and shows it when
  * the server can't be reached.
  */
-export abstract class ChartDashletView<Answer extends object = object> extends DashletView {
+export class ChartDashletView<Answer extends object = object> extends DashletView {
   override className = 'dashlet dashlet--chart';
   override template = 'chart-dashlet';
   /** The chart library. It loads with the first data. */
@@ -67,14 +76,57 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
   /** Loads the options of the filters, before the first data of each day. */
   prepareFilters?(): Promise<void>;
 
-  abstract fetchData(): Promise<Answer>;
+  async fetchData(): Promise<Answer> {
+    if (!this.#isInitialized) await takeAnswer((callback) => this.loadInitData(callback));
+    this.#isInitialized = true;
+    // Only the dashlet that asks for the data knows its type.
+    return (await takeAnswer((callback) => this.loadChartData(callback))) as Answer;
+  }
 
   isDataEmpty(answer: Answer): boolean {
     return isEmpty(answer);
   }
 
   /** Draws the response. Returns false if there is nothing to draw. */
-  abstract showData(answer: Answer): boolean;
+  showData(answer: Answer): boolean {
+    const { responseDataAttr } = this;
+    if (responseDataAttr && isEmpty(membersOf(answer)[responseDataAttr])) return false;
+    this.processData(answer);
+    return true;
+  }
+
+  // For extensions that load with callbacks and draw their chart themselves
+
+  /** The chart, and the data that it draws. */
+  chart: OwnChart | null = null;
+  chartData: ChartData | null = null;
+  /** The member of the response that must not be empty. */
+  responseDataAttr: string | null = 'data';
+  #isInitialized = false;
+
+  /** Loads what the chart needs before its first data. */
+  loadInitData(callback: AnswerCallback): void {
+    callback(null);
+  }
+
+  loadChartData(callback: AnswerCallback): void {
+    callback(null);
+  }
+
+  /** Creates the chart. */
+  prepareChartObject(): void {}
+
+  processData(_answer: Answer): void {
+    this.prepareChartObject();
+    this.renderChart();
+  }
+
+  /** Removes the former drawing. Returns the number of series, so that the dashlet only draws if there are any. */
+  renderChart(): unknown {
+    this.$('.fv-chart > svg').remove();
+    if (this.chart) this.chartPlace.follow(this.chart);
+    return this.chartData?.data?.length ?? 0;
+  }
 
   // Loading
 
@@ -185,6 +237,7 @@ export abstract class ChartDashletView<Answer extends object = object> extends D
     super.onAfterRender();
     const place = this.$('.fv-chart').get(0);
     if (place) this.chartPlace.moveTo(place);
+    if (this.chart && this.chartData) this.renderChart();
   }
 
   override onBeforeHide(): void {

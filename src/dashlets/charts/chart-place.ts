@@ -29,6 +29,7 @@ const LEGEND_ROWS = 4;
  * rotates the phone.
  */
 export class ChartPlace {
+  #element?: HTMLElement;
   readonly #svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   readonly #resizes = new ResizeObserver(() => this.#fit());
   /** What the user has chosen in the chart. Each new chart gets it, because the choices outlast the data. */
@@ -45,6 +46,7 @@ export class ChartPlace {
   /** Moves the chart to another element after the dashlet was redrawn. */
   moveTo(element: HTMLElement): void {
     this.#resizes.disconnect();
+    this.#element = element;
     element.replaceChildren(this.#svg);
     holdForTooltip(element);
     this.#resizes.observe(element);
@@ -54,6 +56,14 @@ export class ChartPlace {
   draw<Data = ChartData>({ drawOn }: Charts, chart: DrawnChart<Data>, data: Data): void {
     this.hideTooltip();
     this.#svg.replaceChildren();
+    this.follow(chart);
+    chart.hiddenKeys?.(this.#hiddenKeys);
+    chart.selectedOptions?.(this.#selectedOptions);
+    drawOn(this.#svg, chart, data);
+  }
+
+  /** Adapts a chart to the size of the place, also one that its dashlet has drawn here itself. */
+  follow(chart: Pick<DrawnChart, 'render' | 'dispatch' | 'legend' | 'barLegend'>): void {
     this.#hideTooltip = () => chart.dispatch.call('tooltipHide', chart);
     const limitLegends = () => {
       for (const legend of [chart.legend, chart.barLegend]) legend?.rowsCount(getLegendRows());
@@ -65,9 +75,6 @@ export class ChartPlace {
       chart.render();
     };
     limitLegends();
-    chart.hiddenKeys?.(this.#hiddenKeys);
-    chart.selectedOptions?.(this.#selectedOptions);
-    drawOn(this.#svg, chart, data);
     this.#size = this.#measure();
   }
 
@@ -83,13 +90,13 @@ export class ChartPlace {
   #fit(): void {
     const size = this.#measure();
     // A hidden dashlet has no size.
-    if (size === this.#size || !this.#svg.clientWidth) return;
+    if (size === this.#size || !this.#element?.clientWidth) return;
     this.#size = size;
     this.#layOut();
   }
 
   #measure(): string {
-    return `${this.#svg.clientWidth} × ${this.#svg.clientHeight}`;
+    return `${this.#element?.clientWidth} × ${this.#element?.clientHeight}`;
   }
 }
 

@@ -16,6 +16,7 @@ test.each([
 test.each([
   [[OWN_ROOT], [OWN_ROOT]],
   [JSON.stringify([OWN_ROOT]), [OWN_ROOT]],
+  [[{ name: 'My files', id: 'root' }], [OWN_ROOT]],
   ['', []],
   [undefined, []],
 ])('reads a path from %j', (value, path) => {

@@ -21,10 +21,11 @@ export const isRoot = ({ folderId }: FolderEntry): boolean => folderId === ROOT;
 /** Doesn't check the id, because some services identify folders only by name. */
 export const isFolderExisting = ({ isNotExist }: FolderEntry): boolean => !isNotExist;
 
-/** Reads a path that the server sends as a list or as JSON text. */
+/** Reads a path that the server sends as a list or as JSON text. It can name the ids of folders in two ways. */
 export function readPath(value: unknown): FolderPath {
   const path: unknown = typeof value === 'string' && value ? JSON.parse(value) : value;
-  return Array.isArray(path) ? path : [];
+  const folders: (FolderEntry & { id?: string })[] = Array.isArray(path) ? path : [];
+  return folders.map(({ id, ...folder }) => (id ? { folderId: id, ...folder } : folder));
 }
 
 /**

@@ -133,7 +133,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
     currentTarget.ariaExpanded = String(entry.classList.toggle('is-toggled'));
     if (!place.hasChildNodes()) {
       const items = app.view.createView({
-        name: PurchasedItemsView,
+        name: app.componentRegistry.getViewClass('purchase-history-pli-view') ?? PurchasedItemsView,
         purchaseId: id,
         route: this.routePrefix,
       });

@@ -46,27 +46,26 @@ const writeValue = ({ values, valuelabels }: ReportRow, index: number): string |
   return typeof text === 'string' && text !== '' ? text : undefined;
 };
 
+/** Whether each row is a group with a single number. */
+export const isPlain = ({ label: labels = [], values: rows = [] }: ReportChart): boolean =>
+  labels.length === rows.length &&
+  rows.every(
+    ({ label, values = [] }, index) => values.length === 1 && toLabel(label) === toLabel(labels[index]),
+  );
+
 /** Converts the server's response for a report to the data of its chart. */
-export function transformDataToChartData(
-  { properties: [given = {}] = [], label: labels = [], values: rows = [] }: ReportChart,
-  { model, isGrouped }: ChartKind,
-): ChartData {
+export function transformDataToChartData(chart: ReportChart, { model, isGrouped }: ChartKind): ChartData {
+  const { properties: [given = {}] = [], label: labels = [], values: rows = [] } = chart;
   const hasData = rows.some(({ values = [] }) => values.length > 0);
-  // Each row is a group with a single number.
-  const isPlain =
-    labels.length === rows.length &&
-    rows.every(
-      ({ label, values = [] }, index) => values.length === 1 && toLabel(label) === toLabel(labels[index]),
-    );
   const createSeries: Record<ChartModel, () => ChartSeries[]> = {
     pie: () => createSlices(rows),
     donut: () => createSlices(rows),
     funnel: () => createSlices(rows),
-    line: () => createLines(rows, isPlain),
+    line: () => createLines(rows, isPlain(chart)),
     gauge: () => rows.slice(1).map((row) => ({ key: toLabel(row.label), value: toNumber(row.values?.[0]) })),
     bar: () => {
-      if (isGrouped && !isPlain) return createGroupedBars(labels, rows);
-      return isPlain && !isGrouped ? [createBars(rows, given)] : createSingleBars(rows);
+      if (isGrouped && !isPlain(chart)) return createGroupedBars(labels, rows);
+      return isPlain(chart) && !isGrouped ? [createBars(rows, given)] : createSingleBars(rows);
     },
   };
   const groupLabels = model === 'line' && labels.length > 0 ? labels : rows.map(({ label }) => label);
@@ -98,11 +97,11 @@ function createSlices(rows: ReportRow[]): ChartSeries[] {
   return slices.reverse();
 }
 
-function createLines(rows: ReportRow[], isPlain: boolean): ChartSeries[] {
+function createLines(rows: ReportRow[], isOneLine: boolean): ChartSeries[] {
   return rows.map((row, index) => ({
     key: toLabel(row.label),
     values: (row.values ?? []).map((value, place) => ({
-      x: (isPlain ? index : place) + 1,
+      x: (isOneLine ? index : place) + 1,
       y: toNumber(value),
       label: writeValue(row, place),
     })),

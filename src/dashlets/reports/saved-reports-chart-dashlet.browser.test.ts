@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { setDashboard, startDashlets } from '../test-dashboard';
+import { ReportChartView } from './report-chart-view';
 
 const answer = {
   reportData: { module: 'Opportunities', group_defs: [] },
@@ -22,12 +23,25 @@ const getPlaces = () => {
   return new Set(starts.map(Math.round)).size;
 };
 
-async function openReport(network: FakeNetwork, settings: object): Promise<void> {
+/** One number for each stage. */
+const plain = {
+  reportData: { module: 'Opportunities', group_defs: [] },
+  chartData: {
+    properties: [{ type: 'bar chart' }],
+    label: ['New', 'Won'],
+    values: [
+      { label: 'New', values: [3] },
+      { label: 'Won', values: [4] },
+    ],
+  },
+};
+
+async function openReport(network: FakeNetwork, settings: object, given: object = answer): Promise<void> {
   const view = { type: 'saved-reports-chart', label: 'Deals', saved_report_id: 'r1', ...settings };
   setDashboard([{ id: 'x', view }], 'Accounts');
   app.controller.navigate('Accounts/a1/Dashboards/d1/x');
   await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
-  await network.answer('Reports/r1/chart', answer);
+  await network.answer('Reports/r1/chart', given);
 }
 
 test.each([
@@ -36,6 +50,26 @@ test.each([
 ])('the bars of a report stand %s', async (_how, settings, places) => {
   await openReport(startDashlets(), settings);
   await expect.poll(getPlaces).toBe(places);
+});
+
+test.each([
+  ['in one color, with tooltips', {}, 1, 1],
+  ['in the colors of the report, without tooltips', { reportView: '1', show_tooltips: '0' }, 2, 0],
+])('the bars of a report with one number for each group are %s', async (_how, settings, colors, tooltips) => {
+  await openReport(startDashlets(), settings, plain);
+  await expect.poll(() => document.querySelectorAll('.fv-bars-wrap .fv-series').length).toBe(colors);
+  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
+  expect(document.querySelectorAll('.xy-tooltip')).toHaveLength(tooltips);
+});
+
+test('asks for the chart of a report in the order of its table, under both names of the order', async () => {
+  const network = startDashlets();
+  const orderBy = [{ name: 'amount', sort_dir: 'd' }];
+  const source = { id: 'r1', load: async () => {}, state: { orderBy } };
+  const meta = { id: 'x', view: { type: 'report-dashlet' } };
+  app.view.createView({ name: ReportChartView, meta, source } as never).loadData();
+  const { body } = await network.next('Reports/r1/chart');
+  expect(JSON.parse(String(body))).toMatchObject({ orderBy, summaryOrderBy: orderBy });
 });
 
 test("shows the options above a chart in the user's language", async () => {

@@ -23,7 +23,13 @@ import {
   toPart,
 } from './group-filters';
 import type { ReportAnswer } from './report-answer';
-import { type ChartKind, type ChartModel, getChartKind, transformDataToChartData } from './report-chart-data';
+import {
+  type ChartKind,
+  type ChartModel,
+  getChartKind,
+  isPlain,
+  transformDataToChartData,
+} from './report-chart-data';
 import type { ReportPart } from './reports-records-list-view';
 
 declare module '../../ui/component-registry' {
@@ -41,6 +47,7 @@ interface PartEvent extends PointedPart {
 interface ReportChart<Self> extends DrawnChart {
   showTitle(isShown: boolean): Self;
   showLegend(isShown: boolean): Self;
+  tooltips(areShown: boolean): Self;
   margin(margin: Partial<Margin>): Self;
   colorData(mode: string): Self;
   direction(direction: Direction): Self;
@@ -127,7 +134,10 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     const { chartData = {} } = answer;
     const type = chartData.properties?.[0]?.type ?? '';
     const own = app.supportedFeatures.configurableSavedReportsChart && this.settings.chart_type;
-    const kind = getChartKind(own ? String(own) : type);
+    const kind = { ...getChartKind(own ? String(own) : type) };
+    // As in the report itself, each bar has its own color.
+    if (kind.model === 'bar' && this.#isChosen('reportView', false) && isPlain(chartData))
+      kind.isGrouped = true;
     const data = transformDataToChartData(chartData, kind);
     if (isEmpty(data.data)) return false;
     const open = (event: PartEvent) => this.#openPart(toPart(event, kind), answer);
@@ -200,6 +210,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     chart
       .showTitle(this.#isSet('show_title'))
       .showLegend(this.#isSet('show_legend'))
+      .tooltips(this.#isChosen('show_tooltips', true))
       .margin(pickBy(membersOf(this.#chartSettings.margin), isNumber))
       .colorData(String(this.#chartSettings.colorData ?? 'default'))
       .direction(app.lang.direction)

@@ -77,14 +77,18 @@ export class ActivityStreamDashlet extends ListViewDashlet {
   /** Adds the comments below their entries, also after the entries were redrawn. */
   async #showComments(): Promise<void> {
     const { CommentsListView } = await app.areas.load('posts');
+    // An extension's list takes the same options.
+    const name = app.componentRegistry.findViewClass({
+      baseType: 'list',
+      module: 'Comments',
+    }) as typeof CommentsListView;
     const list = this.#list;
     if (!list || this.disposed) return;
     for (const entry of list.$('.activitystream-item').get()) {
       const parentModel = list.collection.get(entry.dataset.id);
       if (!parentModel?.id || entry.querySelector('.comments')) continue;
       const comments =
-        this.#comments.get(parentModel.id) ??
-        app.view.createView({ name: CommentsListView, module: 'Comments', parentModel });
+        this.#comments.get(parentModel.id) ?? app.view.createView({ name, module: 'Comments', parentModel });
       this.#comments.set(parentModel.id, comments);
       entry.append(comments.el);
       comments.render();

@@ -89,7 +89,7 @@ function openScreen(
   draft?: PostDraft,
 ): TaggableView | undefined {
   const [screen] = app.controller.loadScreen({
-    view: TaggableView,
+    view: app.componentRegistry.getViewClass('taggable') ?? TaggableView,
     context: new Context({ create: true, module: model.module, model }).prepare(),
     data: { draft },
     isDynamic: true,
