@@ -573,10 +573,15 @@ test('loads the following records when all records of the first page have left t
 });
 
 test('taps select several records while selection mode is on', async () => {
-  await open(3, -1, { isMultiSelectAvailable: true });
+  list = await openList({ isMultiSelectAvailable: true });
   const heard = vi.fn();
   list.on('multiselect:toggle multiselect:add multiselect:remove', heard);
-  find('.list-item').dispatchEvent(new CustomEvent('longTap', { bubbles: true, cancelable: true }));
+  const hold = () =>
+    find('.list-item').dispatchEvent(new CustomEvent('longTap', { bubbles: true, cancelable: true }));
+  hold();
+  expect(heard).not.toHaveBeenCalled();
+  answerPage(makeAccounts(3));
+  hold();
   expect(heard).toHaveBeenLastCalledWith(true, list.collection.at(0));
 
   const collection = app.data.createBeanCollection('Accounts', [{ id: 'a0' }]);

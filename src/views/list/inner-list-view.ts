@@ -665,9 +665,11 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onItemLongTap(event: JQuery.TriggeredEvent): void {
-    if (!this.isMultiSelectAvailable || this.isSelecting) return;
+    const record = this.#getRecordOf(event);
+    // The rows of a list that is loading have no records.
+    if (!record || !this.isMultiSelectAvailable || this.isSelecting) return;
     event.preventDefault();
-    this.trigger('multiselect:toggle', true, this.#getRecordOf(event));
+    this.trigger('multiselect:toggle', true, record);
     this.hideContextMenu();
   }
 
