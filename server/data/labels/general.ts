@@ -69,7 +69,7 @@ export const general = {
   LBL_DISTANCE: 'Entfernung',
   LBL_MODULE: 'Modul',
   LBL_RECORDS: 'Datensätze',
-  LBL_DATE_MODIFIED: 'Geändert am',
+  LBL_DATE_MODIFIED: texts('Last changed', 'Geändert am'),
   LBL_CURRENCY: 'Währung',
   LBL_MOBILE_TIME: 'Uhrzeit',
   LBL_MOBILE_ADD_EMAIL: 'E-Mail-Adresse hinzufügen',

@@ -43,7 +43,7 @@ function addAppointment(world: World, owner: string, { id, company }: Deal, slot
       ...times(world, day, hour, isCall ? 30 : 60),
       ...(isCall
         ? { direction: random.pick(['Outbound', 'Outbound', 'Inbound']) }
-        : { location: random.pick([company.town.name, company.name, 'Our showroom', 'Video call']) }),
+        : { location: random.pick([company.town.name, 'At the customer', 'Our showroom', 'Video call']) }),
       parent_type: isAboutDeal ? 'Opportunities' : 'Accounts',
       parent_id: isAboutDeal ? id : company.id,
     },

@@ -13,6 +13,7 @@ export function holdForTooltip(chart: HTMLElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let start = { clientX: 0, clientY: 0 };
   let isHeld = false;
+  let isTouched = false;
   const stop = () => {
     clearTimeout(timer);
     timer = undefined;
@@ -20,6 +21,7 @@ export function holdForTooltip(chart: HTMLElement): void {
   chart.addEventListener('touchstart', ({ target, touches: [touch] }) => {
     stop();
     isHeld = false;
+    isTouched = true;
     const part = target instanceof Element ? target.closest(PARTS) : null;
     if (!part || !touch) return;
     start = { clientX: touch.clientX, clientY: touch.clientY };
@@ -43,4 +45,12 @@ export function holdForTooltip(chart: HTMLElement): void {
     if (isHeld) event.preventDefault();
   });
   chart.addEventListener('touchcancel', stop);
+  // After the tap that opens the chart, browsers report a hover over the part that appears under the finger.
+  chart.addEventListener(
+    'mouseover',
+    (event) => {
+      if (event.isTrusted && !isTouched && matchMedia('(hover: none)').matches) event.stopPropagation();
+    },
+    { capture: true },
+  );
 }
