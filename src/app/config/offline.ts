@@ -2,17 +2,6 @@ import type { PerModule } from './per-module';
 
 export type StorageAdapter = 'native' | 'webSql';
 
-/** Modules that forms use for choices and default values. */
-const REFERENCE_MODULES = [
-  'Users',
-  'Teams',
-  'ProductCategories',
-  'ProductTypes',
-  'ProductTemplates',
-  'Manufacturers',
-  'TaxRates',
-];
-
 const initialPages: PerModule = { default: 1, modules: { ProductTypes: 2 } };
 
 const completePages: PerModule = {
@@ -72,14 +61,28 @@ export const offline = {
   ],
   /** Lists that exist only on the device. */
   customOfflineModules: ['TxLog', 'Recents'],
-  /** Always downloaded as a whole. The app doesn't pull single changes. */
-  staticModules: REFERENCE_MODULES,
+  /** Others only show the names of these records, so the app doesn't pull their changes. */
+  staticModules: ['Users', 'Teams', 'ProductCategories', 'ProductTypes', 'Manufacturers'],
   bulkLoad: {
     enabled: true,
     /** Milliseconds between two pages. */
     requestDelay: 500,
     setupOnStartEnabled: true,
-    initial: { pageSize: 100, numPages: initialPages, modules: [...REFERENCE_MODULES, 'Tags'] },
+    /** Modules that forms use for choices and default values. */
+    initial: {
+      pageSize: 100,
+      numPages: initialPages,
+      modules: [
+        'Users',
+        'Teams',
+        'ProductCategories',
+        'ProductTypes',
+        'ProductTemplates',
+        'Manufacturers',
+        'TaxRates',
+        'Tags',
+      ],
+    },
     complete: { pageSize: 300, numPages: completePages },
   },
   /** Times are in seconds. The executor with the lowest priority number runs first. */

@@ -9,7 +9,8 @@ import type { Bucket, BucketName, DownloadState, ModuleOrder } from './download-
 /** Modules may exceed their limit by this factor before they are cleaned up. */
 const OVERFLOW = 1.1;
 
-export function createBucket(name: BucketName): Bucket {
+/** Creating an order takes long, so do it only for the modules that are wanted. */
+export function createBucket(name: BucketName, isWanted = (_module: string) => true): Bucket {
   const { initial, complete } = app.config.offline.bulkLoad;
   const modules = name === 'initial' ? initial.modules : getOfflineModules();
   const { pageSize, numPages } = name === 'initial' ? initial : complete;
@@ -17,6 +18,7 @@ export function createBucket(name: BucketName): Bucket {
     name,
     modules: modules
       .filter((module) => app.metadata.getModule(module) && app.acl.hasAccess('list', module))
+      .filter(isWanted)
       .map((module) => createOrder(module, pageSize, numPages)),
   };
 }

@@ -104,6 +104,37 @@ test('an interrupted download continues where it stopped, and later ones only re
   await expect.poll(countStored).toEqual({ Accounts: 5, Calls: 5 });
 });
 
+test('a module that gets new fields is read from the start, also during its download', async () => {
+  const download = startDownload();
+  const stored = vi.spyOn(ground.storage.records, 'getStoredFields');
+  const addField = () => {
+    const fields = [`field_${requests.length}`];
+    stored.mockReturnValue({ fields, collectionFields: fields });
+    download.followMetadata();
+  };
+  answer = (...asked) => {
+    if (requests.length === 2) {
+      answer = answerPage;
+      addField();
+    }
+    return answerPage(...asked);
+  };
+  download.enqueue(bucket(order('Accounts', { limit: 9 })));
+  download.start();
+  await waitForEnd();
+  const whole = ['Accounts from 0', 'Accounts from 1', 'Accounts from 3', 'Accounts from 0'];
+  expect(requests).toEqual([...whole.slice(0, 2), ...whole]);
+  expect(download.isOutdated('Accounts')).toBe(false);
+
+  addField();
+  expect(download.isOutdated('Accounts')).toBe(true);
+  [requests, events] = [[], []];
+  download.enqueue(bucket(order('Accounts', { limit: 9 })));
+  download.start();
+  await waitForEnd();
+  expect(requests).toEqual(whole);
+});
+
 test('no record is skipped when others are deleted during the download', async () => {
   const download = startDownload();
   const gone = ['Accounts-5', 'Accounts-4'];

@@ -1,6 +1,7 @@
 import { uniq } from 'lodash-es';
 import { getFormulas, readDependency } from '../../app/field-rules/dependency';
 import { logError } from '../../app/logger';
+import { getHashCode } from '../../app/utils/plain-text';
 import { ExpressionParser } from '../../expressions/index';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -10,6 +11,7 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { Attributes } from '../../framework/records/model';
 import { readPopulateList } from '../../framework/records/populate-list';
 import { getTimestamp } from '../../framework/utils';
+import { getReferenceModules } from '../offline-modules';
 import { joinFields } from '../requests/join-fields';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
@@ -38,6 +40,15 @@ declare module '../../framework/event-hub' {
 /** Each record loads its comments when the user opens it. With hundreds of records, the server would take too long. */
 const COMMENTS = 'commentlog';
 
+/** The progress of a module that is read from the beginning. */
+const START = {
+  currentCount: 0,
+  serverOffset: 0,
+  lastRecordTimestamp: undefined,
+  gtFilterTimestamp: null,
+  firstRecordTimestamp: null,
+};
+
 const parser = new ExpressionParser();
 
 /**
@@ -54,6 +65,8 @@ export class BulkDownload {
   #loop?: Promise<void>;
   /** The module that is being downloaded. */
   module: string | null = null;
+  /** The fields to request of that module. Working them out takes long. */
+  #fields?: string[];
   /** Nothing can be downloaded until the user has signed in or the app has synced with the server. */
   isOnHold = false;
   /** The last completed bucket, until its event is sent. */
@@ -85,9 +98,22 @@ export class BulkDownload {
     this.#stored.update(changes);
   }
 
+  /** The small modules come first, because the others may have to wait for Wi-Fi. */
   enqueue(bucket: Bucket): void {
-    const { queue, queuedBuckets } = this.state;
-    this.update({ queue: [...queue, bucket], queuedBuckets: [...new Set([...queuedBuckets, bucket.name])] });
+    const { queue } = this.state;
+    this.update({ queue: bucket.name === 'initial' ? [bucket, ...queue] : [...queue, bucket] });
+  }
+
+  /** The app has synced with the server. Modules may have new fields. */
+  followMetadata(): void {
+    this.isOnHold = false;
+    this.#fields = undefined;
+  }
+
+  /** Whether a module was never downloaded, or has other fields since. */
+  isOutdated(module: string): boolean {
+    const isKept = this.#storage.records.isKept(module);
+    return isKept && this.state.status[module]?.fields !== identify(this.#listWanted(module));
   }
 
   /** Continues with the queue, unless it is running already. */
@@ -161,7 +187,8 @@ export class BulkDownload {
       try {
         const page = await this.#loadPage(order, progress);
         failures = 0;
-        if (isCurrent()) this.#advance(order, progress, page);
+        // If the metadata has changed in the meantime, the page may lack fields.
+        if (isCurrent() && this.#fields) this.#advance(order, progress, page);
       } catch (error) {
         if (!isCurrent()) return;
         failures += 1;
@@ -173,15 +200,10 @@ export class BulkDownload {
 
   #begin(module: string): ModuleProgress {
     const { status } = this.state;
-    const progress = status[module] ?? {
-      status: 'in_progress',
-      currentCount: 0,
-      serverOffset: 0,
-      gtFilterTimestamp: null,
-      firstRecordTimestamp: null,
-    };
+    const progress: ModuleProgress = status[module] ?? { status: 'in_progress', ...START };
     progress.status = 'in_progress';
     this.module = module;
+    this.#fields = undefined;
     this.update({ status: { ...status, [module]: progress } });
     return progress;
   }
@@ -191,10 +213,12 @@ export class BulkDownload {
     if (!app.metadata.getModule(module)) throw new Error(`Module meta of '${module}' is empty.`);
     app.events.trigger('offline:bulkload:progress', 'page_start');
     const { copies } = this.#storage;
-    const stored = this.#storage.records.getStoredFields(module);
-    const { collectionFields } = stored;
+    const { collectionFields } = this.#storage.records.getStoredFields(module);
     const askedAt = copies.changeCount;
-    const parameters = buildParameters(order, progress, this.#listWanted(module, stored));
+    this.#fields ??= this.#listWanted(module);
+    const fields = identify(this.#fields);
+    if (progress.fields !== fields) Object.assign(progress, { ...START, fields });
+    const parameters = buildParameters(order, progress, this.#fields);
     const page = await this.#server.ask<ServerPage>((server, callbacks) =>
       server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
@@ -204,12 +228,10 @@ export class BulkDownload {
   }
 
   /** The device takes a missing value for an empty one, so it needs the values by which it finds records, too. */
-  #listWanted(
-    module: string,
-    { fields: stored, collectionFields }: { fields: string[]; collectionFields: string[] },
-  ): string[] {
+  #listWanted(module: string): string[] {
+    const { fields: stored, collectionFields } = this.#storage.records.getStoredFields(module);
     // Forms copy values from records such as products, including fields that the product's own form doesn't show.
-    if (isReference(module)) return stored;
+    if (getReferenceModules().includes(module)) return stored;
     const { basicFields = [], filters = {} } = app.metadata.getModule(module) ?? {};
     const filtered = Object.values(filters).flatMap((group) => Object.keys(group?.meta?.fields ?? {}));
     const fields = [
@@ -292,9 +314,7 @@ function isFurtherDown(first: Attributes | undefined, { lastRecordTimestamp = ''
   return !first || Date.parse(String(first.date_modified)) < Date.parse(lastRecordTimestamp);
 }
 
-function isReference(module: string): boolean {
-  return app.config.offline.staticModules.includes(module);
-}
+const identify = (fields: string[]) => getHashCode(fields.join());
 
 /**
  * The fields that other records take from the module's records, which its own screens needn't have: from a record that

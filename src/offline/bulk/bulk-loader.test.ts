@@ -55,6 +55,20 @@ test('modules that others refer to are downloaded at once, the rest on request a
   expect(modules.map((module) => module.name)).not.toContain('Calls');
 });
 
+test('modules that others refer to are downloaded again when they have new fields, before those that wait', async () => {
+  loader.start();
+  await loader.queueCompleteDownload();
+  download.update({ queue: download.state.queue.slice(1) });
+  vi.spyOn(download, 'isOutdated').mockImplementation((module) => module === 'Teams');
+  loader.update();
+  loader.update();
+  const names = download.state.queue.map(({ name, modules }) => [name, modules[0]?.name]);
+  expect(names).toEqual([
+    ['initial', 'Teams'],
+    ['complete', 'Users'],
+  ]);
+});
+
 test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string; wantsWifi?: boolean }>([
   { next: 'complete', type: 'wifi', expected: 'working' },
   { next: 'complete', type: 'cellular', expected: 'paused_by_connection', wantsWifi: true },
@@ -66,7 +80,8 @@ test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string
   'the $next download is $expected with the connection "$type"',
   ({ next, type, cellular, expected, wantsWifi = false }) => {
     const modules = [{ name: 'Accounts', limit: 1, pageSize: 1 }];
-    download.update({ queue: [{ name: next, modules }], queuedBuckets: ['initial'] });
+    download.update({ queue: [{ name: next, modules }] });
+    vi.spyOn(download, 'isOutdated').mockReturnValue(false);
     Object.assign(app.network, { type });
     app.loginManager.setSetting('offline:bulkload:driver:allowCellular', cellular);
     loader.start();

@@ -8,7 +8,7 @@ import type { OfflineStatus } from '../offline-mode';
 import type { StorageSpace } from '../storage/offline-storage';
 import { createBucket, createCompleteBucket } from './buckets';
 import type { BulkDownload } from './bulk-download';
-import type { DownloadState } from './download-state';
+import type { Bucket, DownloadState } from './download-state';
 
 declare module '../../framework/app' {
   interface Services {
@@ -75,9 +75,8 @@ export class BulkLoader {
   /** Adjusts the download to new metadata, which may add and remove modules. */
   update(): void {
     if (!this.#isStarted) return;
-    this.#download.isOnHold = false;
-    const { queuedBuckets } = this.#download.state;
-    if (!queuedBuckets.includes('initial')) this.#download.enqueue(createBucket('initial'));
+    this.#download.followMetadata();
+    this.#addReferences();
     this.#removeModules();
     this.#addModules();
     this.processChangingConnection();
@@ -96,16 +95,22 @@ export class BulkLoader {
     });
   }
 
+  /** Adds the modules that others refer to: at first all, later those with new fields. */
+  #addReferences(): void {
+    const queued = listModules(this.#download.state.queue.filter(({ name }) => name === 'initial'));
+    const bucket = createBucket(
+      'initial',
+      (module) => !queued.includes(module) && this.#download.isOutdated(module),
+    );
+    if (bucket.modules.length) this.#download.enqueue(bucket);
+  }
+
   /** Adds new modules to an unfinished download. */
   #addModules(): void {
     const { queue, status } = this.#download.state;
-    // Every start comes here, and creating the bucket takes long.
     if (!queue.some(({ name }) => name === 'complete')) return;
-    const known = [
-      ...Object.keys(status),
-      ...queue.flatMap(({ modules }) => modules.map(({ name }) => name)),
-    ];
-    const news = createBucket('complete').modules.filter(({ name }) => !known.includes(name));
+    const known = [...Object.keys(status), ...listModules(queue)];
+    const news = createBucket('complete', (module) => !known.includes(module)).modules;
     this.#download.update({
       queue: queue.map((bucket) =>
         bucket.name === 'complete' ? { ...bucket, modules: [...bucket.modules, ...news] } : bucket,
@@ -234,6 +239,10 @@ export class BulkLoader {
     const isRepeated = await app.dialogs.showConfirm(app.lang.get('LBL_BULK_LOAD_ERROR_CONFIRM'), { title });
     if (isRepeated) this.queueCompleteDownload();
   }
+}
+
+function listModules(buckets: Bucket[]): string[] {
+  return buckets.flatMap(({ modules }) => modules.map(({ name }) => name));
 }
 
 /** On a phone, the download needs Wi-Fi or the user's permission to use mobile data. */

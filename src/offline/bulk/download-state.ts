@@ -24,6 +24,11 @@ export interface ModuleOrder {
 export interface ModuleProgress {
   /** 200 after a successful download; otherwise the HTTP status or the error that ended it. */
   status: 'in_progress' | 'unknown_error' | `offline_error.Code:${string}` | number;
+  /**
+   * Identifies the fields that were requested. With others, the download starts from the beginning, because the device
+   * would take new fields for empty. Older versions don't store it.
+   */
+  fields?: number;
   /** Number of records in this download. */
   currentCount: number;
   /** The offset of the next page. If a download reaches its limit, the next one continues from here. */
@@ -38,8 +43,6 @@ export interface ModuleProgress {
 
 export interface DownloadState {
   queue: Bucket[];
-  /** All buckets that were ever queued. */
-  queuedBuckets: BucketName[];
   status: Record<string, ModuleProgress>;
   pausedByUser: boolean;
   /** When the queue was last completed. */
@@ -76,5 +79,5 @@ export class StoredDownload {
 }
 
 function createState(): DownloadState {
-  return { queue: [], queuedBuckets: [], status: {}, pausedByUser: false, lastCompletedTs: null };
+  return { queue: [], status: {}, pausedByUser: false, lastCompletedTs: null };
 }

@@ -23,6 +23,14 @@ export function markToBeSynced(table: ModuleTable, id: string, action: MarkActio
   };
 }
 
+/** Marks a record that the device may not have yet. */
+export function markToBeAdded(table: ModuleTable, id: string): SqlStatement {
+  return {
+    sql: "REPLACE INTO _to_be_synced (bean_id, bean_module, action) VALUES (?, ?, 'update')",
+    params: [id, table.name],
+  };
+}
+
 export function readToBeSynced(module: string, limit: number): SqlStatement {
   return {
     sql: 'SELECT rowid AS number, bean_id, action FROM _to_be_synced WHERE bean_module = ? ORDER BY bean_id LIMIT ?',

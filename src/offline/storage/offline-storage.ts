@@ -231,8 +231,8 @@ export type LogEntry = LogRow & {
 
 /** Records that the pull has to read again or to remove. */
 export interface PullMarks {
-  /** Marks the given records, if they are stored. */
-  add(module: string, marks: { id: string; action: MarkAction }[]): Promise<void>;
+  /** Marks the given records. Those that aren't stored are only marked with `isAdded`. */
+  add(module: string, marks: { id: string; action: MarkAction; isAdded?: boolean }[]): Promise<void>;
   read(module: string, limit: number): Promise<PullMark[]>;
   /** Keeps marks that were set again after they were read, since the record that was read may be outdated. */
   remove(marks: PullMark[]): Promise<void>;

@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import { readText } from '../sql/column-values';
 import {
   type MarkAction,
+  markToBeAdded,
   markToBeSynced,
   type PullMark,
   readToBeSynced,
@@ -17,12 +18,14 @@ export class SqlPullMarks implements PullMarks {
     this.#session = session;
   }
 
-  add(module: string, marks: { id: string; action: MarkAction }[]): Promise<void> {
+  add(module: string, marks: { id: string; action: MarkAction; isAdded?: boolean }[]): Promise<void> {
     return this.#session.run(async () => {
       // Only the pull removes marks, so don't set any when it is disabled.
       if (!app.config.offline.syncManager.executors.wins.enabled) return;
       const table = this.#session.table(module);
-      await this.#session.write(marks.map(({ id, action }) => markToBeSynced(table, id, action)));
+      const mark = ({ id, action, isAdded }: (typeof marks)[0]) =>
+        isAdded ? markToBeAdded(table, id) : markToBeSynced(table, id, action);
+      await this.#session.write(marks.map(mark));
     });
   }
 

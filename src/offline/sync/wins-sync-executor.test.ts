@@ -8,14 +8,16 @@ import { WinsSyncExecutor } from './wins-sync-executor';
 const LATER = '2024-05-02T08:00:00+00:00';
 
 let device: TestStorage;
-/** The account's name on the server, and a callback that runs while it is read. */
+/** The ids of the changed records by module. */
+let changed: Record<string, string[]>;
+/** Their name on the server, and a callback that runs while they are read. */
 let name: string;
 let onRead: () => Promise<void>;
 
 beforeEach(async () => {
   device = await createTestStorage();
   app.api.isAuthenticated = () => true;
-  [name, onRead] = ['Masts', async () => {}];
+  [changed, name, onRead] = [{ Accounts: ['a1'] }, 'Masts', async () => {}];
   const account = { id: 'a1', name: 'Sails', date_modified: SERVER_TIME };
   await device.storage.copies.saveRecords({ module: 'Accounts', records: [account] });
   vi.spyOn(app.api.recordRequests, 'records').mockImplementation(
@@ -28,12 +30,16 @@ beforeEach(async () => {
 });
 
 async function answer(module: string, { filter, fields }: QueryParams): Promise<object[]> {
-  const [window] = [filter].flat() as { date_modified?: { $gte: string; $lt: string } }[];
-  const { $gte = '', $lt = '9' } = window?.date_modified ?? {};
-  if (module !== 'Accounts' || LATER < $gte || LATER >= $lt) return [];
-  const record = { id: 'a1', name, date_modified: LATER };
+  const [wanted] = [filter].flat() as {
+    date_modified?: { $gte: string; $lt: string };
+    id?: { $in: string[] };
+  }[];
+  const { $gte = '', $lt = '9' } = wanted?.date_modified ?? {};
+  const ids = wanted?.id?.$in ?? changed[module] ?? [];
+  if (!ids.length || LATER < $gte || LATER >= $lt) return [];
+  const records = ids.map((id) => ({ id, name, date_modified: LATER }));
   if (fields !== 'id') await onRead();
-  return [record];
+  return records;
 }
 
 /** Starts a new pull, as after a restart of the app. */
@@ -69,6 +75,13 @@ test('after a failure at any point, the next pull reads what is missing', async 
     expect(await readName(), `after failure ${failures}`).toBe(name);
   }
   expect(failures).toBeGreaterThan(5);
+});
+
+test('new records are only added of modules that others refer to', async () => {
+  changed = { Accounts: ['a1', 'a2'], Tags: ['t1'] };
+  await pull();
+  const { count } = await device.storage.space.getStats(['Accounts', 'Tags']);
+  expect(count).toEqual({ Accounts: 1, Tags: 1 });
 });
 
 test('a record that changes while it is read is read again', async () => {

@@ -3,10 +3,12 @@ import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
 import { getChangesStart } from '../../framework/utils';
+import { getReferenceModules } from '../offline-modules';
 import { joinFields } from '../requests/join-fields';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';
+import { getModuleLimit } from '../storage/sql-storage-space';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 
 declare module '../../framework/event-hub' {
@@ -46,7 +48,10 @@ interface PullStatus {
 
 const STATUS_KEY = 'sync:wins:status';
 
-/** Updates the stored records with the changes of other users. Adds no new records. Its settings are named "wins". */
+/**
+ * Updates the stored records with the changes of other users. Only adds new records of the modules that others refer to. Its
+ * settings are named "wins".
+ */
 export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
@@ -158,21 +163,29 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   }
 
   /**
-   * Only checks the newest changes; other records are updated when the user opens them. Requests all of them at once:
-   * if a record changes again between two pages, it leaves the period, and the next page would skip a record.
+   * Only checks the newest changes; other records are updated when the user opens them. Tax rates and products aren't opened
+   * before a quote takes their values, so all of their changes are checked, and the newest ones are added to the device.
+   * Requests everything at once: if a record changes again between two pages, it leaves the period, and the next page would
+   * skip a record.
    */
   async #markModule(module: string): Promise<void> {
     const { minDate, maxDate } = this.#status;
+    const isReference = getReferenceModules().includes(module);
+    const { preSyncMaxRecords } = this.options;
     const { records = [] } = await this.#ask(module, {
       fields: 'id',
       deleted: true,
       filter: [{ date_modified: { $gte: minDate, $lt: maxDate } }],
       order_by: 'date_modified:DESC',
-      max_num: this.options.preSyncMaxRecords,
+      max_num: isReference ? getModuleLimit(module) : preSyncMaxRecords,
     });
     await this.#storage.marks.add(
       module,
-      records.map(({ id, deleted }) => ({ id: String(id), action: deleted ? 'delete' : 'update' })),
+      records.map(({ id, deleted }, index) => ({
+        id: String(id),
+        action: deleted ? 'delete' : 'update',
+        isAdded: isReference && !deleted && index < preSyncMaxRecords,
+      })),
     );
   }
 

@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { BulkLoaderState } from '../../offline/bulk/bulk-loader';
-import { getOfflineModules } from '../../offline/offline-modules';
+import { getOfflineModules, getReferenceModules } from '../../offline/offline-modules';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { hasCellularChoice, isCellularAllowed, toggleCellular } from './cellular-choice';
@@ -129,7 +129,7 @@ export class OfflineStatsView extends StaticView {
       count: fresh[name] ?? this.modules?.find((row) => row.name === name)?.count ?? 0,
     }));
     const sorted = rows.sort((a, b) => a.moduleName.localeCompare(b.moduleName));
-    return partition(sorted, ({ name }) => !app.config.offline.staticModules.includes(name)).flat();
+    return partition(sorted, ({ name }) => !getReferenceModules().includes(name)).flat();
   }
 
   #showCounts(): void {
