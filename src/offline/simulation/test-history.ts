@@ -818,6 +818,9 @@ function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
   if (isNew && !left.some(({ _tx_uid }) => _tx_uid === row._tx_uid)) {
     expect(JSON.stringify(left)).not.toContain(`"${row._tx_bean_id}"`);
   }
+  // After its line items, the user can also undo that a deal has lost its amount.
+  const amount = isLinkRow(row) || isNew ? undefined : row._tx_updated_fields?.amount;
+  if (amount) history.enteredAmounts.set(row._tx_bean_id, Number(amount.before));
   for (const write of history.writes) {
     const isValue = write.text && JSON.stringify(row).includes(`"${write.text}"`);
     const isOther =
