@@ -60,6 +60,8 @@ type Slot = ComponentClass | Reservation;
 interface Entry {
   base?: Slot;
   variants: Map<string, Slot>;
+  /** The app's own classes by module, which extensions may have replaced. */
+  originals: Map<string | undefined, ComponentClass>;
 }
 
 type Table = Map<string, Entry>;
@@ -96,10 +98,16 @@ export class ComponentRegistry {
     return this.#views.get(baseType)?.variants.has(module) ?? false;
   }
 
-  /** Whether a view is an instance of the registered class. Always false while that class isn't loaded. */
+  /**
+   * Whether a view is an instance of the registered class, or of the app's own one that an extension has replaced. Always
+   * false while that class isn't loaded.
+   */
   isKindOf(view: unknown, lookup: ViewName | Place<ViewName>): boolean {
-    const slot = find(this.#views, toLookup(lookup));
-    return typeof slot === 'function' && view instanceof slot;
+    const place = toLookup(lookup);
+    const { variants, originals } = this.#views.get(place.baseType) ?? {};
+    const original = originals?.get(place.module && variants?.has(place.module) ? place.module : undefined);
+    const classes = [find(this.#views, place), original];
+    return classes.some((each) => typeof each === 'function' && view instanceof each);
   }
 
   getFieldClass<Type extends string>({
@@ -128,6 +136,7 @@ export class ComponentRegistry {
   fillIn(registration: Registration & Place): void {
     const { baseType, module, cmp } = registration;
     const entry = (isFieldClass(cmp) ? this.#fields : this.#views).get(baseType);
+    entry?.originals.set(module, cmp);
     const present = module ? entry?.variants.get(module) : entry?.base;
     if (!present || isReserved(present)) this.registerComponent(registration);
   }
@@ -158,8 +167,10 @@ function find(table: Table, { baseType, module }: Place): Slot | undefined {
 }
 
 function enter(table: Table, baseType: string, slot: Slot, module?: string): void {
-  const entry: Entry = table.get(baseType) ?? { variants: new Map() };
+  const entry: Entry = table.get(baseType) ?? { variants: new Map(), originals: new Map() };
   table.set(baseType, entry);
+  // The app registers its classes first.
+  if (!isReserved(slot) && !entry.originals.has(module)) entry.originals.set(module, slot);
   if (module) entry.variants.set(module, slot);
   else entry.base = slot;
 }

@@ -14,5 +14,5 @@ const inventory = import.meta.glob<Template>(
 
 /** Registers the templates under their names. */
 export function registerTemplates(registry: TemplateRegistry): void {
-  for (const [name, template] of nameTemplates(Object.entries(inventory))) registry.add(name, template);
+  for (const [name, template] of nameTemplates(Object.entries(inventory))) registry.addOwn(name, template);
 }

@@ -36,6 +36,10 @@ export class FieldsetField extends TarvoField {
   /** The controls belong to the members, which store their values themselves. */
   override bindDomChange(): void {}
 
+  protected override get isDrawnByView(): boolean {
+    return this._render === FieldsetField.prototype._render;
+  }
+
   /** Skips the redraw, which would remove the members from the page. */
   protected override _render(): void {
     if (this.template === app.template.empty) super._render();

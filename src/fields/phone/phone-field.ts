@@ -9,6 +9,12 @@ declare module '../../ui/component-registry' {
   }
 }
 
+interface PhoneAction {
+  name: string;
+  label: string;
+  action(): unknown;
+}
+
 /** A phone number. */
 export class PhoneField extends TarvoField {
   static override listText?: ListText = toPlainText;
@@ -26,15 +32,26 @@ export class PhoneField extends TarvoField {
     if (this.model.get(this.name) === former) this.render();
   }
 
+  /** What the user can do with the number. */
+  get availableActions(): PhoneAction[] {
+    const number = String(this.value);
+    const { deviceServices } = app;
+    return [
+      { name: 'sms', label: 'LBL_SMS_BUTTON', action: () => deviceServices.sendSms(number) },
+      {
+        name: 'call',
+        label: 'LBL_CALL_BUTTON',
+        action: () => deviceServices.callPhone(number, { model: this.model }),
+      },
+    ];
+  }
+
   /** Asks whether to call the number or send a message. */
   onClickNumber(event: JQuery.TriggeredEvent): void {
     event.preventDefault();
-    const number = String(this.value);
-    const actions = [
-      { label: 'LBL_SMS_BUTTON', run: () => app.deviceServices.sendSms(number) },
-      { label: 'LBL_CALL_BUTTON', run: () => app.deviceServices.callPhone(number, { model: this.model }) },
-    ];
+    const actions = this.availableActions;
     const labels = actions.map(({ label }) => app.lang.get(label));
-    app.dialogs.showActionSheet(labels, { title: number, onSelectCb: (index) => actions[index]?.run() });
+    const title = String(this.value);
+    app.dialogs.showActionSheet(labels, { title, onSelectCb: (index) => actions[index]?.action() });
   }
 }

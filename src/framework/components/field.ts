@@ -163,10 +163,15 @@ export class Field extends Component {
    * then calls `place`.
    */
   draw(): string {
-    if (!this.triggerBefore('render')) return '';
+    if (!this.isDrawnByView || !this.triggerBefore('render')) return '';
     this.prepareTemplate();
     this.#isDrawnAhead = true;
     return this.#getMarkup();
+  }
+
+  /** A class with its own `_render` expects it to run also for the first time. */
+  protected get isDrawnByView(): boolean {
+    return this._render === Field.prototype._render;
   }
 
   /** Moves the field to its place in the view. It's rendered there, unless the place already contains what it shows. */

@@ -51,11 +51,20 @@ export class TemplateRegistry {
   /** Renders an empty string. */
   readonly empty: Template = () => '';
   #templates = new Map<string, Template>();
+  readonly #fromExtensions = new Set<string>();
 
-  /** Adds a template. Replaces an earlier one with the same name. */
+  /** Adds a template of an extension. Replaces an earlier one with the same name. */
   add(name: string, template: Template): void {
+    this.#fromExtensions.add(name);
     prepareOnce(template);
     this.#templates.set(name, template);
+  }
+
+  /** Adds a template of the app, unless an extension has its own. */
+  addOwn(name: string, template: Template): void {
+    if (this.has(name)) return;
+    this.add(name, template);
+    this.#fromExtensions.delete(name);
   }
 
   has(name: string): boolean {
@@ -79,6 +88,14 @@ export class TemplateRegistry {
   /** The template of a layout. Layouts and their views often have the same name, so theirs start with "l.". */
   getLayout(name: string, module?: string): Template | undefined {
     return this.getView(`l.${name}`, module);
+  }
+
+  /** Whether an extension decides how a field type looks in a view. */
+  isFieldReplaced(type: string, view: string, module?: string): boolean {
+    const names = [type, 'base']
+      .map((each) => `f.${each}.${view}`)
+      .flatMap((name) => [`${name}.${module}`, name]);
+    return this.#fromExtensions.has(names.find((name) => this.has(name)) ?? '');
   }
 
   /** The template of a field type in a view, or the one for the fallback view. */

@@ -130,7 +130,7 @@ function getPlaces({ views = [] }: AreaRow): Place[] {
 /** Registers the contents of an area. Keeps what an extension has already registered. */
 export function enterArea({ views = [], fields = [], templates = {}, start }: Area): void {
   for (const [name, template] of nameTemplates(Object.entries(templates))) {
-    if (!app.template.has(name)) app.template.add(name, template);
+    app.template.addOwn(name, template);
   }
   for (const registration of [...views, ...fields]) app.componentRegistry.fillIn(registration);
   start?.();

@@ -1,4 +1,6 @@
 import { find, isEqual, result } from 'lodash-es';
+import { logError } from '../../app/logger';
+import { isOnline } from '../../app/utils/connection';
 import { untilPainted } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -284,12 +286,14 @@ export class FiltersView extends StaticView {
 
   /** A filter that was only applied, not saved, disappears when another one is selected. */
   #choose(filter: SavedFilter | undefined): void {
-    if (!filter || filter.id === this.getActiveFilter()?.id) return;
-    this.setActiveFilter(filter);
+    if (!filter) return;
+    const isNew = filter.id !== this.getActiveFilter()?.id;
     if (getTemporaryFilter(this.filters) && !isTemporaryFilterId(filter.id)) {
       dropStoredFilter(this.module, FILTER_TEMP_ID);
       this.filters = this._getAvailableFilters();
     }
+    if (!isNew) return;
+    this.setActiveFilter(filter);
     this.#announceFilter();
   }
 
@@ -321,9 +325,15 @@ export class FiltersView extends StaticView {
     if (!isSame) this.#announceFilter();
   }
 
-  /** Filters were saved or deleted. Selects the one with the given id. */
-  onFiltersChanged(id?: string): void {
+  /** Filters were saved or deleted. Selects the one with the given id, which may only be on the server yet. */
+  async onFiltersChanged(id?: string): Promise<void> {
     this.filters = this._getAvailableFilters();
+    if (id && !this.getFilter(id) && isOnline() && this.#settings.shouldFetchFilters !== false) {
+      this.#serverFilters ??= new ServerFilters(this.module);
+      await this.#serverFilters.refresh().catch(logError);
+      if (this.disposed) return;
+      this.filters = this._getAvailableFilters();
+    }
     this.setActiveFilter(this.getFilter(id) ?? this.getActiveFilter());
     this.#announceFilter();
   }

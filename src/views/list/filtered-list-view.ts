@@ -225,10 +225,10 @@ export class FilteredListView extends ContainerView {
     }
     if (!this.isMultiSelectAvailable) return {};
     return {
-      'multiselect:toggle': (isOn: boolean, record?: TarvoBean) => this.#selection.toggle(isOn, record),
-      'multiselect:select:show': () => this.#selection.offerActions(),
-      'multiselect:add': (added: TarvoBean | BeanCollection) => this.#selection.add(added),
-      'multiselect:remove': (record: TarvoBean) => this.#selection.remove(record),
+      'multiselect:toggle': this.toggleMultiSelect,
+      'multiselect:select:show': this.openMultiSelectActionSheet,
+      'multiselect:add': this.onAddToMultiSelect,
+      'multiselect:remove': this.onRemoveFromMultiSelect,
       'multiselect:list:reload': () => this.reloadData(),
     };
   }
@@ -414,8 +414,24 @@ export class FilteredListView extends ContainerView {
 
   // Several records at once
 
+  toggleMultiSelect(isOn: boolean, record?: TarvoBean): void {
+    this.#selection.toggle(isOn, record);
+  }
+
+  onAddToMultiSelect(added: TarvoBean | BeanCollection): void {
+    this.#selection.add(added);
+  }
+
+  onRemoveFromMultiSelect(record: TarvoBean): void {
+    this.#selection.remove(record);
+  }
+
+  openMultiSelectActionSheet(): void {
+    this.#selection.offerActions();
+  }
+
   disableMultiSelectMode(): void {
-    this.#selection.toggle(false);
+    this.toggleMultiSelect(false);
   }
 
   override handleBackButtonAction(): boolean {
@@ -437,5 +453,17 @@ export class FilteredListView extends ContainerView {
     super.onDetachFromDom();
     this.disableMultiSelectMode();
     this.#stopWatchingFilter();
+  }
+
+  // For extensions
+
+  unbindCollectionEvents(): void {
+    this.getCurrentList()?.unbindCollectionEvents();
+  }
+
+  /** Lets the list follow its collection again after another one has taken its place. */
+  resetCollectionEvents(): void {
+    this.unbindCollectionEvents();
+    this.getCurrentList()?.bindCollectionEvents();
   }
 }

@@ -26,7 +26,7 @@ export interface Cell {
 interface Column {
   field: FieldSettings;
   isErased: (typeof TarvoField)['isErased'];
-  /** Not set if the field's class does more than format text. */
+  /** Not set if the field's class does more than format text, or an extension has its own template for it. */
   write?: ListText;
 }
 
@@ -75,7 +75,8 @@ export class CellWriter {
     const field = { ...definition, ...viewField, name, type };
     // All field classes of the app extend this one.
     const fieldClass = app.view.declareComponent('field', type ?? '', { module }) as typeof TarvoField;
-    const isWritten = Object.hasOwn(fieldClass, 'listText') && !hasUnknownOptions(field);
+    const isReplaced = app.template.isFieldReplaced(type ?? '', 'list', module);
+    const isWritten = Object.hasOwn(fieldClass, 'listText') && !hasUnknownOptions(field) && !isReplaced;
     const write = isWritten ? fieldClass.listText : undefined;
     const column = { field, isErased: fieldClass.isErased, write };
     this.#columns.set(key, column);
