@@ -3,7 +3,21 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { enter, getTitle, journey } from './journey.ts';
 
+/** What the script below uses of the app. */
+interface ExtensionApp {
+  api: { buildURL(module: string): string; call(method: string, address: string): void };
+  controller: { navigate(address: string): void };
+  data: {
+    createBean(
+      module: string,
+      values: object,
+    ): { id: string; get(name: string): string; saveAsync(values: null, options: object): Promise<unknown> };
+  };
+  events: { trigger(name: string, id: string): void };
+}
+
 const dashlets = [
+  { id: 'd3', view: { type: 'old-stages', label: 'Old stages' } },
   { id: 'd1', view: { type: 'stages', label: 'Stages' } },
   { id: 'd2', view: { type: 'newcomers', label: 'Latest customers' } },
 ];
@@ -34,10 +48,10 @@ async function readExamples(): Promise<string> {
   return examples.map(([, markup, code]) => `<script type="module">${markup ?? code}</script>`).join('');
 }
 
-async function addExamples(page: Page): Promise<void> {
+async function addScripts(page: Page, scripts: string): Promise<void> {
   await page.route('/', async (route) => {
     const answer = await route.fetch();
-    const body = (await answer.text()).replace('</body>', `${await readExamples()}</body>`);
+    const body = (await answer.text()).replace('</body>', `${scripts}</body>`);
     await route.fulfill({ response: answer, body });
   });
   await page.reload();
@@ -48,7 +62,7 @@ journey(
   async ({ app, page }) => {
     const field = { module: 'Accounts', name: 'rating_c', type: 'stars', label: 'Stars' };
     await fetch(`${app.address}/_sample/fields`, { method: 'POST', body: JSON.stringify(field) });
-    await addExamples(page);
+    await addScripts(page, await readExamples());
     await enter(page);
 
     await page.getByRole('button', { name: 'Main menu' }).click();
@@ -79,5 +93,94 @@ journey(
     await page.goto('/#Dashboards/day/d2');
     await page.getByRole('link', { name: 'Mill' }).click();
     await getTitle(page, 'Mill').waitFor();
+  },
+);
+
+/** A script that fails where it can, and replaces much of the app. */
+const busyExtension = `<script type="module">
+  for (const name of ['app:init', 'app:start', 'app:sync', 'app:sync:complete']) {
+    app.events.on(name, () => { throw new Error('The extension fails on ' + name); });
+  }
+  app.error.handleServerError = () => app.alert.show('own', { level: 'error', messages: 'Ask Bob about the server.' });
+
+  await app.areas.loadViews([{ baseType: 'edit' }]);
+  const Form = app.componentRegistry.getViewClass('edit');
+  app.customizationApi.register(class extends Form {}, { baseType: 'edit' });
+
+  class MarkedPhone extends app.componentRegistry.getFieldClass({ baseType: 'phone' }) {
+    _render() {
+      super._render();
+      this.$el.append('<b>Extension 7</b>');
+    }
+  }
+  app.customizationApi.register(MarkedPhone, { metadataType: 'phone', module: 'Accounts' });
+  app.template.add('f.enum.list.Opportunities', ({ value }) => '<i>' + app.utils.escapeHtml(value) + '!</i>');
+
+  const { ChartDashletView } = await app.areas.load('dashlets');
+  class OldStages extends ChartDashletView {
+    loadChartData(callback) {
+      this.apiCall('read', app.api.buildURL('Opportunities'), null, {
+        success: ({ records }) => callback(null, { data: records }),
+        error: callback,
+      });
+    }
+    prepareChartObject() {
+      this.chart = this.charts.charts.pieChart();
+      this.chartData = { data: [{ key: 'Deals', value: 3 }] };
+    }
+    renderChart() {
+      if (!super.renderChart()) return;
+      const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+      svg.classList.add('fravel');
+      this.$('.fv-chart').append(svg);
+      this.charts.drawOn(svg, this.chart, this.chartData);
+    }
+  }
+  app.customizationApi.register(OldStages, { metadataType: 'old-stages' });
+</script>`;
+
+journey(
+  'an extension can fail and replace parts of the app without harm to others',
+  async ({ app, page }) => {
+    await addScripts(page, busyExtension);
+    await enter(page);
+
+    await page.goto('/#Opportunities');
+    await page.getByText('Won!').waitFor();
+    await page.goto('/#Accounts/bakery');
+    await page.getByText('Extension 7').waitFor();
+    await page.goto('/#Dashboards/day/d3');
+    await page.locator('.fv-chart .fv-slice').waitFor();
+
+    // A filter that only the server knows, as another script has saved it.
+    const name = await page.evaluate(async () => {
+      const { app: client } = globalThis as unknown as { app: ExtensionApp };
+      client.controller.navigate('Accounts');
+      const filter = client.data.createBean('Filters', {
+        name: 'Mills',
+        module_name: 'Accounts',
+        filter_definition: [{ name: { $starts: 'Mi' } }],
+      });
+      await filter.saveAsync(null, { fields: ['name', 'module_name', 'filter_definition'] });
+      client.events.trigger('app:filters:changed', filter.id);
+      return filter.get('name');
+    });
+    await page.getByRole('button', { name }).waitFor();
+    await getTitle(page, 'Accounts').waitFor();
+
+    await app.fail({ path: 'Accounts*', status: 500 });
+    await page.evaluate(() => {
+      const { api } = (globalThis as unknown as { app: ExtensionApp }).app;
+      api.call('read', api.buildURL('Accounts'));
+    });
+    await page.getByText('Ask Bob about the server.').waitFor();
+
+    // The server's rules for fields also apply in a module with its own form.
+    await page.goto('/#RevenueLineItems/create');
+    const start = page.getByLabel('Service starts');
+    await page.getByText('Is a service').waitFor();
+    expect(await start.isVisible()).toBe(false);
+    await page.getByText('Is a service').click();
+    await start.waitFor();
   },
 );
