@@ -13,14 +13,14 @@ import { StatusMonitor } from './status-monitor';
 /** The monitor of a device on which one change waits. */
 function createMonitor(
   getServerTime = async () => '',
-  { failedTransactions = 0, isOutOfSpace = false } = {},
+  { failedTransactions = 0, space = {} } = {},
 ): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
   app.offlineEnabled = true;
   const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions }));
   const layers = {
-    storage: { log: { countTransactions: count }, space: { isOutOfSpace } },
+    storage: { log: { countTransactions: count }, space },
     syncManager: { isSyncing: () => false },
     server: { getServerTime },
   };
@@ -60,8 +60,11 @@ test('tells of each change that the server refuses, also if the same one is refu
   }
 });
 
-test('a full device is told once, and again when the user returns', async () => {
-  const monitor = createMonitor(undefined, { isOutOfSpace: true });
+test('a full device is told once, and again when the user returns, until there is room', async () => {
+  const space = { isOutOfSpace: false };
+  const monitor = createMonitor(undefined, { space });
+  await monitor.update();
+  space.isOutOfSpace = true;
   const getText = () => app.alert.get('offline_state')?.$el.text().trim();
   await monitor.update();
   expect(getText()).toContain('This device has no space left');
@@ -70,6 +73,10 @@ test('a full device is told once, and again when the user returns', async () => 
   expect(getText()).toBeUndefined();
   monitor.showStateAlert({ isRepeated: true });
   expect(getText()).toContain('This device has no space left');
+  // The change still waits, but the user was told before.
+  space.isOutOfSpace = false;
+  await monitor.update();
+  expect(getText()).toBeUndefined();
 });
 
 const CRM = '/rest/v11_20/me';

@@ -55,6 +55,8 @@ export class StatusMonitor {
   #questions = 0;
   /** How many checks the next question waits for. */
   #checksToSkip = 0;
+  /** What the last alert was about. */
+  #notice?: ReturnType<typeof chooseNotice>;
   readonly #updateSoon = debounce(() => this.update(), PATIENCE);
   readonly #loadMissing = throttle(() => app.events.trigger('network:changed'), RELOAD_PAUSE, {
     trailing: false,
@@ -120,11 +122,11 @@ export class StatusMonitor {
    */
   showStateAlert({ isRepeated = false } = {}): void {
     const { status } = app.offline ?? {};
-    const notice = status && chooseNotice(status);
-    if (!notice) {
-      app.alert.dismiss(ALERT);
-      return;
-    }
+    const notice = status ? chooseNotice(status) : undefined;
+    // The last alert no longer applies, even if this one was shown before and isn't repeated.
+    if (!notice || notice !== this.#notice) app.alert.dismiss(ALERT);
+    this.#notice = notice;
+    if (!status || !notice) return;
     // This alert takes the place of "Saved", which is about to come.
     if (app.syncAlertManager.isSaving) {
       this.#updateSoon();
@@ -137,7 +139,7 @@ export class StatusMonitor {
       link: status.totalTransactions
         ? { text: app.lang.get('LBL_OFFLINE_SHOW_CHANGES'), href: '#Offline' }
         : undefined,
-      // The changes may have been refused since the last alert.
+      // Another change may have been refused since the last alert.
       forceUpdate: true,
       uid: isRepeated && level === 'error' ? undefined : label,
     });
