@@ -1,4 +1,5 @@
 import { isEmpty, isEqual, result } from 'lodash-es';
+import { closeKeyboard } from '../app/device/close-keyboard';
 import type { Initiator } from '../app/screens/navigation-target';
 import { app } from '../framework/app';
 import type { DomEvents } from '../framework/components/element-owner';
@@ -215,6 +216,8 @@ export class TarvoView extends View {
 
   /** Called when another screen replaces the view's screen. */
   onDetachFromDom(): void {
+    // Make sure that a record gets the typed text. Not every browser fires a change event when an input leaves the page.
+    if (this.isEditView() && this.el.contains(document.activeElement)) closeKeyboard();
     this.trigger('view:detach', this);
     this.#runOneShotHandler('onDetachFromDom');
   }

@@ -1,4 +1,4 @@
-import type { Initiator } from '../screens/navigation-target';
+import type { Initiator, NavigationTarget } from '../screens/navigation-target';
 
 /** What can cause a navigation. Views pass theirs along when the user taps something in them. */
 export const NavigationInitiator = {
@@ -17,3 +17,14 @@ export const NavigationInitiator = {
   ERROR_LOAD_SCREEN: { name: 'ERROR_LOAD_SCREEN' },
   CONFIGURE: { name: 'CONFIGURE' },
 } as const satisfies Record<string, Initiator>;
+
+const STEPS_BACK: Initiator[] = [
+  NavigationInitiator.UP,
+  NavigationInitiator.BACK,
+  NavigationInitiator.BACK_BUTTON,
+];
+
+/** Up and Back only close the top screen if it lies over others. */
+export function isStepBack({ initiator }: NavigationTarget): boolean {
+  return initiator !== undefined && STEPS_BACK.includes(initiator);
+}

@@ -8,7 +8,7 @@ import type { Attributes } from '../../framework/records/model';
 import { deepCopy } from '../../framework/utils';
 import { closeKeyboard } from '../device/close-keyboard';
 import { logProd } from '../logger';
-import { NavigationInitiator } from '../navigation/navigation-initiator';
+import { isStepBack, NavigationInitiator } from '../navigation/navigation-initiator';
 import { untilPainted } from '../utils/page';
 import { goOnAfterSave, type SavedRecord } from './after-save';
 import { loadCallScreen } from './call-logging';
@@ -127,8 +127,7 @@ export class TarvoController extends ElementOwner {
       activeComponents.closeRecent();
       return;
     }
-    const isStepBack = [UP, BACK, BACK_BUTTON].some((each) => each === initiator);
-    if (isStepBack && this.layoutManager.isDynamicLayoutLoaded()) {
+    if (isStepBack(request) && this.layoutManager.isDynamicLayoutLoaded()) {
       this.#leaveDynamicScreen(request, goOn);
       return;
     }

@@ -202,7 +202,8 @@ export class LayoutManager {
     const closing = this.#dynamicLayouts.splice(first);
     const closed = closing.map(({ layout }) => layout);
     const uncovered = difference(compact(closing.map(({ covered }) => covered)), closed);
-    for (const layout of closed) {
+    // The upper ones return what the user has entered there to the forms below.
+    for (const layout of closed.toReversed()) {
       const pane = layout.getDefinition().appendTo;
       if (pane.layoutRef === layout) this.#empty(pane);
       else layout.dispose();

@@ -1,3 +1,5 @@
+import type { NavigationTarget } from './navigation-target';
+
 export interface LeaveAnswer {
   /** Truthy if the screen must stay open. */
   cancel?: unknown;
@@ -6,7 +8,7 @@ export interface LeaveAnswer {
 /** Asks a part of the screen whether it can close. It answers through the callback, now or later. */
 export interface LeaveQuestion {
   /** The navigation that would close the screen. */
-  params?: unknown;
+  params?: NavigationTarget;
   callback: (answer?: LeaveAnswer) => void;
 }
 

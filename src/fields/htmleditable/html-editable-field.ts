@@ -115,13 +115,9 @@ export class HtmlEditableField extends TextareaField {
   async openEditor(): Promise<void> {
     const richText = await app.areas.loadForUser('richText');
     if (!richText || this.disposed) return;
-    const html = await richText.editHtml({
-      html: this.fixEmbeddedFilesUrl(),
-      resetCSS: this.getResetCSS(),
-      title: this.label,
-    });
-    // If the user changed nothing, keep the text exactly as it was written.
-    if (html !== null) getCurrentField(this)?.takeHtml(html);
+    const { label: title, model: parentModel } = this;
+    const text = { title, parentModel, html: this.fixEmbeddedFilesUrl(), resetCSS: this.getResetCSS() };
+    richText.editHtml(text, (html) => getCurrentField(this)?.takeHtml(html));
   }
 
   takeHtml(html: string): void {

@@ -1,9 +1,12 @@
 import { pick } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import { FieldStates, followRules } from '../../framework/components/field-states';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
+import type { Attributes } from '../../framework/records/model';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { EditedValues } from '../edit/edited-values';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -19,6 +22,7 @@ export class AddressEditView extends StaticView {
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
   override plugins = ['KorvelLogic'];
+  readonly #edited = new EditedValues(this);
 
   override initialize(options: TarvoViewOptions): void {
     // The validation rules recognize an edit screen by this name.
@@ -27,6 +31,7 @@ export class AddressEditView extends StaticView {
     super.initialize(options);
     const { fieldStates } = options.data ?? {};
     if (fieldStates instanceof FieldStates) this.fieldStates = fieldStates;
+    this.#edited.begin();
   }
 
   override isEditView(): boolean {
@@ -42,19 +47,31 @@ export class AddressEditView extends StaticView {
     return this.displayFields.flatMap(({ name }) => name ?? []);
   }
 
+  getValues(): Attributes {
+    return pick(this.model?.attributes, this.addressFieldsNames);
+  }
+
   onHeaderSaveClick(): boolean {
     this.save();
     return true;
   }
 
   async save(): Promise<void> {
-    const { model, context, addressFieldsNames: names } = this;
     app.syncAlertManager.showOverlay();
-    const isValid = await model?.doValidateAsync(this.#getRules());
+    const isValid = await this.model?.doValidateAsync(this.#getRules());
     app.syncAlertManager.hideOverlay();
-    if (!isValid || !model) return;
-    context.get('parentModel')?.set(pick(model.attributes, names));
+    if (!isValid) return;
+    this.#edited.keepChanges();
     app.controller.goBack();
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#edited.leaveGuard.answer(question);
+  }
+
+  /** Cancel needs no confirmation here. */
+  async askToDiscard(): Promise<boolean> {
+    return true;
   }
 
   #getRules(): Record<string, FieldDefinition> {

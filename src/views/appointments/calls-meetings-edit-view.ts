@@ -16,7 +16,8 @@ import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
 import { Invitations } from './invitations';
-import { MovingRule } from './recurrence-rule';
+import { MovingRule, toRule } from './recurrence-rule';
+import { validateRule } from './validate-rule';
 
 /** The known values of a call that took place. */
 interface CallValues {
@@ -45,6 +46,7 @@ export class CallsMeetingsEditView extends TasksEditView {
     const { model } = this;
     if (!model) return;
     model.addValidationTask('date_range_validation', this._validateRange);
+    validateRule(model, () => (this.#hasNewRule() ? toRule(model.attributes) : {}));
     if (!this.isCreate) return;
     this.parts = new Invitations(model);
     this.listenTo(model, 'change:parent_name', this._addParentAsInvitee);
@@ -163,6 +165,11 @@ export class CallsMeetingsEditView extends TasksEditView {
   #removeOrderErrors(record: TarvoBean): void {
     if (!TIMES.every((name) => record.get(name))) return;
     for (const name of TIMES) this.getField(name)?.removeValidationErrors();
+  }
+
+  /** The new rule can be incomplete if the session expired while the user entered it. */
+  #hasNewRule(): boolean {
+    return this._getChangedFields().some((name) => name.startsWith('repeat_'));
   }
 
   #getLabel(name: string): string {

@@ -1,7 +1,7 @@
-import { RepeatEndTypes } from '../../fields/recurrence/repeat-fields';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { toRule } from './recurrence-rule';
 import { getVisibleRepeatFields } from './visible-repeat-fields';
 
 declare module '../../ui/component-registry' {
@@ -19,22 +19,12 @@ export class RecurrenceDetailView extends StaticView {
   override initialize(options: TarvoViewOptions): void {
     options.meta = { action: 'disabled' };
     super.initialize(options);
-    this.#readRule();
+    this.model?.set(toRule(this.model.attributes));
   }
 
   override getDisplayFields(): ViewField[] {
     const fields: unknown = this.context.get('recurrenceFields');
     return Array.isArray(fields) ? fields : [];
-  }
-
-  /** Converts the values for the fields: the server sends lists as text. */
-  #readRule(): void {
-    const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = this.model?.attributes ?? {};
-    this.model?.set({
-      repeat_days: days && typeof days === 'string' ? days.split(',') : days,
-      repeat_dow: typeof weekdays === 'string' ? [...weekdays] : weekdays,
-      repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
-    });
   }
 
   override onAfterRender(): void {

@@ -1,13 +1,16 @@
-import { mapValues, merge, pick } from 'lodash-es';
+import { pick } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { toChoices } from '../../fields/enum/choices';
 import { EnumField } from '../../fields/enum/enum-field';
 import { RepeatFieldNames } from '../../fields/recurrence/repeat-fields';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import type { ValidationTask } from '../../framework/records/bean-validation';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { EditedValues } from '../edit/edited-values';
 import { RecurrenceDetailView } from './recurrence-detail-view';
-import { checkRule, completeRule, isRepeating, toRecordValues } from './recurrence-rule';
+import { completeRule, isRepeating, toRecordValues } from './recurrence-rule';
+import { validateRule } from './validate-rule';
 import { getSelectors } from './visible-repeat-fields';
 
 declare module '../../ui/component-registry' {
@@ -25,11 +28,13 @@ const { TYPE, SELECTOR, REPEAT } = RepeatFieldNames;
 export class RecurrenceEditView extends RecurrenceDetailView {
   override _stringType = 'recurrence-edit';
   override fallbackFieldTemplate = 'edit';
+  readonly #edited = new EditedValues(this);
 
   override initialize(options: TarvoViewOptions): void {
     super.initialize(options);
     this.action = 'edit';
-    this.model?.addValidationTask('recurrence', this.#checkRule);
+    if (this.model) validateRule(this.model, () => this.model?.attributes ?? {});
+    this.#edited.begin();
   }
 
   override isEditView(): boolean {
@@ -59,31 +64,37 @@ export class RecurrenceEditView extends RecurrenceDetailView {
     field.render();
   }
 
-  readonly #checkRule: ValidationTask = (fields, errors, next) => {
-    const found = mapValues(checkRule(this.model?.attributes ?? {}), (broken) =>
-      mapValues(broken, (detail) => (typeof detail === 'string' ? app.lang.get(detail) : detail)),
-    );
-    next(null, fields, merge(errors, found));
-  };
-
   onHeaderSaveClick(): boolean {
     this.save();
     return true;
   }
 
   /** An existing series must keep a rule. Without one, it would turn into many single events. */
+  getValues(): Attributes {
+    const { attributes = {} } = this.model ?? {};
+    const canEnd = Boolean(this.context.get('parentModel')?.isNew());
+    return isRepeating(attributes) || canEnd ? toRecordValues(attributes) : {};
+  }
+
   async save(): Promise<void> {
-    const { model, context } = this;
-    const record = context.get('parentModel');
-    if (!model || !record) return;
-    if (isRepeating(model.attributes)) {
+    const { model } = this;
+    if (model && isRepeating(model.attributes)) {
       app.syncAlertManager.showOverlay();
       const isValid = await model.doValidateAsync(this.#getRules());
       app.syncAlertManager.hideOverlay();
       if (!isValid) return;
     }
-    if (isRepeating(model.attributes) || record.isNew()) record.set(toRecordValues(model.attributes));
+    this.#edited.keepChanges();
     app.controller.goBack();
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#edited.leaveGuard.answer(question);
+  }
+
+  /** Cancel needs no confirmation here. */
+  async askToDiscard(): Promise<boolean> {
+    return true;
   }
 
   #getRules(): Record<string, FieldDefinition> {

@@ -1,5 +1,6 @@
 import { isEqual, omit, pick } from 'lodash-es';
 import {
+  RepeatEndTypes,
   type RepeatFieldName,
   RepeatFieldNames,
   RepeatSelector,
@@ -7,12 +8,13 @@ import {
 } from '../../fields/recurrence/repeat-fields';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
+import { isEmptyValue } from '../../framework/utils/objects';
 import { getSelectors, getVisibleRepeatFields } from './visible-repeat-fields';
 
 /** The fields of a rule that the server stores. */
 const STORED = Object.values(omit(RepeatFieldNames, 'REPEAT', 'REPEAT_PARENT_ID'));
 
-/** What unused fields hold that can't be empty. */
+/** What fields hold that can't be empty, unless the rule uses them. */
 const DEFAULTS: Attributes = { repeat_interval: 1, repeat_selector: RepeatSelector.NONE };
 
 export function isRepeating({ repeat_type: type }: Attributes): boolean {
@@ -82,6 +84,18 @@ export class MovingRule {
   }
 }
 
+/** Converts the record's values to a rule. The server sends lists as text. */
+export function toRule(values: Attributes): Attributes {
+  const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
+  return {
+    ...DEFAULTS,
+    ...values,
+    repeat_days: days && typeof days === 'string' ? days.split(',') : days,
+    repeat_dow: typeof weekdays === 'string' ? [...weekdays] : weekdays,
+    repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
+  };
+}
+
 /** Converts the rule to the record's values. Resets unused ones, so that nothing of an earlier rule stays in effect. */
 export function toRecordValues(rule: Attributes): Attributes {
   const names = isRepeating(rule) ? getVisibleRepeatFields(rule) : [];
@@ -98,19 +112,20 @@ function toStoredValue(name: string, value: unknown): unknown {
   return value.join(name === RepeatFieldNames.DAYS ? ',' : '');
 }
 
+/** Without these, a rule would create only one event. */
+const REQUIRED = ['repeat_days', 'repeat_ordinal', 'repeat_unit', 'repeat_count', 'repeat_until'];
+
 /** Validates a rule. Returns the errors by field. */
 export function checkRule(rule: Attributes): ValidationErrors {
   const names: string[] = getVisibleRepeatFields(rule);
-  const { repeat_interval: interval, repeat_count: count, repeat_until: until } = rule;
-  const errors: ValidationErrors = {};
+  const missing = names.filter((name) => REQUIRED.includes(name) && isEmptyValue(rule[name]));
+  const errors: ValidationErrors = Object.fromEntries(missing.map((name) => [name, { required: true }]));
+  const { repeat_interval: interval, repeat_count: count } = rule;
   if (names.includes('repeat_interval') && !/^[1-9]\d?$/.test(String(interval))) {
     errors.repeat_interval = { interval: 'ERROR_INTERVAL_INVALID' };
   }
-  if (names.includes('repeat_until') && !until) errors.repeat_until = { required: true };
-  if (names.includes('repeat_count')) {
-    const isMissing = count === undefined || count === null || count === '';
-    if (isMissing) errors.repeat_count = { required: true };
-    else if (Number(count) < 1) errors.repeat_count = { minValue: 1 };
+  if (names.includes('repeat_count') && !errors.repeat_count && Number(count) < 1) {
+    errors.repeat_count = { minValue: 1 };
   }
   return errors;
 }

@@ -416,6 +416,11 @@ export class EditView extends RecordView implements ActionHandlers {
     this.parts?.discardChanges();
   }
 
+  /** The user finds it again when they open the form the next time. */
+  keepChanges(): void {
+    this.#draft?.keep();
+  }
+
   /** Discards everything that was entered, and shows what the server has. */
   startAgain(): void {
     this.discardChanges();
@@ -632,14 +637,12 @@ export class EditView extends RecordView implements ActionHandlers {
   // Leaving the page
 
   override onDetachFromDom(): void {
-    this.endTyping();
-    dismissValueAlerts();
     super.onDetachFromDom();
+    dismissValueAlerts();
   }
 
   protected override _dispose(): void {
     this.#leaveGuard.end();
-    this.#draft?.keep();
     this.unsaved?.end();
     super._dispose();
   }

@@ -1,4 +1,5 @@
 import { returnFocus } from '../../app/device/close-keyboard';
+import { isStepBack } from '../../app/navigation/navigation-initiator';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import { exclusive } from '../../framework/utils/exclusive';
@@ -8,8 +9,15 @@ export interface GuardedScreen {
   el: HTMLElement;
   /** The whole screen, if the form is only a part of it. */
   overlayTarget?: HTMLElement;
+  /** The user edits something that belongs to the form below. */
+  isAboveForm?: boolean;
   hasUnsavedChanges(): boolean;
   discardChanges(): void;
+  /**
+   * Called when the screen closes with changes that the user hasn't discarded, for example because the session expired. A
+   * form keeps a draft. A screen above a form returns them to the form, which then has them in its draft.
+   */
+  keepChanges?(): void;
   /**
    * Replaces the standard question. True discards what was entered, undefined shows the standard question. The signal
    * closes the question together with the screen.
@@ -34,8 +42,10 @@ export class LeaveGuard {
     window.addEventListener('beforeunload', this.#onPageLeave, this.#life);
   }
 
+  /** Called when the screen closes. */
   end(): void {
     this.#life.abort();
+    if (this.#screen.hasUnsavedChanges()) this.#screen.keepChanges?.();
   }
 
   readonly #onPageLeave = (event: BeforeUnloadEvent): void => {
@@ -52,11 +62,19 @@ export class LeaveGuard {
     (this.#screen.overlayTarget ?? this.#screen.el).inert = isBusy;
   }
 
-  answer({ callback }: LeaveQuestion): void {
-    if (this.#endBusy) callback({ cancel: true });
-    else if (!this.#screen.hasUnsavedChanges()) callback({});
-    else {
-      uncover(this.#screen.el);
+  answer({ params, callback }: LeaveQuestion): void {
+    const screen = this.#screen;
+    if (this.#endBusy) {
+      callback({ cancel: true });
+    } else if (!screen.hasUnsavedChanges()) {
+      callback({});
+    } else if (screen.isAboveForm && !isStepBack({ ...params })) {
+      // The user leaves the form, too. It asks about everything at once.
+      screen.keepChanges?.();
+      screen.discardChanges();
+      callback({});
+    } else {
+      uncover(screen.el);
       this.#askToDiscard().then((isDiscarded) => callback({ cancel: !isDiscarded }));
     }
   }

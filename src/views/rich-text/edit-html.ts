@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { HtmlEditorView } from './html-editor-view';
 
 export interface EditedText {
@@ -7,10 +8,15 @@ export interface EditedText {
   /** The styles that come before the text's own styles. */
   resetCSS: string;
   title: string;
+  /** The record of the form below. */
+  parentModel?: TarvoBean;
 }
 
-/** Lets the user edit formatted text on a separate screen. Returns null when the text hasn't changed. */
-export function editHtml({ title, ...text }: EditedText): Promise<string | null> {
+/**
+ * Lets the user edit formatted text on a separate screen. Passes the changed text to the callback when the screen closes,
+ * unless the user discards it.
+ */
+export function editHtml({ title, ...text }: EditedText, take: (html: string) => void): void {
   const [editor] = app.controller.loadScreen({
     view: app.componentRegistry.getViewClass('html-editor') ?? HtmlEditorView,
     context: new Context(text),
@@ -18,13 +24,5 @@ export function editHtml({ title, ...text }: EditedText): Promise<string | null>
     fullScreen: true,
     headerConfig: { title, save: true, cancel: true },
   });
-  return new Promise((resolve) => {
-    if (!(editor instanceof HtmlEditorView)) return resolve(null);
-    editor.on('view:dispose', () => resolve(null));
-    editor.onHeaderSaveClick = () => {
-      resolve(editor.hasUnsavedChanges() ? editor.getHtml() : null);
-      app.controller.disposeDynamic();
-      return true;
-    };
-  });
+  if (editor instanceof HtmlEditorView) editor.keepChanges = () => take(editor.getHtml());
 }

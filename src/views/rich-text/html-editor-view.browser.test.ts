@@ -13,7 +13,7 @@ const getFrame = () => document.querySelector<HTMLIFrameElement>('.html-editor__
 const getText = () => getFrame()?.contentDocument?.body;
 
 async function open(html: string): Promise<void> {
-  editHtml({ html, resetCSS: 'body { margin: 0 }', title: 'Message' });
+  editHtml({ html, resetCSS: 'body { margin: 0 }', title: 'Message' }, () => {});
   await expect.poll(() => getText()?.isContentEditable).toBe(true);
 }
 

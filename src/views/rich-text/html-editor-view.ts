@@ -3,6 +3,7 @@ import type Squire from 'squire-rte';
 import squireUrl from 'squire-rte/dist/squire.js?url';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { toggleKeyboardOverlayFix } from '../../app/utils/keyboard-overlay-fix';
+import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { membersOf } from '../../framework/utils/members';
 import { StaticView } from '../../ui/static-view';
@@ -32,6 +33,7 @@ export class HtmlEditorView extends StaticView {
   override _stringType = 'html-editor';
   override className = 'html-editor';
   readonly tools = editorTools;
+  readonly isAboveForm = true;
   readonly #leaveGuard = new LeaveGuard(this);
   #editor?: Squire;
   /** The text's own style sheets. The editor would remove them. */
@@ -54,6 +56,7 @@ export class HtmlEditorView extends StaticView {
 
   override initialize(options: TarvoViewOptions): void {
     super.initialize(options);
+    this.#leaveGuard.start();
     toggleKeyboardOverlayFix({ isEnabled: true, inputSelector: '.html-editor' });
   }
 
@@ -122,8 +125,14 @@ export class HtmlEditorView extends StaticView {
     }
   }
 
+  /** The changed text is kept when the editor closes. */
+  onHeaderSaveClick(): boolean {
+    app.controller.disposeDynamic();
+    return true;
+  }
+
   /** Set by the code that opens the editor. */
-  onHeaderSaveClick?(): boolean;
+  keepChanges?(): void;
 
   /** The current text. */
   getHtml(): string {
