@@ -131,10 +131,12 @@ journey(
     await page.getByLabel('About').selectOption('Question');
     await expect.poll(() => causes.isVisible()).toBe(false);
 
-    const solution = page.getByRole('textbox', { name: 'Solution' });
+    const solution = page.getByRole('button', { name: 'Solution' });
     expect(await solution.count()).toBe(0);
     await page.getByLabel('Status').selectOption('Closed');
-    await solution.fill('Changed the fuse');
+    await solution.click();
+    await page.getByRole('textbox', { name: 'Solution' }).fill('Changed the fuse');
+    await page.getByRole('button', { name: 'Done' }).click();
 
     await page.getByLabel('Priority').selectOption('P1');
     await page.getByText('Kwame Mensah').waitFor();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey } from './journey.ts';
+import { enter, getTitle, journey, startBusySync } from './journey.ts';
 
 const records = { Contacts: [{ id: 'ann', first_name: 'Ann', last_name: 'Lee' }] };
 journey.override('server', { data: { records, links: {} } });
@@ -96,3 +96,24 @@ journey('unsaved data is only discarded when the user confirms it', async ({ pag
   await page.getByRole('button', { name: 'Discard' }).click();
   await getTitle(page, 'Ann Lee').waitFor();
 });
+
+journey(
+  'a text goes on where it was after an administrator has changed the settings',
+  async ({ app, page }) => {
+    const colleague = await signInAt(app.address, 'max');
+    const tap = (name: string) => page.getByRole('button', { name, exact: true }).click();
+    await startBusySync(page);
+    await page.goto('/#Contacts/ann/edit');
+    await tap('Description');
+    await page.keyboard.type('Bakes');
+    await app.configure({ offlineEnabled: false });
+    await tap('OK');
+    await tap('Description Bakes');
+    await page.getByRole('textbox', { name: 'Description' }).press('Control+End');
+    await page.keyboard.type(' at night');
+    await tap('Done');
+    await save(page);
+    await getTitle(page, 'Ann Lee').waitFor();
+    expect((await colleague.send('GET Contacts/ann')).body.description).toBe('Bakes at night');
+  },
+);

@@ -70,7 +70,8 @@ function goToSuccessor({ relatedTarget }: FocusEvent): void {
   getSelection()?.modify('move', 'forward', 'documentboundary');
 }
 
-function findSuccessor(control: Element): HTMLElement | undefined {
+/** Returns the replacement of a control that is no longer in the document. */
+export function findSuccessor(control: Element): HTMLElement | undefined {
   if (control.isConnected) return undefined;
   const next = successors.get(control)?.();
   successors.delete(control);

@@ -26,11 +26,7 @@ export class HtmlEditableField extends TextareaField {
   isEditingEnabled = false;
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({
-      'click .field--textarea': this.onClick,
-      'click .field-detail--textarea': this.onClick,
-      ...own,
-    });
+    return super.events({ 'click .field-detail--textarea': this.onClick, ...own });
   }
 
   override initialize(options: FieldOptions): void {
@@ -95,9 +91,8 @@ export class HtmlEditableField extends TextareaField {
     frame.srcdoc = richText.buildFormDocument(this.fixEmbeddedFilesUrl(), css);
   }
 
-  onClick(): void {
-    if (this.#canEdit) this.openEditor();
-    else this.openHtmlPreview();
+  override onClick(): Promise<void> {
+    return this.#canEdit ? this.openEditor() : this.openHtmlPreview();
   }
 
   async openHtmlPreview(): Promise<void> {

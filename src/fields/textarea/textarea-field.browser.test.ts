@@ -15,24 +15,6 @@ it('shows the beginning of a long text, and all of it after a tap', async () => 
   more.click();
   expect(text.clientHeight).toBeGreaterThan(10_000);
   await expect.poll(() => more.hidden).toBe(true);
-  expect(openField('edit', { type: 'textarea' }, { name }).$('textarea').val()).toBe(name);
-});
-
-it('grows with the text while the user types, up to half of the screen', () => {
-  setUpFields();
-  const [input] = openField('edit', { type: 'textarea' }, { name: 'Oven' }).$('textarea').get();
-  if (!(input instanceof HTMLTextAreaElement)) throw new Error('There is no input.');
-  const heights = ['Oven', 'Oven\n'.repeat(6), 'Oven\n'.repeat(99)].map((text) => {
-    input.value = text;
-    input.dispatchEvent(new InputEvent('input', { bubbles: true }));
-    return [input.clientHeight, input.scrollHeight > input.clientHeight];
-  });
-  const half = Math.round(innerHeight / 2);
-  expect(heights).toEqual([
-    [expect.any(Number), false],
-    [expect.any(Number), false],
-    [half, true],
-  ]);
 });
 
 it('no longer measures a formatted text after its screen was closed', async () => {

@@ -1,3 +1,5 @@
+import { findSuccessor } from '../keep-focus';
+
 const CONTROL = 'a, button';
 /** A row may be rendered again while the user is on another screen. */
 const ROW = 'article';
@@ -20,7 +22,9 @@ export function followFocus(screen: HTMLElement): () => void {
     const isBeside = active?.closest(SCREEN) && !screen.contains(active);
     // Don't take the focus from an input of this screen or from an open dialog.
     if (active !== document.body && !isBeside) return;
-    const place = places.find((element) => element?.isConnected);
+    // The value of a field may have changed on another screen.
+    const present = places.map((element) => element && (findSuccessor(element) ?? element));
+    const place = present.find((element) => element?.isConnected);
     const control = place?.matches(ROW) ? place.querySelector<HTMLElement>(CONTROL) : place;
     const target = control ?? screen.querySelector('h1');
     target?.focus({ preventScroll: true });

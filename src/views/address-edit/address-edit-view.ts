@@ -40,7 +40,9 @@ export class AddressEditView extends StaticView {
 
   override getDisplayFields(): ViewField[] {
     const fields: unknown = this.context.get('addressFields');
-    return Array.isArray(fields) ? fields : [];
+    // The street is short enough to be edited here.
+    const adjust = (field: ViewField) => (field.type === 'textarea' ? { ...field, type: 'street' } : field);
+    return Array.isArray(fields) ? fields.map(adjust) : [];
   }
 
   get addressFieldsNames(): string[] {

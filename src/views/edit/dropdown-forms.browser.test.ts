@@ -43,7 +43,7 @@ test('a closing note is known before the case is solved, and nobody replaces it 
   const id = await create('Cases', { name: 'Cold oven', account_id: 'account-1', closing_note });
   const { form, record } = await openForm(`Cases/${id}/edit`);
   record.set('status', 'Closed');
-  expect(form.getField('closing_note')?.$('textarea').val()).toBe(closing_note);
+  expect(form.getField('closing_note')?.$('.field-text').text()).toBe(closing_note);
   record.set('status', 'New');
   expect(form.getField('closing_note')).toBeUndefined();
   expect(form.hasUnsavedChanges()).toBe(false);
@@ -120,7 +120,7 @@ test('a new case that was solved already comes back with its closing note after 
   record.set({ status: 'Closed', closing_note });
   app.controller.clean({ disposeAll: true });
   const next = await openForm('Cases/create');
-  expect(next.form.getField('closing_note')?.$('textarea').val()).toBe(closing_note);
+  expect(next.form.getField('closing_note')?.$('.field-text').text()).toBe(closing_note);
   expect(next.form.getField('follow_up_datetime')).toBeUndefined();
 });
 
@@ -128,12 +128,12 @@ test('text that is being typed stays when a colleague solves the case', async ()
   await startWithServer('dropdowns');
   const id = await create('Cases', { name: 'Cold oven', account_id: 'account-1' });
   const { form, record } = await openForm(`Cases/${id}/edit`);
-  type('description', 'Since Monday');
+  type('name', 'Cold since Monday');
   record.set('status', 'Closed');
   expect(form.getField('closing_note')).toBeDefined();
   document.execCommand('insertText', false, ', all day');
   form.endTyping();
-  expect(record.get('description')).toBe('Since Monday, all day');
+  expect(record.get('name')).toBe('Cold since Monday, all day');
 });
 
 test("a colleague's choice isn't passed on to the line items when it changes the form, but the user's is", async () => {
@@ -154,7 +154,7 @@ test("a colleague's choice isn't passed on to the line items when it changes the
 
 test.each([
   ['a decimal', 'annual_revenue', '[name=annual_revenue]', '12.', '5', '12.5'],
-  ['a word', 'description', '[name=description]', 'Since\n', 'Monday', 'Since\nMonday'],
+  ['a word', 'name', '[name=name]', 'Mill ', 'Lane', 'Mill Lane'],
   [
     'the second address',
     'email',
@@ -181,22 +181,22 @@ test.each([
 
 test.each([
   ['changes the form', ['include']],
-  ['draws the next field again', [], ['description']],
-  ['does both', ['include'], ['description', 'description']],
+  ['draws the next field again', [], ['name']],
+  ['does both', ['include'], ['name', 'name']],
 ])('the user goes on in the next field also if the value of the last one %s', async (...row) => {
   const [, stages, redrawn = []] = row;
   await startWithServer('dropdowns');
-  const meta = { panels: [{ fields: ['name', 'description', 'probability'] }] };
+  const meta = { panels: [{ fields: ['name', 'probability'] }] };
   const commit_stage = Object.fromEntries(stages.map((stage) => [stage, { meta }]));
   Object.assign(app.metadata, { getDropdownViews: () => ({ commit_stage }) });
-  const deal = { name: 'Ovens', account_id: 'account-1', date_closed: '2027-03-01', description: 'Soon' };
+  const deal = { name: 'Ovens', account_id: 'account-1', date_closed: '2027-03-01' };
   const { form, record } = await openForm(`Opportunities/${await create('Opportunities', deal)}/edit`);
   record.on('change:probability', () => redrawn.forEach((name) => void form.getField(name)?.render()));
   form.$('[name=probability]').trigger('focus').trigger('select');
   document.execCommand('insertText', false, '90');
-  form.$('[name=description]').get(0)?.focus();
+  form.$('[name=name]').get(0)?.focus();
   document.execCommand('insertText', false, ', or later');
   form.endTyping();
   expect(form.getField('amount') === undefined).toBe(stages.length > 0);
-  expect(record.get('description')).toBe('Soon, or later');
+  expect(record.get('name')).toBe('Ovens, or later');
 });

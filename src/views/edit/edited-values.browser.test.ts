@@ -3,9 +3,15 @@ import { page, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import appointments from '../appointments';
-import { openForm, read, startWithServer } from './test-server-form';
+import { writeText } from './test-form';
+import { create, openForm, read, sendAsColleague, showConfirm, startWithServer } from './test-server-form';
 
 const write = (text: string) => document.execCommand('insertText', false, text);
+
+async function writeLongText(text: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Description' }).click();
+  write(text);
+}
 
 async function writeFormattedText(text: string): Promise<void> {
   const find = () => document.querySelector<HTMLIFrameElement>('.html-editor__text')?.contentDocument;
@@ -29,6 +35,16 @@ interface Editor {
 }
 
 test.each<[what: string, Editor]>([
+  [
+    'a long text',
+    {
+      module: 'Cases',
+      button: /^Description/,
+      begin: () => writeLongText('Cold'),
+      finish: () => writeLongText(' oven\n\n'),
+      stored: { description: 'Cold oven' },
+    },
+  ],
   [
     'a formatted text',
     {
@@ -92,4 +108,18 @@ test.each<[what: string, Editor]>([
     .click();
   expect((await form.save()).result).toBe('saved');
   expect(await read(`${editor.module}/${record.id}`)).toMatchObject({ name: 'Mill', ...editor.stored });
+});
+
+test("a long text doesn't replace what a colleague has written meanwhile without a question", async () => {
+  await startWithServer('editors');
+  const id = await create('Cases', { name: 'Oven', account_id: 'account-1', description: 'Cold' });
+  const { form } = await openForm(`Cases/${id}/edit`);
+  await writeText('Description', 'Cold since Monday');
+  await sendAsColleague('PUT', `Cases/${id}`, { description: 'Cold, and smells' });
+  const change = { module: 'Cases', id, action: 'update', date_modified: new Date().toISOString() } as const;
+  app.events.trigger('offline:data:updated', change);
+  await read(`Cases/${id}`);
+  await page.getByText('Done').click();
+  await form.save();
+  expect(showConfirm.mock.calls.at(-1)?.[0]).toContain('Someone has edited the same record');
 });

@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { SyncAlertManager } from '../../app/errors/sync-alert-manager';
 import { SyncableViewsManager } from '../../app/errors/syncable-views-manager';
 import { SettingsStore } from '../../app/stores/settings-store';
@@ -81,6 +82,12 @@ export function type(name: string, text: string): void {
   input?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
   document.execCommand('selectAll');
   document.execCommand('insertText', false, text);
+}
+
+/** Writes a long text of the form, which has its own screen. That stays open. */
+export async function writeText(label: string, text: string): Promise<void> {
+  await page.getByRole('button', { name: label }).click();
+  await page.getByRole('textbox', { name: label }).fill(text);
 }
 
 /** Opens a form for a new record over the current screen. */

@@ -62,6 +62,7 @@ const asRecords = ({ operator }: Comparison) =>
 /** Field types that use a different control in filters than in records. */
 const TYPES: Record<string, (comparison: Comparison) => Partial<ViewField>> = {
   htmleditable: asText,
+  textarea: asText,
   email: asText,
   bool: ({ field }) => ({ type: 'enum', options: field?.options ?? 'filter_checkbox_dom' }),
   enum: asChoice,

@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import { Bean } from '../../framework/records/bean';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
-import { getInput, nextTurn, type } from '../edit/test-form';
+import { getInput, nextTurn, writeText } from '../edit/test-form';
 import processes from '.';
 
 const CASE = {
@@ -98,12 +98,12 @@ test('asks for the values that the process requires, and keeps them until the se
   await nextTurn();
   expect(find('.field__error-message')?.textContent).toBe('This field is required.');
 
-  type('description', 'Bakes');
+  await writeText('Description', 'Bakes');
   // The session expires.
   app.controller.clean({ disposeAll: true });
   app.navigation.manager.refresh();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
-  expect(getInput('description')?.value).toBe('Bakes');
+  expect(find('.field--textarea .field__pick')?.textContent).toBe('Bakes');
   press('Approve');
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   const { body } = await network.next('engine_route');
@@ -170,7 +170,8 @@ test("asks before a decision replaces a colleague's text", async () => {
   await network.answer('caseRecord/Contacts/c1', CONTACT);
   press('Approve');
   await network.answer('caseRecord/Contacts/c1', CONTACT);
-  type('description', 'Bakes');
+  await writeText('Description', 'Bakes');
+  press('Done');
   press('Approve');
   const theirs = { ...CONTACT, description: 'Mills', date_modified: '2027-01-01T10:00:00Z' };
   await network.answer('caseRecord/Contacts/c1', theirs);
