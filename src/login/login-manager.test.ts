@@ -375,12 +375,17 @@ describe('the check of a server', () => {
 it.each([
   ['agrees', 200],
   ['fails', 500],
-])('signing out opens the login screen when the server %s', async (_how, status) => {
+])('signing out leaves only the login screen when the server %s', async (_how, status) => {
   signIn('sally');
   await getTokens();
   const done = app.loginManager.logout({ clear: '1' });
+  const [ask, openLink] = [vi.fn(), vi.fn()];
+  app.interruptions.admit(ask);
   await network.answer('logout', {}, status);
   await done;
+  app.interruptions.admit(openLink);
+  await expect.poll(() => openLink).toHaveBeenCalled();
+  expect(ask).not.toHaveBeenCalled();
   expect(app.api.isAuthenticated()).toBe(false);
   expect(app.controller.navigate).toHaveBeenCalledWith('#');
   expect(app.router.login).toHaveBeenCalled();

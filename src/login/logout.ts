@@ -12,9 +12,13 @@ export interface LogoutOptions {
 
 /**
  * Signs out and shows the login screen, even if the server doesn't respond. Returns false if the user decides to stay
- * because of unsent changes.
+ * because of unsent changes. Other questions wait: the phone's own dialogs would stay over the login screen.
  */
-export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}): Promise<boolean> {
+export function logout(options: LogoutOptions = {}): Promise<boolean> {
+  return leave(options).finally(app.interruptions.hold());
+}
+
+async function leave({ clear, resetRoute, isForced }: LogoutOptions): Promise<boolean> {
   const isCleared = clear === true || Number(clear) === 1;
   app.activeComponents.closeAll();
   app.overlayManager.show('logout', {
@@ -27,6 +31,7 @@ export async function logout({ clear, resetRoute, isForced }: LogoutOptions = {}
   // An unfinished sign-in may have left a password for the setup assistant.
   app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
+  app.interruptions.drop();
   if (app.isNative && app.api.isExternalLogin()) handleExternalLogout(pageUrl).catch(logError);
   app.loginManager.handleLogout();
   if (isCleared || resetRoute) app.controller.navigate('#');

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { type ConfigChanges, createConfig } from '../app/config/config';
+import { Interruptions } from '../app/screens/interruptions';
 import { SetupAssistant } from '../app/start-up/setup-assistant';
 import { SettingsStore } from '../app/stores/settings-store';
 import { createBucket } from '../app/stores/test-bucket';
@@ -71,6 +72,7 @@ function createSurroundings() {
     dialogs: { showActionSheet: vi.fn(), showConfirm: vi.fn(), showPrompt: vi.fn(), showAlert: vi.fn() },
     enumOptionsManager: { clearCache: vi.fn() },
     error: { handleHttpError: vi.fn() },
+    interruptions: new Interruptions(),
     lang: { get: (key: string) => key, getLanguage: () => 'en_us' },
     metadata: { getHash: () => undefined, getServerInfo: () => ({ version: '13.0.1' }) },
     navigation: { history: { forgetAddress: vi.fn() } },

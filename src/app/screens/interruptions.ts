@@ -6,11 +6,11 @@ declare module '../../framework/app' {
 
 /**
  * What would take the user away from the screen without being asked for there: links from other apps, notifications,
- * shared files. They wait while a question is open, or while the screen saves.
+ * shared files. They wait while a question is open, while the screen saves, or while the user signs out.
  */
 export class Interruptions {
   #holds = 0;
-  readonly #waiting: (() => void)[] = [];
+  #waiting: (() => void)[] = [];
   #patience = new AbortController();
 
   /** Closes questions that can be asked again later, when something can't wait for their answer. */
@@ -40,6 +40,11 @@ export class Interruptions {
     this.#patience.abort();
     this.#patience = new AbortController();
     this.admit(action);
+  }
+
+  /** The user has signed out. What still waits was meant for them. */
+  drop(): void {
+    this.#waiting = [];
   }
 
   /** Each action may ask a question, which the next one waits for. */
