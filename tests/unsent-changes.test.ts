@@ -69,6 +69,32 @@ journey(
   },
 );
 
+journey('a conflict waits until the user decides, and asks nobody who signs out', async ({ app, page }) => {
+  await enter(page, 'sally');
+  await getTitle(page, 'Global Search').waitFor();
+  await rename(page, 'Bakery', 'Mill');
+  const lin = await signInAt(app.address, 'lin');
+  await lin.send('PUT Accounts/bakery', { body: { name: 'Smithy' } });
+  // The answer arrives while the user signs out.
+  await app.fail({ method: 'PUT', path: 'Accounts/bakery', delay: 4000 });
+  await page.context().setOffline(false);
+  await signOut(page);
+  await page.getByText('1 change has not been sent.').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(1);
+  await answer(page, 'Stay');
+  const question = page.getByRole('dialog', { name: 'Smithy' });
+  await question.waitFor();
+  await page.keyboard.press('Escape');
+  await page.goto('/#Offline/TxLog');
+  await page.getByText('Synchronization conflict').waitFor();
+  await page.getByRole('button', { name: /^Updated Account/ }).click();
+  await question.waitFor();
+  await answer(page, 'Discard');
+  await page.getByText('All changes are sent').waitFor();
+  await page.goto('/#Accounts/bakery');
+  await getTitle(page, 'Smithy').waitFor();
+});
+
 journey('the phone sends its last changes when the server turns offline mode off', async ({ app, page }) => {
   await enter(page, 'sally');
   await getTitle(page, 'Global Search').waitFor();

@@ -44,6 +44,7 @@ export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const bulkDownload = new BulkDownload(storage, server, pull, ground.cache);
   const close = () => {
     syncManager.stop();
+    push.questions.close();
     server.close();
     storage.close();
   };

@@ -18,9 +18,10 @@ export async function askEither(question: string, options?: Options): Promise<bo
 }
 
 /** Somebody else has changed the same values of a record. True if the user keeps their own, false if they drop them. */
-export function askAboutConflict(title?: string): Promise<boolean | undefined> {
+export function askAboutConflict(title?: string, signal?: AbortSignal): Promise<boolean | undefined> {
   return askEither(app.lang.get('ERR_MOBILE_CONFLICT'), {
     title,
+    signal,
     buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
   });
 }

@@ -140,7 +140,7 @@ export class OfflineSession {
 
   /** The user comes back: shows refused changes and open questions again, and looks for the server. */
   remind(): void {
-    this.#layers.push.askAgain();
+    this.#layers.push.questions.askAgain();
     this.#monitor.lookAgain();
     this.#monitor.showStateAlert({ isRepeated: true });
     this.#cleanUp();

@@ -1,11 +1,11 @@
-import { isEqual, range, remove, sumBy, uniq } from 'lodash-es';
+import { isEqual, mapValues, range, remove, sumBy, uniq } from 'lodash-es';
 import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
-import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
+import { CONFLICT, isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
 import { attempt, KEPT, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
 
@@ -75,6 +75,8 @@ export class History {
   /** The last text that a colleague has written into each field, and the fields that the user has tried to change. */
   readonly theirs = new Map<string, string>();
   readonly touched = new Set<string>();
+  /** All values that the user has seen, or has decided to replace. */
+  readonly seen = new Set<unknown>();
   /** Whether the user has last made the record a favorite, by its id. */
   readonly stars = new Map<string, boolean>();
   /** The amounts of deals that were entered without line items, by their id. */
@@ -83,6 +85,8 @@ export class History {
   readonly awaited = new Map<string, string[]>();
   /** Requests of the app that are still unanswered. Requests from before a crash of the phone don't count. */
   openCalls = 0;
+  /** How many of the server's requests were checked. */
+  #checked = 0;
   #texts = 0;
   #ids = 0;
 
@@ -133,6 +137,10 @@ export class History {
       this.records.push({ module, id });
     }
     this.phone = await TestPhone.create(this.server);
+    // Forms follow what the device stores.
+    this.phone.onWrite = (row) => {
+      if (!isLinkRow(row)) this.#see(mapValues(row._tx_updated_fields ?? {}, 'before'));
+    };
     for (const { module } of this.records)
       await this.ask((callbacks) => app.api.records('read', module, {}, {}, callbacks));
   }
@@ -179,8 +187,46 @@ export class History {
   }
 
   /** Opens a record, as users do before they change it. */
-  open({ module, id }: KnownRecord): Promise<Attributes | undefined> {
-    return this.ask((callbacks) => app.api.records('read', module, { id }, {}, callbacks));
+  async open({ module, id }: KnownRecord): Promise<Attributes | undefined> {
+    const values = await this.ask((callbacks) => app.api.records('read', module, { id }, {}, callbacks));
+    this.#see(values);
+    return values;
+  }
+
+  #see(values: Attributes = {}): void {
+    for (const value of Object.values(values)) this.seen.add(value);
+  }
+
+  /** Presses a button of the oldest question about a conflict: 1 to discard, 2 to merge, 0 to close it. */
+  async answerQuestion(button: number): Promise<void> {
+    const answer = this.phone.questions.shift();
+    if (!answer) return;
+    const { records } = this.server.crm;
+    const log = await this.phone.readLog();
+    const ids = log.filter((row) => row._tx_error === CONFLICT).map((row) => row._tx_bean_id);
+    // The answer is for all changes of the record's values.
+    const contested = log.filter(
+      (row) => row._tx_action === SyncActions.UPDATE && ids.includes(row._tx_bean_id),
+    );
+    if (button === 2)
+      for (const row of contested) this.#see(records.find(row._tx_bean_module, row._tx_bean_id));
+    answer(button);
+    await settle();
+    if (button !== 1) return;
+    const left = (await this.phone.readLog()).map((row) => row._tx_uid);
+    for (const row of contested) if (!left.includes(row._tx_uid)) this.#noteDiscarded(row);
+  }
+
+  /** The record keeps what colleagues have entered. */
+  #noteDiscarded(row: LogRow): void {
+    const { _tx_bean_module: module, _tx_bean_id: id } = row;
+    for (const write of this.writes) {
+      const { field = '', text } = write;
+      if (!text || !JSON.stringify(row).includes(`"${text}"`)) continue;
+      write.isUndone = true;
+      this.touched.delete(`${id} ${field}`);
+      this.theirs.set(`${id} ${field}`, String(this.server.crm.records.find(module, id)?.[field] ?? ''));
+    }
   }
 
   /** Continues the download for some pages. */
@@ -205,11 +251,26 @@ export class History {
   async check(when: string): Promise<void> {
     expect(this.phone.work, `transactions ${when}`).toBeLessThan(MOST_WORK);
     this.phone.work = 0;
+    this.#checkReplaced(when);
     const log = await this.phone.readLog();
     const lost = this.writes.filter((write) => !this.#isSafe(write, log));
     expect(lost, `lost ${when}`).toEqual([]);
     await this.#checkWaitingValues(log, when);
     await this.#checkWaitingLinks(log, when);
+  }
+
+  /** Nobody's work is replaced unseen, except that a new record whose answer was lost is sent again. */
+  #checkReplaced(when: string): void {
+    const { done } = this.server;
+    for (const { path, body, replaced } of done.slice(this.#checked)) {
+      const isRepeated = (text: unknown) => done.filter((request) => holds(request.body, text)).length > 1;
+      const unseen = Object.entries(replaced).filter(
+        ([field, text]) =>
+          String(text).startsWith('colleague') && !this.seen.has(text) && !isRepeated(body[field]),
+      );
+      expect(unseen, `values replaced in ${path} without a question ${when}`).toEqual([]);
+    }
+    this.#checked = done.length;
   }
 
   /** A change is safe if the server or the log has it, if the user has undone it, or if its record was deleted. */
@@ -305,6 +366,9 @@ export class History {
       await this.phone.layers.syncManager.sync();
       await settle();
       if (this.phone.needsSync) await this.phone.sync();
+      this.phone.layers.push.questions.askAgain();
+      await settle();
+      while (this.phone.questions.length) await this.answerQuestion(2);
     }
     await this.check('at the end');
     expect(this.openCalls, 'open calls').toBe(0);
@@ -643,6 +707,15 @@ const steps = {
     // A new deal takes its line items with it.
     const parts = rows.filter((other) => other._tx_action === SyncActions.CREATE && !isWaiting(other));
     for (const undone of uniq([row, ...parts])) noteUndone(history, undone, left);
+  },
+
+  async answer(history: History, a: number): Promise<void> {
+    await history.answerQuestion(a % 3);
+  },
+
+  /** The user comes back to the app. */
+  async resume({ phone }: History): Promise<void> {
+    phone.layers.push.questions.askAgain();
   },
 
   async readRecord(history: History, a: number): Promise<void> {

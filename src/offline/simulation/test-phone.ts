@@ -9,6 +9,7 @@ import { EventHub } from '../../framework/event-hub';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import type { DeviceDatabase } from '../../plugins/sql-database';
 import { startApp } from '../../test-app';
+import type { ConfirmOptions } from '../../ui/overlays/dialogs';
 import { buildOfflineLayers, type OfflineLayers } from '../offline-layers';
 import { OfflineMode } from '../offline-mode';
 import { prepareTables } from '../prepare-tables';
@@ -67,11 +68,6 @@ function clearTimers(): void {
   vi.setSystemTime(now);
 }
 
-/** The user's answer when a colleague has changed the same values. */
-function letUserKeepValues(): void {
-  Object.assign(app, { dialogs: { showConfirm: async () => true } });
-}
-
 /** The tables for the modules above. They are created once and then copied. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
@@ -86,6 +82,10 @@ export class TestPhone {
   work = 0;
   /** All transactions so far. */
   transactions = 0;
+  /** The open questions about conflicts. Each takes the number of the pressed button, or 0 when it is closed. */
+  questions: ((button: number) => void)[] = [];
+  /** Called with each new change, before it can be sent. */
+  onWrite = (_row: LogRow) => {};
   /** The server has reported that its metadata has changed. */
   needsSync = false;
   readonly #server: TestServer;
@@ -110,7 +110,6 @@ export class TestPhone {
 
   static async create(server: TestServer): Promise<TestPhone> {
     const phone = new TestPhone(server);
-    letUserKeepValues();
     phone.#database = await openMemoryDatabase(tables);
     phone.#takeMetadata();
     await phone.start();
@@ -118,14 +117,20 @@ export class TestPhone {
     return phone;
   }
 
-  /** Starts the app with the stored data. */
-  async start(): Promise<void> {
+  /** Starts the app with the stored data. `answer` answers its questions, except those about conflicts. */
+  async start(answer = () => true): Promise<void> {
     this.#run += 1;
     this.isDead = false;
+    this.questions = [];
+    this.#showDialogs(answer);
     clearTimers();
     const run = this.#run;
     const isAlive = () => run === this.#run && !this.isDead;
     app.augment('events', new EventHub());
+    app.events.on('offline:tx:create', async ({ txOptions: { txId } }) => {
+      const row = (await this.readLog()).find(({ _tx_uid }) => _tx_uid === txId);
+      if (row) this.onWrite(row);
+    });
     app.augment('api', this.#createClient(isAlive));
     app.augment('offline', new OfflineMode());
     app.error.handleHttpError = ({ status }) => {
@@ -165,17 +170,31 @@ export class TestPhone {
    * who is asked about losing changes gives the same answer. Returns whether anyone was asked.
    */
   async lend({ isAgreed, isForced }: { isAgreed: boolean; isForced: boolean }): Promise<boolean> {
-    const showConfirm = vi.fn(async () => isAgreed);
-    Object.assign(app, { dialogs: { showConfirm } });
+    let wasAsked = false;
+    const answer = () => {
+      wasAsked = true;
+      return isAgreed;
+    };
+    this.#showDialogs(answer);
     if (isForced || (await attempt(this.#keeper.confirmSignOut()))) {
       for (const id of ['user-max', 'user-sally']) {
         this.layers.close();
         app.user.set('id', id);
-        await this.start();
+        await this.start(answer);
       }
     }
-    letUserKeepValues();
-    return showConfirm.mock.calls.length > 0;
+    return wasAsked;
+  }
+
+  /** Questions about conflicts stay open. `answer` answers all others. */
+  #showDialogs(answer: () => boolean): void {
+    const showConfirm = async (question: string, { callback }: ConfirmOptions = {}) => {
+      if (question !== app.lang.get('ERR_MOBILE_CONFLICT')) return answer();
+      const button = await new Promise<number>((resolve) => this.questions.push(resolve));
+      callback?.(button);
+      return button === 2;
+    };
+    Object.assign(app, { dialogs: { showConfirm } });
   }
 
   /** Cancels all planned crashes and interruptions. */

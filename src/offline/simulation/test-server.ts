@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { vi } from 'vitest';
 import { Crm } from '../../../server/crm/crm';
 import { dispatch } from '../../../server/dispatch';
@@ -20,6 +21,8 @@ export interface CarriedOut {
   path: string;
   query: ApiRequest['query'];
   body: Attributes;
+  /** The former values of the fields in the body, if the request names the version that it changes. */
+  replaced: Attributes;
   isByColleague: boolean;
 }
 
@@ -143,13 +146,17 @@ export class TestServer {
   }
 
   async #answer(request: ApiRequest, isByColleague: boolean): Promise<{ status: number; body: unknown }> {
+    const [, path = ''] = request.path.split(/^\/rest\/v\w+\//);
+    const [module = '', id = '', ...rest] = path.split('/');
+    const isOfVersion = !rest.length && request.headers['x-timestamp'];
+    const former = isOfVersion ? this.crm.records.find(module, id) : undefined;
+    const replaced = { ...pick(former, Object.keys(membersOf(request.body))) };
     try {
       const answer = this.#atOwnTime(() => dispatch(this.crm, this.metadata, request));
       // Copy the answer, because the endpoint's objects may change later.
       const body = structuredClone(await answer);
-      const [, path = ''] = request.path.split(/^\/rest\/v\w+\//);
       const { method, query } = request;
-      this.done.push({ method, path, query, body: membersOf(request.body), isByColleague });
+      this.done.push({ method, path, query, body: membersOf(request.body), replaced, isByColleague });
       return { status: 200, body };
     } catch (error) {
       return describeError(error);

@@ -145,6 +145,7 @@ export class LocalWrite {
     const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(values.id) : undefined;
     const failed = waiting.rows.filter((row) => row !== refused && isServerFault(row));
     this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
+    this.#session.reconsider(values.id);
     // The server refused the new record, so the corrections are sent with it.
     if (refused) this.add(...(await completeRecord(this.#session, refused, others)));
     else if (isNew || Object.keys(others).length) {
@@ -165,6 +166,7 @@ export class LocalWrite {
     const table = this.#session.table(module);
     const stored = await this.#findStored(table, id);
     if (stored?._deleted) return;
+    this.#session.reconsider(id);
     if (stored) this.add(...table.write({ ...stored, _deleted: 1 }, stored));
     this.#log(SyncActions.DELETE, { module, id }, isForSeries ? markDeletedSeries(stored) : null);
   }

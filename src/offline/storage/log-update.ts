@@ -96,7 +96,10 @@ export class LogUpdate {
       ...marks,
     ]);
     if (files.length) await this.session.clearFiles();
-    for (const txId of ids) app.events.trigger('offline:tx:delete', { txOptions: { txId } });
+    for (const txId of ids) {
+      this.session.contested.delete(txId);
+      app.events.trigger('offline:tx:delete', { txOptions: { txId } });
+    }
   }
 
   /**

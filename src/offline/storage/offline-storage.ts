@@ -209,6 +209,10 @@ export interface ChangeLog {
    * returns it.
    */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
+  /** Whether a change waits for the user's decision about a conflict. */
+  isContested(txId: string): boolean;
+  /** Lets such changes be sent again: those of one record, or all. Returns whether there are any. */
+  reconsider(id?: string): boolean;
   /** Sends the refused changes of a record and its parts again. */
   tryAgain(record: { module: string; id?: string }): Promise<void>;
   /** False if undoing the change would leave a required file field empty. */

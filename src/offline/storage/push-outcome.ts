@@ -22,6 +22,8 @@ export type PushOutcome =
    * date.
    */
   | { kind: 'conflict'; record: NewerRecord }
+  /** That version has other values in the same fields, so the change waits until the user decides. */
+  | { kind: 'contested'; record: NewerRecord }
   /** The user prefers the server's newer version to their own changes of the record. */
   | { kind: 'given up'; record: Attributes }
   /** The record was deleted on the server, or one of the two linked records was. */

@@ -5,6 +5,7 @@ import type { Attributes } from '../../framework/records/model';
 import { mergeLists, withCompanions } from '../../framework/records/record-versions';
 import { buildDeleteRelationship } from '../sql/link-statements';
 import {
+  CONFLICT,
   isLinkRow,
   type LinkRow,
   type LogRow,
@@ -28,7 +29,6 @@ import { canCompare, findWaitingConflicts } from './waiting-conflicts';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
 
-const CONFLICT = 409;
 const NOT_FOUND = 404;
 
 /** Updates the log and the records after the server has answered a change. Returns the record if it was removed. */
@@ -42,17 +42,18 @@ export async function resolveChange(
   // The user may have undone the change while it was being sent.
   const current = update.waiting.rows.find(({ _tx_uid }) => _tx_uid === row._tx_uid);
   if (!current) return undefined;
+  const errorCode = getStatus(outcome);
   let lost: StoredRecord | undefined;
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
   else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
   else if (outcome.kind === 'given up') await giveUp(update, current, outcome);
   else if (outcome.kind === 'gone') lost = await leave(update, current);
-  else refuse(update, current, outcome.kind === 'refused' ? outcome : { status: Number(UNANSWERED) });
+  else if (errorCode) refuse(update, current, { ...outcome, status: errorCode });
   await update.carryOut();
+  if (outcome.kind === 'contested') session.contested.set(current._tx_uid, current._tx_bean_id);
 
   if (outcome.kind === 'accepted' || outcome.kind === 'given up')
     app.events.trigger('offline:tx:success', { tx: row });
-  const errorCode = getStatus(outcome);
   if (errorCode) app.events.trigger('offline:tx:error', { tx: row, errorCode });
   return lost;
 }
@@ -61,7 +62,8 @@ function getStatus(outcome: Exclude<PushOutcome, Outcome<'later'>>): number | un
   if (outcome.kind === 'refused') return outcome.status;
   if (outcome.kind === 'accepted') return outcome.refused?.status;
   if (outcome.kind === 'given up') return undefined;
-  return { gone: NOT_FOUND, conflict: CONFLICT, unanswered: Number(UNANSWERED) }[outcome.kind];
+  const statuses = { gone: NOT_FOUND, conflict: CONFLICT, contested: CONFLICT, unanswered: UNANSWERED };
+  return Number(statuses[outcome.kind]);
 }
 
 async function accept(
@@ -156,7 +158,7 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
   const amounts = await continueFrom(update, table, row._tx_bean_id, record);
   const merged = update.rowsOf(row._tx_bean_id).find(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? row;
   if (isLinkRow(merged)) return;
-  const noted = { ...merged, _tx_error: String(CONFLICT), _tx_error_count: row._tx_error_count + 1 };
+  const noted = { ...merged, _tx_error: CONFLICT, _tx_error_count: row._tx_error_count + 1 };
   if (row._tx_action === SyncActions.DELETE) {
     update.change(noted);
   } else {

@@ -58,7 +58,7 @@ export class SqlChangeLog implements ChangeLog {
       const [found = []] = await this.#session.read([selectOldestTransactions()]);
       const held = new Set(this.#session.held.values());
       const rows = found.map(toLogRow).filter(({ _tx_uid }) => !held.has(_tx_uid));
-      const order = new SendOrder(this.#session.model);
+      const order = new SendOrder(this.#session.model, new Set(this.#session.contested.keys()));
       const names = JSON.stringify(subject);
       return rows.some(
         (row) =>
@@ -71,7 +71,8 @@ export class SqlChangeLog implements ChangeLog {
 
   next(left: ReadonlySet<string> = new Set()): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
     return this.#session.run(async () => {
-      const skipped = new Set([...left, ...this.#session.held.values()]);
+      const { held, contested } = this.#session;
+      const skipped = new Set([...left, ...held.values(), ...contested.keys()]);
       const findNext = () => this.#findNext(new SendOrder(this.#session.model, skipped));
       let row = await findNext();
       while (row && (await completeSeries(this.#session, row))) row = await findNext();
@@ -133,10 +134,19 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(() => resolveChange(this.#session, row, outcome));
   }
 
+  isContested(txId: string): boolean {
+    return this.#session.contested.has(txId);
+  }
+
+  reconsider(id?: string): boolean {
+    return this.#session.reconsider(id);
+  }
+
   async tryAgain({ module, id }: Partial<RecordReference>): Promise<void> {
     if (!module || !id) return;
     await this.#session.run(async () => {
       const { rows } = await WaitingChanges.of(this.#session, await listParts(this.#session, module, id));
+      for (const row of rows) this.#session.reconsider(row._tx_bean_id);
       const refused = rows.filter(isRefused);
       await this.#session.write(refused.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
     });

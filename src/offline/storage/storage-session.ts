@@ -28,6 +28,8 @@ export class StorageSession {
   changeCount = 0;
   /** Log rows of files that a form is saving itself, by record and field. Only the next run of the app sends them. */
   readonly held = new Map<string, string>();
+  /** Log rows that wait for the user's decision about a conflict, by their id, with the id of their record. */
+  readonly contested = new Map<string, string>();
   /** The number of the last change to each field, by record and field. */
   readonly #lastChanges = new Map<string, Map<string, number>>();
   readonly #queue = new SerialQueue();
@@ -41,6 +43,13 @@ export class StorageSession {
   /** Makes all waiting and later calls fail. */
   close(): void {
     this.#isClosed = true;
+  }
+
+  /** Lets contested changes be sent again: those of one record, or all. Returns whether there are any. */
+  reconsider(id?: string): boolean {
+    const rows = [...this.contested].filter(([, beanId]) => !id || beanId === id);
+    for (const [txId] of rows) this.contested.delete(txId);
+    return rows.length > 0;
   }
 
   /** Notes which fields of a record the server has just updated. */

@@ -371,7 +371,7 @@ test.each<[what: string, theirs: Attributes, isMerged: boolean | undefined, name
   // The screens read the record again when the device has taken over what the colleague changed.
   expect(onChange.mock.calls.length > 0).toBe(!waiting);
   // The user comes back to the app.
-  phone.layers.push.askAgain();
+  phone.layers.push.questions.askAgain();
   await settle();
   expect(showConfirm).toHaveBeenCalledTimes(waiting ? 2 : 'name' in theirs ? 1 : 0);
 });

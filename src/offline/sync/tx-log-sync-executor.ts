@@ -1,14 +1,11 @@
 import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
-import { tellOfLostLink, tellOfLostRecord } from '../../app/errors/lost-record-alert';
-import { logError } from '../../app/logger';
-import { askAboutConflict } from '../../app/utils/ask-either';
+import { tellOfLostLink } from '../../app/errors/lost-record-alert';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
-import { getRecordName } from '../../framework/records/record-names';
 import { membersOf } from '../../framework/utils/members';
 import { isForUser } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
@@ -16,17 +13,15 @@ import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } fro
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { listSentFields } from '../storage/waiting-changes';
+import { announceLoss, announceOutcome } from './announcements';
 import { findClosedFields } from './closed-fields';
+import { ConflictQuestions } from './conflict-questions';
 import { judgeHeldFile } from './held-files';
 import { keepAsDraft, settleMail } from './held-mails';
 import { judgeRefusal } from './judge-answer';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
-/** What becomes of a change whose values somebody else has changed, too: it waits for the user, or is sent. */
-type Decision = 'open' | 'closed' | 'merge';
-
-const CONFLICT = '409';
 /** The user may not make this change, or one of its values is invalid. */
 const OWN_FAULTS = [403, 422];
 
@@ -47,8 +42,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   readonly #files: UploadFiles;
   /** Changes that got no answer. The cause may be the connection or the change itself, so send the others first. */
   readonly #unanswered = new Set<string>();
-  /** What the user has decided about newer values of others, by record and values. */
-  readonly #decisions = new Map<string, Decision>();
+  readonly questions: ConflictQuestions;
   #isStopped = false;
 
   constructor(options: ExecutorOptions, storage: OfflineStorage, server: ServerCalls) {
@@ -56,6 +50,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     this.#storage = storage;
     this.#server = server;
     this.#files = new UploadFiles(storage, server);
+    this.questions = new ConflictQuestions(storage, server, (row, outcome) => this.#settle(row, outcome));
   }
 
   stop(): void {
@@ -71,6 +66,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
     this.#isStopped = false;
     /** Changes that failed in this run, and are skipped until the next one. */
     const left = new Set<string>();
+    /** Changes that met a newer version of their record in this run, and were sent again on top of it. */
+    const renewed = new Set<string>();
     let hasServerAnswered = false;
     while (!this.#isStopped) {
       const next = await this.#findNext(left);
@@ -78,17 +75,14 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const { row, record } = next;
       const { error, ...sent } = await this.#send(row, record);
       const judged = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
-      const outcome = await this.#letUserDecide(row, judged);
-      if (!outcome) {
-        left.add(row._tx_uid);
-        continue;
-      }
+      const outcome = await this.#judgeConflict(row, judged);
       await this.#settle(row, outcome);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
       // The record changes on the server faster than this change can be sent.
-      const isRepeated = outcome.kind === 'conflict' && row._tx_error === CONFLICT;
+      const isRepeated = outcome.kind === 'conflict' && renewed.has(row._tx_uid);
       if (isRepeated || outcome.kind === 'unanswered') left.add(row._tx_uid);
+      if (outcome.kind === 'conflict') renewed.add(row._tx_uid);
     }
     return hasServerAnswered;
   }
@@ -98,6 +92,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const lost = await this.#storage.log.resolve(row, outcome);
     if (lost) announceLoss(lost);
     announceOutcome(row, outcome);
+    if (outcome.kind === 'contested') this.questions.ask(row, outcome.record);
   }
 
   async #findNext(left: Set<string>): ReturnType<OfflineStorage['log']['next']> {
@@ -117,57 +112,17 @@ export class TxLogSyncExecutor extends SyncExecutor {
     return isRepeated && isServerThere ? { kind: 'unanswered' } : outcome;
   }
 
-  /**
-   * If somebody else has changed the same values, the user decides. Until then, the change waits, and this returns
-   * nothing.
-   */
-  async #letUserDecide(row: LogRow, outcome: PushOutcome): Promise<PushOutcome | undefined> {
+  /** If somebody else has changed the same values, the user decides. */
+  async #judgeConflict(row: LogRow, outcome: PushOutcome): Promise<PushOutcome> {
     if (outcome.kind !== 'conflict' || row._tx_action !== SyncActions.UPDATE) return outcome;
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);
     // The user's own work changes them, too: the line items of a quote its total, and an upload the picture.
     const uploaded = await this.#files.findUploaded(row, changed);
-    const fields = changed.filter(
+    const isContested = changed.some(
       (name) => !uploaded.includes(name) && !isCalculatedByServer(row._tx_bean_module, name),
     );
-    if (!fields.length) return outcome;
-    const matter = JSON.stringify(pick(record, 'id', fields));
-    const decision = this.#decisions.get(matter);
-    if (decision === 'merge') {
-      // The answer holds once: a colleague can enter the same value again.
-      this.#decisions.delete(matter);
-      return outcome;
-    }
-    if (!decision) this.#ask(matter, row, record);
-    return undefined;
-  }
-
-  /** Asks the questions again that the user has closed without an answer. */
-  askAgain(): void {
-    const closed = [...this.#decisions].filter(([, decision]) => decision === 'closed');
-    for (const [matter] of closed) this.#decisions.delete(matter);
-    if (closed.length) this.#runSoon();
-  }
-
-  /** Asks as soon as the user has no other question. If the question is closed, the change waits for `askAgain`. */
-  #ask(matter: string, row: LogRow, record: Attributes): void {
-    this.#decisions.set(matter, 'open');
-    app.interruptions.admit(async () => {
-      const isMerged = await askAboutConflict(
-        getRecordName(app.data.createBean(row._tx_bean_module, record)),
-      );
-      if (isMerged === false) {
-        // Drop the changes at once. What the user enters from now on isn't meant.
-        await this.#settle(row, { kind: 'given up', record }).catch(logError);
-        this.#decisions.delete(matter);
-      } else this.#decisions.set(matter, isMerged ? 'merge' : 'closed');
-      this.#runSoon();
-    });
-  }
-
-  /** Sends changes without waiting for the next regular exchange. */
-  #runSoon(): void {
-    app.events.trigger('offline:data:sync:success', undefined);
+    return isContested ? { kind: 'contested', record } : outcome;
   }
 
   async #send(row: LogRow, record?: StoredRecord): Promise<{ outcome: PushOutcome; error?: unknown }> {
@@ -349,27 +304,6 @@ function getNewValues(row: LogRow): Attributes {
 function withKnownDate(row: RecordRow, record?: Attributes): RequestOptions {
   const date = record?.date_modified;
   return row._tx_action === CREATE || !date ? {} : { headers: { 'X-TIMESTAMP': String(date) } };
-}
-
-/** A colleague has deleted the record. Updates the screens that show it, and tells the user which change was lost. */
-function announceLoss(record: StoredRecord): void {
-  const { id, _module: module } = record;
-  app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
-  tellOfLostRecord(record);
-}
-
-/** The screens of the record show what the device had before, until they read its records again. */
-function announceOutcome(row: LogRow, outcome: PushOutcome): void {
-  const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
-  const isAnswered = outcome.kind === 'accepted' || outcome.kind === 'conflict';
-  if (isAnswered && action !== DELETE) announceUpdate(module, id);
-  if (outcome.kind === 'given up') announceUpdate(module, id, outcome.record);
-  const isOwnerChanged = outcome.kind === 'accepted' || (outcome.kind === 'gone' && isLinkRow(row));
-  if (isOwnerChanged && row._tx_related_id) announceUpdate(row._tx_related_module ?? '', row._tx_related_id);
-}
-
-function announceUpdate(module: string, id: string, record?: Attributes): void {
-  app.events.trigger('offline:data:updated', { action: 'update', module, id, record });
 }
 
 /** After a change that is refused for its own sake, the others can still be sent. Other refusals may affect all of them. */

@@ -7,13 +7,12 @@ import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import type { RecordRow } from '../sql/log-row';
+import { CONFLICT, type RecordRow } from '../sql/log-row';
 import { readList } from '../storage/attachments';
 import type { OfflineStorage } from '../storage/offline-storage';
 import { fileEntryOf } from '../storage/waiting-changes';
 import { judgeRefusal } from './judge-answer';
 
-const CONFLICT = '409';
 const MOST_FILES = 1000;
 
 /** Too large, of a wrong type, or invalid. Some refusals have the status of a success. */

@@ -11,6 +11,7 @@ const log = {
   rollbackTransaction: vi.fn(),
   deleteTransaction: vi.fn(),
 };
+const askAgain = vi.fn();
 let isSyncing: boolean;
 
 beforeEach(() => {
@@ -18,7 +19,8 @@ beforeEach(() => {
   isSyncing = false;
   for (const call of [log.read, log.rollbackTransaction, log.deleteTransaction])
     call.mockReset().mockResolvedValue(undefined);
-  const layers = { storage: { log }, syncManager: { isSyncing: () => isSyncing } };
+  const push = { questions: { askAgain } };
+  const layers = { storage: { log }, syncManager: { isSyncing: () => isSyncing }, push };
   app.augment('offline', Object.assign(new OfflineMode(), { layers }));
   app.offlineEnabled = true;
   app.dialogs.showConfirm = vi.fn(async () => true);
@@ -144,6 +146,18 @@ test('offers to correct a rejected new record, and deletes it only after the use
   expect(log.rollbackTransaction).not.toHaveBeenCalled();
   button.click();
   await expect.poll(() => log.rollbackTransaction).toHaveBeenCalledWith('t1');
+});
+
+test('asks again about a conflict once it is opened, and goes back when the user drops the change', async () => {
+  const tx = { ...updated, _tx_error: '409', _tx_error_count: 1 } as unknown as LogRow;
+  await open(tx);
+  await findButton();
+  // The server reports the conflict again, and the user closes the question.
+  app.events.trigger('offline:tx:error', { tx, errorCode: 409 });
+  await expect.poll(() => log.read).toHaveBeenCalledTimes(2);
+  expect(askAgain.mock.calls).toEqual([['o1']]);
+  app.events.trigger('offline:data:updated', { module: 'Opportunities', id: 'o1', record: {} });
+  expect(app.controller.goBack).toHaveBeenCalled();
 });
 
 test('shows when a change is rejected while its screen is open', async () => {

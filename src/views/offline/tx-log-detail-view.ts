@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { isLinkRow, SyncActions, UNANSWERED } from '../../offline/sql/log-row';
+import { CONFLICT, isLinkRow, SyncActions, UNANSWERED } from '../../offline/sql/log-row';
 import type { LogEntry } from '../../offline/storage/offline-storage';
 import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
@@ -28,12 +28,22 @@ export class TxLogDetailView extends TarvoView {
         if (txOptions.txId === this.row?._tx_uid) this.#onGone();
       },
       'offline:tx:error': ({ tx }) => {
-        if (tx._tx_uid === this.row?._tx_uid) this.loadData();
+        if (tx._tx_uid === this.row?._tx_uid) this.#read();
+      },
+      'offline:data:updated': ({ id, record }) => {
+        // The user has preferred the server's version.
+        if (record && id === this.row?._tx_bean_id) leave();
       },
     };
   }
 
+  /** If the change waits for the user's decision about a conflict, this asks for it again. */
   override async loadData(): Promise<void> {
+    await this.#read();
+    if (this.row?._tx_error === CONFLICT) app.offline?.layers?.push.questions.askAgain(this.row._tx_bean_id);
+  }
+
+  async #read(): Promise<void> {
     const entry = await app.offline?.storage?.log.read(String(this.model?.id));
     if (this.disposed) return;
     if (entry) {
@@ -100,6 +110,7 @@ export class TxLogDetailView extends TarvoView {
   /** The change has been sent, or the user has undone it in the list. */
   #onGone(): void {
     this.#isGone = true;
+    this.$('.tx-log__refusal').remove();
     this.$('.delete').prop('disabled', true).text(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
   }
 }

@@ -1,0 +1,28 @@
+import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import type { StoredRecord } from '../storage/offline-storage';
+import type { PushOutcome } from '../storage/push-outcome';
+
+/** A colleague has deleted the record. Updates the screens that show it, and tells the user which change was lost. */
+export function announceLoss(record: StoredRecord): void {
+  const { id, _module: module } = record;
+  app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
+  tellOfLostRecord(record);
+}
+
+/** The screens of the record show what the device had before, until they read its records again. */
+export function announceOutcome(row: LogRow, outcome: PushOutcome): void {
+  const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
+  const isAnswered = outcome.kind === 'accepted' || outcome.kind === 'conflict';
+  if (isAnswered && action !== SyncActions.DELETE) announceUpdate(module, id);
+  if (outcome.kind === 'given up') announceUpdate(module, id, outcome.record);
+  const isOwnerChanged = outcome.kind === 'accepted' || (outcome.kind === 'gone' && isLinkRow(row));
+  if (isOwnerChanged && row._tx_related_id) announceUpdate(row._tx_related_module ?? '', row._tx_related_id);
+}
+
+/** `record` is the server's version, if it replaces what the user has dropped. */
+export function announceUpdate(module: string, id: string, record?: Attributes): void {
+  app.events.trigger('offline:data:updated', { action: 'update', module, id, record });
+}

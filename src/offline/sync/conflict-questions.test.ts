@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { settle, startServices, TestPhone } from '../simulation/test-phone';
+import { TestServer } from '../simulation/test-server';
+
+let server: TestServer;
+let phone: TestPhone;
+
+beforeAll(startServices);
+afterAll(() => vi.useRealTimers());
+
+beforeEach(async () => {
+  Object.assign(app, { network: { type: 'wifi' }, router: { buildRoute: () => '' } });
+  server = new TestServer();
+  phone = await TestPhone.create(server);
+  await server.act('POST Accounts', { id: 'a1', name: 'Bakery' });
+  await saveCopy({ isWhole: true });
+});
+
+/** The device gets the server's present version, or only some of its values. */
+const saveCopy = (options?: { isWhole: boolean }) => {
+  const { description, ...listed } = server.crm.records.get('Accounts', 'a1');
+  const record = structuredClone(options?.isWhole ? { ...listed, description } : listed);
+  return phone.layers.storage.copies.saveRecords({ module: 'Accounts', records: [record], ...options });
+};
+
+const write = (values: Attributes) =>
+  phone.layers.storage.changes.update('Accounts', { id: 'a1', ...values });
+
+async function letColleagueWrite(values: Attributes): Promise<void> {
+  vi.setSystemTime(Date.now() + 60_000);
+  await server.act('PUT Accounts/a1', values);
+}
+
+async function sync(): Promise<void> {
+  vi.setSystemTime(Date.now() + 60_000);
+  await phone.layers.syncManager.sync();
+  await settle();
+}
+
+/** The user renames the record without a network, and a colleague does the same. */
+async function meetConflict(): Promise<void> {
+  await write({ name: 'own' });
+  await letColleagueWrite({ name: 'theirs' });
+  await sync();
+}
+
+/** Presses a button of the open question, or closes it with 0. */
+async function answer(button: number): Promise<void> {
+  expect(phone.questions).toHaveLength(1);
+  phone.questions.pop()?.(button);
+  await settle();
+}
+
+test.each([
+  ['drops their own value', 1, 'newest'],
+  ['keeps their own value', 2, 'own'],
+])('the user is asked once and %s, although the colleague goes on meanwhile', async (_what, button, name) => {
+  await meetConflict();
+  await letColleagueWrite({ name: 'newest', phone_office: '7' });
+  await sync();
+  await answer(button);
+  expect(phone.questions).toEqual([]);
+  expect(await phone.readLog()).toEqual([]);
+  const expected = { name, phone_office: '7' };
+  expect(server.crm.records.get('Accounts', 'a1')).toMatchObject(expected);
+  expect(await phone.layers.storage.records.read('Accounts', 'a1')).toMatchObject(expected);
+  // The answer doesn't count for the next change.
+  await write({ name: 'own again' });
+  await letColleagueWrite({ name: 'theirs again' });
+  await sync();
+  expect(phone.questions).toHaveLength(1);
+});
+
+test.each<[when: string, happen: () => unknown]>([
+  ['comes back to the app', () => phone.layers.push.questions.askAgain()],
+  ['opens the change', () => phone.layers.push.questions.askAgain('a1')],
+  ['starts the app again', () => phone.start()],
+  [
+    'changes the record again',
+    () => app.api.records('update', 'Accounts', { id: 'a1', name: 'own again' }, {}, {}),
+  ],
+  ['saves its form again', () => phone.layers.storage.log.tryAgain({ module: 'Accounts', id: 'a1' })],
+])('a change whose question was closed waits as a conflict until the user %s', async (_when, happen) => {
+  await meetConflict();
+  await answer(0);
+  await sync();
+  const [row] = await phone.readLog();
+  expect(row).toMatchObject({ _tx_error: '409', _tx_error_count: 1 });
+  expect(await phone.layers.storage.log.isInWayOf({ id: 'a2' })).toBe(false);
+  await happen();
+  await sync();
+  await answer(2);
+  expect(await phone.readLog()).toEqual([]);
+  expect(server.crm.records.get('Accounts', 'a1').name).toMatch('own');
+});
+
+test.each<[when: string, happen: () => unknown]>([
+  [
+    'the user has undone the change',
+    async () => phone.layers.storage.log.rollbackTransaction(String((await phone.readLog())[0]?._tx_uid)),
+  ],
+  ['the user has signed out', () => phone.layers.close()],
+])('a question that had to wait is not asked after %s', async (_when, happen) => {
+  const release = app.interruptions.hold();
+  await meetConflict();
+  await happen();
+  release();
+  vi.advanceTimersByTime(10);
+  await settle();
+  expect(phone.questions).toEqual([]);
+});

@@ -1,0 +1,85 @@
+import { logError } from '../../app/logger';
+import { askAboutConflict } from '../../app/utils/ask-either';
+import { app } from '../../framework/app';
+import { getRecordName } from '../../framework/records/record-names';
+import type { ServerCalls } from '../requests/server-calls';
+import type { LogRow } from '../sql/log-row';
+import type { OfflineStorage } from '../storage/offline-storage';
+import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
+import { announceUpdate } from './announcements';
+
+type Settle = (row: LogRow, outcome: PushOutcome) => Promise<void>;
+
+/** Asks the user about waiting changes whose values somebody else has changed, too. */
+export class ConflictQuestions {
+  readonly #storage: OfflineStorage;
+  readonly #server: ServerCalls;
+  readonly #settle: Settle;
+  /** The records that the user is being asked about, or will be soon. */
+  readonly #open = new Set<string>();
+  readonly #life = new AbortController();
+
+  /** `settle` carries out what the user has decided. */
+  constructor(storage: OfflineStorage, server: ServerCalls, settle: Settle) {
+    this.#storage = storage;
+    this.#server = server;
+    this.#settle = settle;
+  }
+
+  /** Offline mode ends. The phone's own dialogs stay open, but an answer there doesn't count. */
+  close(): void {
+    this.#life.abort();
+  }
+
+  /** Asks once for each record, as soon as the user has no other question. The answer is for all of its changes. */
+  ask(row: LogRow, record: NewerRecord): void {
+    const { _tx_bean_id: id } = row;
+    if (this.#open.has(id)) return;
+    this.#open.add(id);
+    app.interruptions.admit(async () => {
+      const isDecided = await this.#askNow(row, record).catch(logError);
+      this.#open.delete(id);
+      if (isDecided) this.askAgain(id);
+    });
+  }
+
+  /**
+   * The user has closed questions without an answer. Sends the changes of one record again, or all, and asks again if
+   * there still is a conflict.
+   */
+  askAgain(id?: string): void {
+    if (this.#storage.log.reconsider(id)) app.events.trigger('offline:data:sync:success', undefined);
+  }
+
+  /** Returns false if the user closes the question. */
+  async #askNow(row: LogRow, record: NewerRecord): Promise<boolean> {
+    const { signal } = this.#life;
+    if (signal.aborted) return false;
+    // The user may have undone the change while another question was open.
+    if (!this.#storage.log.isContested(row._tx_uid)) return true;
+    const name = getRecordName(app.data.createBean(row._tx_bean_module, record));
+    const isMerged = await askAboutConflict(name, signal);
+    if (isMerged === undefined || signal.aborted) return false;
+    if (isMerged)
+      await this.#settle(row, { kind: 'conflict', record: (await this.#readNewest(row)) ?? record });
+    else await this.#giveUp(row, record);
+    return true;
+  }
+
+  /** Drops the changes at once: what the user enters from now on isn't meant. */
+  async #giveUp(row: LogRow, record: NewerRecord): Promise<void> {
+    const { copies } = this.#storage;
+    const { _tx_bean_module: module, _tx_bean_id: id } = row;
+    await this.#settle(row, { kind: 'given up', record });
+    const askedAt = copies.changeCount;
+    const newest = await this.#readNewest(row);
+    if (!newest) return;
+    await copies.saveRecords({ module, records: [newest], isWhole: true, askedAt });
+    announceUpdate(module, id, newest);
+  }
+
+  /** Others may have changed the record again before the user answered. */
+  #readNewest({ _tx_bean_module: module, _tx_bean_id: id }: LogRow): Promise<NewerRecord | undefined> {
+    return this.#server.askRecords<NewerRecord>({ module, id }, {}, {}).catch(() => undefined);
+  }
+}
