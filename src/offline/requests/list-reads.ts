@@ -1,4 +1,4 @@
-import { chunk, compact, groupBy, keyBy, mapValues, omit } from 'lodash-es';
+import { chunk, groupBy, keyBy, mapValues, omit } from 'lodash-es';
 import type { ListPage, QueryParams, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -94,7 +94,11 @@ export class ListReads {
     readStored: () => Promise<Attributes[]>,
   ): Promise<ListPage> {
     const byId = keyBy(copies, 'id');
-    const known = compact(records.map(({ id }) => byId[String(id)]));
+    // A copy has the date of the last version that the device has got as a whole.
+    const known = records.flatMap(({ id, date_modified }) => {
+      const copy = byId[String(id)];
+      return copy ? { ...copy, date_modified: date_modified ?? copy.date_modified } : [];
+    });
     const { totalTransactions } = await this.#storage.log.countTransactions();
     if (!totalTransactions) return { records: known, next_offset };
     const stored = await readStored();

@@ -24,6 +24,23 @@ const SALES: Step['do'][] = [
   ...(['tick', 'theirSale', 'edit'] as const),
 ];
 
+/** Steps in which the user and a colleague change the same records, and what can come between. */
+const CONFLICTS: Step['do'][] = [
+  ...(['edit', 'edit', 'theirEdit', 'theirEdit', 'delete', 'theirDelete', 'undo', 'favorite'] as const),
+  ...([
+    'answer',
+    'answer',
+    'resume',
+    'tick',
+    'tick',
+    'network',
+    'network',
+    'fault',
+    'hold',
+    'death',
+  ] as const),
+];
+
 /** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
   { do: 'create', a: 0, b: 2 },
@@ -214,6 +231,7 @@ test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
 test.each([
   ['random histories lose no change and send none twice', stepNames],
   ['a deal is worth as much as its line items, whatever is undone', SALES],
+  ["a colleague's work is only replaced when the user says so", CONFLICTS],
 ])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(
     fc.asyncProperty(makeSteps(names), async (steps) => {

@@ -42,7 +42,9 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
       before && columns.size
         ? before
         : mergeCopy(table, values, present, new Set([...columns, ...newer]), knownLists);
-    entries.set(key, { table, stored: before, row });
+    // Some fields of a new version don't make the device have it. The server must notice that when it gets a change.
+    const date = values._is_whole ? undefined : present?.date_modified;
+    entries.set(key, { table, stored: before, row: date ? { ...row, date_modified: date } : row });
   }
   const pairs = parts.links.map((answered, index) =>
     planLink(session, answered, { answer, entries, stored, waiting, partners: partners[index] ?? [] }),

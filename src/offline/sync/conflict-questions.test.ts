@@ -111,3 +111,17 @@ test.each<[when: string, happen: () => unknown]>([
   await settle();
   expect(phone.questions).toEqual([]);
 });
+
+test.each<[when: string, happen: () => Promise<unknown>]>([
+  ['a list has shown its other values', () => saveCopy()],
+  ['the user has made it a favorite', () => phone.layers.storage.changes.favorite('Accounts', 'a1', true)],
+])(
+  "a colleague's value that the device lacks is not replaced without a question after %s",
+  async (_when, happen) => {
+    await letColleagueWrite({ description: 'theirs' });
+    await happen();
+    await write({ description: 'own' });
+    await sync();
+    expect(phone.questions).toHaveLength(1);
+  },
+);

@@ -257,7 +257,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const answer = await this.#server.ask<Attributes>((server, callbacks) =>
         server.favorite(module, id, Boolean(my_favorite), callbacks),
       );
-      return { kind: 'accepted', record: answer };
+      // Without the date: it can be that of a newer version, whose values are missing here.
+      return { kind: 'accepted', record: pick(answer, 'id', 'my_favorite', 'following') };
     }
     await this.#server.ask((server, callbacks) => server.follow(module, id, Boolean(following), callbacks));
     return { kind: 'accepted', record: { id, following } };
