@@ -44,6 +44,8 @@ export interface OfflineStatus {
   failedTransactions?: number;
   /** All changes that wait on the device. */
   totalTransactions?: number;
+  /** All of them wait for the user's decision about a conflict. */
+  isContested?: boolean;
   noConnection: boolean;
   /** The device is connected again, but the server hasn't answered yet. */
   isConnecting: boolean;

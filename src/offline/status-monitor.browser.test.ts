@@ -13,14 +13,14 @@ import { StatusMonitor } from './status-monitor';
 /** The monitor of a device on which one change waits. */
 function createMonitor(
   getServerTime = async () => '',
-  { failedTransactions = 0, space = {} } = {},
+  { failedTransactions = 0, contestedCount = 0, space = {} } = {},
 ): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
   app.offlineEnabled = true;
   const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions }));
   const layers = {
-    storage: { log: { countTransactions: count }, space },
+    storage: { log: { countTransactions: count, contestedCount }, space },
     syncManager: { isSyncing: () => false },
     server: { getServerTime },
   };
@@ -77,6 +77,11 @@ test('a full device is told once, and again when the user returns, until there i
   space.isOutOfSpace = false;
   await monitor.update();
   expect(getText()).toBeUndefined();
+});
+
+test('does not promise to send a change that waits for the decision about a conflict', async () => {
+  await createMonitor(undefined, { contestedCount: 1 }).update();
+  expect(app.alert.get('offline_state')?.$el.text()).toContain('Synchronization conflict');
 });
 
 const CRM = '/rest/v11_20/me';

@@ -27,11 +27,12 @@ const LONGEST_PAUSE = 60_000;
 
 const ALERT = 'offline_state';
 
-/** The alerts for waiting changes, for refused ones, and for a full device. */
+/** The alerts for waiting changes, for conflicts, for refused changes, and for a full device. */
 const WAITING = {
   level: 'warning',
   label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
 } as const;
+const CONTESTED = { level: 'warning', label: 'ERR_OFFLINE_SYNC_CONFLICT' } as const;
 const REFUSED = {
   level: 'error',
   label: 'ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS',
@@ -92,7 +93,7 @@ export class StatusMonitor {
     clearInterval(this.#timer);
     app.alert.dismiss(ALERT);
     // The next user has changes of their own.
-    for (const { label } of [WAITING, REFUSED, FULL]) app.alert.showAgain(label);
+    for (const { label } of [WAITING, CONTESTED, REFUSED, FULL]) app.alert.showAgain(label);
   }
 
   /** Determines the current status, and announces it. */
@@ -105,6 +106,7 @@ export class StatusMonitor {
     if (!app.offline?.status) return;
     const status = {
       ...counts,
+      isContested: counts?.totalTransactions === storage.log.contestedCount,
       noConnection: this.#isServerLost || !isOnline(),
       isConnecting: this.#isConnecting,
       isSyncing: syncManager.isSyncing(),
@@ -227,10 +229,11 @@ function choosePause(questions: number): number {
   return Math.floor(checks * (1 - Math.random() / 4));
 }
 
-function chooseNotice({ isOutOfSpace, failedTransactions, totalTransactions }: OfflineStatus) {
+function chooseNotice({ isOutOfSpace, failedTransactions, totalTransactions, isContested }: OfflineStatus) {
   if (isOutOfSpace) return FULL;
   if (failedTransactions) return REFUSED;
-  return totalTransactions ? WAITING : undefined;
+  if (!totalTransactions) return undefined;
+  return isContested ? CONTESTED : WAITING;
 }
 
 function judge({

@@ -209,7 +209,8 @@ export interface ChangeLog {
    * returns it.
    */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
-  /** Whether a change waits for the user's decision about a conflict. */
+  /** How many changes wait for the user's decision about a conflict. */
+  readonly contestedCount: number;
   isContested(txId: string): boolean;
   /** Lets such changes be sent again: those of one record, or all. Returns whether there are any. */
   reconsider(id?: string): boolean;

@@ -134,6 +134,10 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(() => resolveChange(this.#session, row, outcome));
   }
 
+  get contestedCount(): number {
+    return this.#session.contested.size;
+  }
+
   isContested(txId: string): boolean {
     return this.#session.contested.has(txId);
   }
