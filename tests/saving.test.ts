@@ -105,12 +105,13 @@ journey(
     await startBusySync(page);
     await page.goto('/#Contacts/ann/edit');
     await tap('Description');
-    await page.keyboard.type('Bakes');
+    const text = page.getByRole('textbox', { name: 'Description' });
+    await text.pressSequentially('Bakes');
     await app.configure({ offlineEnabled: false });
     await tap('OK');
     await tap('Description Bakes');
-    await page.getByRole('textbox', { name: 'Description' }).press('Control+End');
-    await page.keyboard.type(' at night');
+    await text.press('Control+End');
+    await text.pressSequentially(' at night');
     await tap('Done');
     await save(page);
     await getTitle(page, 'Ann Lee').waitFor();
