@@ -47,7 +47,7 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   await page.getByRole('tab', { name: 'Line items' }).click();
   const first = page.locator('.qli-item').first();
   await expect.poll(() => first.locator('output').textContent()).toContain('1,000.00');
-  await first.getByRole('spinbutton', { name: 'Discount' }).fill('10');
+  await first.getByRole('textbox', { name: 'Discount' }).fill('10');
   await first.getByLabel('Quantity').fill('2');
   await press(page, 'New Group of line items');
   const group = page.locator('.qli-group').last();

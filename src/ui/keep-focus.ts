@@ -19,12 +19,19 @@ export function keepFocus($element: JQuery, draw: () => void): void {
   }
 }
 
-/** Remembers the cursor position of an input. The returned function sets it in the input's replacement. */
+/** Remembers the cursor or the selection of an input. The returned function sets it in the input's replacement. */
 function holdCursor(input: Element | null): (successor?: Element) => void {
   // Some input types, such as date inputs, have no cursor.
-  const cursor = isTextInput(input) ? input.selectionEnd : null;
+  const {
+    selectionStart: start = null,
+    selectionEnd: end = null,
+    value = '',
+  } = isTextInput(input) ? input : {};
+  // What the user types replaces everything that was selected, also if the text has changed since.
+  const isSelectedToEnd = start !== end && end === value.length;
   return (successor) => {
-    if (cursor !== null && isTextInput(successor)) successor.setSelectionRange(cursor, cursor);
+    if (end === null || !isTextInput(successor)) return;
+    successor.setSelectionRange(start, isSelectedToEnd ? successor.value.length : end);
   };
 }
 
@@ -35,15 +42,12 @@ function holdCursor(input: Element | null): (successor?: Element) => void {
 export function holdTyping(input: Element | null): (successor?: Element) => void {
   const placeCursor = holdCursor(input);
   if (!isTextInput(input)) return () => {};
-  const isTyped = input.value !== input.defaultValue;
-  input.select();
-  // Unlike the value of a number, this ends with a decimal point that was just typed.
-  const typed = isTyped && String(getSelection());
+  const { value, defaultValue } = input;
   return (successor) => {
     if (!isTextInput(successor)) return;
-    successor.select();
+    document.execCommand('selectAll');
     // Afterwards the cursor is at the end, also in inputs that don't tell its position.
-    document.execCommand('insertText', false, typed || successor.value);
+    document.execCommand('insertText', false, value === defaultValue ? successor.value : value);
     placeCursor(successor);
   };
 }
@@ -66,8 +70,13 @@ function goToSuccessor({ relatedTarget }: FocusEvent): void {
   const successor = relatedTarget instanceof Element && findSuccessor(relatedTarget);
   if (!successor) return;
   successor.focus();
-  // The cursor would be before the text.
-  getSelection()?.modify('move', 'forward', 'documentboundary');
+  goToEnd();
+}
+
+/** Goes on at the end of the text in the focused input. The browser puts the cursor before it, unless the text is selected. */
+export function goToEnd(): void {
+  const selection = getSelection();
+  if (!String(selection)) selection?.modify('move', 'forward', 'documentboundary');
 }
 
 /** Returns the replacement of a control that is no longer in the document. */
@@ -78,6 +87,6 @@ export function findSuccessor(control: Element): HTMLElement | undefined {
   return next && (findSuccessor(next) ?? next);
 }
 
-function isTextInput(element?: Element | null): element is HTMLInputElement | HTMLTextAreaElement {
+export function isTextInput(element?: unknown): element is HTMLInputElement | HTMLTextAreaElement {
   return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 }

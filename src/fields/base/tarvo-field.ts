@@ -206,8 +206,12 @@ export class TarvoField extends Field {
   // Changes
 
   override onFieldChange(_event: JQuery.TriggeredEvent): void {
-    this.model.set(this.name, this.#readInput());
+    const { model, name } = this;
+    const former = model.get(name);
+    model.set(name, this.#readInput());
     this.updatePlaceholder();
+    // The input may still have what the value leaves out, such as spaces around a text or further decimals.
+    if (model.get(name) === former) this.redraw();
   }
 
   /**

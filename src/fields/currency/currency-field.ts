@@ -2,6 +2,7 @@ import { ifFewCurrenciesAreAvailable } from '../../app/utils/quotes';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
+import type { FieldSettings } from '../../framework/components/field-settings';
 import { LACK_CHANGE } from '../../ui/coming-values';
 import { IntField } from '../int/int-field';
 import type { ListText } from '../list-text';
@@ -85,11 +86,15 @@ export class CurrencyField extends IntField {
   }
 
   override format(value: unknown): unknown {
-    return this.isInput ? this.formatForInput(value, {}) : formatFieldAmount(value, this.def, this.model);
+    return this.isInput ? this.formatForInput(value) : formatFieldAmount(value, this.def, this.model);
   }
 
-  override unformat(value: unknown): unknown {
-    return app.currency.unformatAmountLocale(String(value ?? '')) || super.unformat(value);
+  protected override get inputFormat(): Partial<FieldSettings> {
+    return {};
+  }
+
+  protected override readNumber(text: string): string {
+    return app.currency.unformatAmountLocale(text);
   }
 
   /** Converts all amounts of the record to the selected currency. */

@@ -80,8 +80,10 @@ export class DateField extends TarvoField {
     if (this.#isHalfEntered()) this.render();
   }
 
+  /** The record may not have the day yet. */
   onClear(): boolean {
-    this.model.set(this.name, '');
+    this.$(this.fieldTag).val('');
+    this.handleValueChange();
     return false;
   }
 

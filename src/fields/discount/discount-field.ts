@@ -8,7 +8,7 @@ import { isOn } from '../../framework/utils/is-on';
 import { formatNumberLocale, unformatNumberStringLocale } from '../../framework/utils/number-format';
 import { formatFieldAmount } from '../currency/amount-text';
 import { CurrencyField } from '../currency/currency-field';
-import { isBlank, toInvalidNumber } from '../int/number-text';
+import { isBlank } from '../int/number-text';
 import type { ListText } from '../list-text';
 
 declare module '../../ui/component-registry' {
@@ -55,10 +55,10 @@ export class DiscountField extends CurrencyField {
     return this.isInput ? super.format(value) : formatDiscount(value, this.def, this.model);
   }
 
-  override unformat(value: unknown): unknown {
-    if (!isPercentage(this.model)) return super.unformat(value);
-    const text = String(value ?? '').replace(PERCENT_SIGN, '');
-    return unformatNumberStringLocale(text) || toInvalidNumber(text);
+  protected override readNumber(text: string): string {
+    return isPercentage(this.model)
+      ? unformatNumberStringLocale(text.replace(PERCENT_SIGN, ''))
+      : super.readNumber(text);
   }
 
   _validateAsNumber: ValidationTask = (fields, errors, next) => {

@@ -1,3 +1,4 @@
+import { toDecimal } from '../../framework/utils/decimals';
 import { IntField } from '../int/int-field';
 import { formatFieldNumber } from '../int/number-text';
 import type { ListText } from '../list-text';
@@ -8,9 +9,14 @@ declare module '../../ui/component-registry' {
   }
 }
 
-/** A decimal number. Only the displayed number is rounded. The record keeps its exact value. */
+/** A decimal number. A record keeps one with more decimals than the field shows until the user types another. */
 export class FloatField extends IntField {
   static override listText?: ListText = (value, field) =>
     String(formatFieldNumber(value, field, { isFloat: true }));
   override isFloat = true;
+
+  override unformat(value: unknown): unknown {
+    const number = super.unformat(value);
+    return toDecimal(number) ? Number(number) : number;
+  }
 }

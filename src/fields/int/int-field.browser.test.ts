@@ -4,29 +4,36 @@ import { app } from '../../framework/app';
 import { openField, setUpFields } from '../test-field';
 
 it.each([
-  ['.', 'Android', 'tel'],
-  ['.', 'iPhone', 'number'],
-  [',', 'iPhone', 'text'],
-  ['.', 'computer', 'text'],
+  ['.', 'Android', 'tel', undefined],
+  ['.', 'iPhone', 'text', 'numeric'],
+  [',', 'iPhone', 'text', undefined],
+  ['.', 'computer', 'text', undefined],
 ])(
-  'with "%s" as the decimal separator, the %s uses an input of type "%s"',
-  (decimal_separator, device, type) => {
+  'with "%s" as the decimal separator, the %s uses an input of type "%s" and mode "%s"',
+  (decimal_separator, device, type, mode) => {
     setUpFields({ decimal_separator });
     Object.assign(app.platform, { android: device === 'Android', ios: device === 'iPhone' });
-    expect(openField('edit', { type: 'int' }).$('input').attr('type')).toBe(type);
+    const $input = openField('edit', { type: 'int' }).$('input');
+    expect([$input.attr('type'), $input.attr('inputmode')]).toEqual([type, mode]);
   },
 );
 
 it.each([
-  ['int', '-1.2a3', '123'],
-  ['float', '.5.x', '0.5'],
-])('on an iPhone, an input for type %s turns the keys "%s" into "%s"', async (type, keys, text) => {
+  ['int', '-1.2a3', '123', '123'],
+  ['float', '.5.x', '0.5', 0.5],
+  ['float', '1,234.5', '1,234.5', 1234.5],
+  ['float', '1,5', '1,5', 1.5],
+  ['currency', ',50', ',50', '0.5'],
+  ['currency', '1,234', '1,234', '1234'],
+])('on an iPhone, %s turns the keys "%s" into "%s", which is %j', async (type, keys, text, value) => {
   setUpFields();
   app.platform.ios = true;
   const field = openField('edit', { type }, { name: '' });
   field.$('input').trigger('focus');
   await userEvent.keyboard(keys);
   expect(field.$('input').val()).toBe(text);
+  await userEvent.keyboard('{Tab}');
+  expect(field.model.get('name')).toBe(value);
 });
 
 it.each([
@@ -41,11 +48,22 @@ it.each([
   expect(field.$('input').val()).toBe(text);
 });
 
-it('on an iPhone, an input keeps its number when the user pastes other text', async () => {
+it.each([
+  ['five', false],
+  ['$ 1,234.50', true],
+])('on an iPhone, the user can paste "%s" as an amount: %s', (text, isTaken) => {
   setUpFields();
   app.platform.ios = true;
-  const field = openField('edit', { type: 'int' }, { name: 12 });
-  // The browser removes the invalid text after the event.
-  field.$('input').trigger('paste').val('');
-  await expect.poll(() => field.$('input').val()).toBe('12');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text', text);
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  const field = openField('edit', { type: 'currency' }, { name: 12 });
+  expect(field.$('input').get(0)?.dispatchEvent(paste)).toBe(isTaken);
+});
+
+it('shows a typed number as the record has it, also if that is the same as before', () => {
+  setUpFields();
+  const field = openField('edit', { type: 'float' }, { name: 1 });
+  field.$('input').val('1.003').trigger('change');
+  expect([field.model.get('name'), field.$('input').val()]).toEqual([1, '1.00']);
 });

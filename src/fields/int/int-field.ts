@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
+import { toDecimal } from '../../framework/utils/decimals';
 import {
   completeNumberFormat,
   getUserNumberFormat,
@@ -10,7 +11,7 @@ import {
 import { formatNumber } from '../../framework/utils/numbers';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
-import { formatFieldNumber, toInvalidNumber } from './number-text';
+import { countDecimals, formatFieldNumber, toInvalidNumber } from './number-text';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -23,65 +24,78 @@ export class IntField extends TarvoField {
   static override listText?: ListText = (value, field) => String(formatFieldNumber(value, field));
   /** The field accepts decimals. */
   isFloat = false;
+  /** The keys that an iPhone offers. Empty for all of them. */
+  inputMode = '';
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
-      'keypress input[type="number"]': this.onNumericKeyPress,
-      'paste input[type="number"]': this.onItemPaste,
+      'keypress input[inputmode]': this.onNumericKeyPress,
+      'paste input[inputmode]': this.onItemPaste,
       ...own,
     });
   }
 
+  /** Number keyboards on phones only offer a decimal point. Users with a decimal comma get the full keyboard. */
   override initialize(options: FieldOptions): void {
     super.initialize(options);
-    this.fieldType = chooseNumberInput();
+    const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
+    if (decimalSeparator !== '.') return;
+    // Unlike an input of type "number", these tell where the cursor is.
+    if (app.platform.ios) this.inputMode = this.isFloat ? 'decimal' : 'numeric';
+    else if (app.platform.android) this.fieldType = 'tel';
   }
 
-  /** Blocks keys of the phone's number keyboard that don't form a valid number. */
-  onNumericKeyPress(event: JQuery.KeyPressEvent): boolean {
-    const input: HTMLInputElement = event.currentTarget;
-    if (event.key !== '.') return /^\d$|.{2}/.test(event.key);
-    // The point replaces the selected text. The value of an incomplete number such as "5." reads as empty text.
-    const selected = String(getSelection());
-    const hasPoint = input.value.includes('.') || input.validity.badInput;
-    if (!this.isFloat || (hasPoint && !selected.includes('.'))) return false;
-    if (input.value === selected) input.value = '0';
+  override onAfterRender(): void {
+    this.$el.addClass('typed-over');
+    super.onAfterRender();
+  }
+
+  /** Blocks keys that don't form a valid number. */
+  onNumericKeyPress({ key, currentTarget }: JQuery.KeyPressEvent): boolean {
+    const { value, selectionStart, selectionEnd }: HTMLInputElement = currentTarget;
+    if (key !== '.') return (this.isFloat ? /^[\d,]$|.{2}/ : /^\d$|.{2}/).test(key);
+    // The point replaces the selected text.
+    const rest = value.slice(0, selectionStart ?? 0) + value.slice(selectionEnd ?? 0);
+    if (!this.isFloat || rest.includes('.')) return false;
+    if (!rest) currentTarget.value = '0';
     return true;
   }
 
-  /** The input drops pasted text that isn't a number. Restores the previous value then. */
-  onItemPaste(event: JQuery.TriggeredEvent): void {
-    const input: HTMLInputElement = event.currentTarget;
-    const { value } = input;
-    setTimeout(() => {
-      if (!input.value) input.value = value;
-    }, 1);
+  /** Keeps the number when the user pastes other text. */
+  onItemPaste({ originalEvent }: JQuery.TriggeredEvent): boolean {
+    const pasted = originalEvent instanceof ClipboardEvent && originalEvent.clipboardData?.getData('text');
+    return toDecimal(this.unformat(pasted)) !== undefined;
   }
 
   override format(value: unknown): unknown {
     const { isFloat, isInput } = this;
-    return isInput ? this.formatForInput(value, this.def) : formatFieldNumber(value, this.def, { isFloat });
+    return isInput ? this.formatForInput(value) : formatFieldNumber(value, this.def, { isFloat });
+  }
+
+  /** The definition that sets the format in the input, where it differs from the user's. */
+  protected get inputFormat(): Partial<FieldSettings> {
+    return this.def;
   }
 
   /** Invalid text stays in the input. The record doesn't store it. */
-  protected formatForInput(value: unknown, format: Partial<FieldSettings>): unknown {
+  protected formatForInput(value: unknown): unknown {
     if (Number.isNaN(value)) return this.getInputElement().val();
-    return formatFieldNumber(value, format, { isFloat: this.isFloat, isInput: true });
+    return formatFieldNumber(value, this.inputFormat, { isFloat: this.isFloat, isInput: true });
   }
 
+  /** The record stores the number that the field shows. */
   override unformat(value: unknown): unknown {
     const typed = String(value ?? '');
-    const text = unformatNumberStringLocale(typed);
-    if (!text) return toInvalidNumber(typed);
-    // The record stores the number that the field shows.
-    return this.isFloat ? Number(text) : formatNumber(text, 0, 0);
+    // An iPhone offers the decimal separator of its region. A comma that can't separate thousands is meant as a point.
+    const text = this.inputMode === 'decimal' ? typed.replace(/^(-?\d*),(?!\d{3}$)(\d*)$/, '$1.$2') : typed;
+    const number = this.readNumber(text);
+    return number
+      ? formatNumber(number, countDecimals(this.inputFormat, this.isFloat))
+      : toInvalidNumber(text);
   }
-}
 
-/** Number keyboards on phones only offer a decimal point. Users with a decimal comma get the full keyboard. */
-function chooseNumberInput(): string {
-  const { ios, android } = app.platform;
-  const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
-  if (decimalSeparator !== '.' || !(ios || android)) return 'text';
-  return ios ? 'number' : 'tel';
+  /** Reads a number in the user's format as plain decimal text, which is empty if it isn't one. */
+  protected readNumber(text: string): string {
+    return unformatNumberStringLocale(text);
+  }
 }

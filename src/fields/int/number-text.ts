@@ -10,6 +10,11 @@ interface NumberTextOptions {
   isInput?: boolean;
 }
 
+/** The number of decimals that a field shows, unless its definition sets another one. */
+export function countDecimals({ precision }: Partial<FieldSettings>, isFloat: boolean): number {
+  return isFloat ? Number(precision ?? completeNumberFormat(getUserNumberFormat()).precision) : 0;
+}
+
 /** Whether there is nothing to show. 0 counts as a value. */
 export function isBlank(value: unknown): boolean {
   return typeof value === 'string' ? !value.trim() : !value && value !== 0;
@@ -43,7 +48,7 @@ export function formatFieldNumber(
   return formatNumber(
     value,
     null,
-    isFloat ? Number(field.precision ?? user.precision) : 0,
+    countDecimals(field, isFloat),
     String(ownGrouping ?? user.groupingSeparator),
     String(field.decimal_seperator ?? user.decimalSeparator),
   );

@@ -25,13 +25,6 @@ export class PhoneField extends TarvoField {
     return super.events({ 'click .field-detail__value a': this.onClickNumber, ...own });
   }
 
-  /** Spaces around the number don't count as a change, but the input still has to drop them. */
-  override onFieldChange(event: JQuery.TriggeredEvent): void {
-    const former = this.model.get(this.name);
-    super.onFieldChange(event);
-    if (this.model.get(this.name) === former) this.render();
-  }
-
   /** What the user can do with the number. */
   get availableActions(): PhoneAction[] {
     const number = String(this.value);

@@ -4,6 +4,7 @@ import { sendGestures } from './gestures';
 import { highlightTouchedRows } from './highlight-touched-rows';
 import { keepTaps } from './keep-taps';
 import { trackInputFocus } from './track-input-focus';
+import { typeOver } from './type-over';
 
 /** Installs the touch and input behavior that applies to the whole page, in every view. */
 export function installTouchBehaviours(): void {
@@ -13,4 +14,5 @@ export function installTouchBehaviours(): void {
   highlightTouchedRows();
   clearInputsByButton();
   trackInputFocus();
+  typeOver();
 }

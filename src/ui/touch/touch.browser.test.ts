@@ -285,3 +285,18 @@ test("marks the page and the field of the focused input, even when an iPhone doe
   expect(getMarks()).toBe(0);
   expect(vi.getTimerCount()).toBe(0);
 });
+
+test('a number is selected when its input gets the focus, but not when the focus returns after a question', () => {
+  show('<input class="typed-over" value="12"><input class="next"><button>No</button>');
+  const input = find('input') as HTMLInputElement;
+  const readSelection = () => [input.selectionStart, input.selectionEnd];
+  input.focus();
+  expect(readSelection()).toEqual([0, 2]);
+  input.setSelectionRange(1, 1);
+  find('button').focus();
+  input.focus();
+  expect(readSelection()).toEqual([1, 1]);
+  find('.next').focus();
+  input.focus();
+  expect(readSelection()).toEqual([0, 2]);
+});

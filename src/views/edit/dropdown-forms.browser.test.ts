@@ -155,6 +155,7 @@ test("a colleague's choice isn't passed on to the line items when it changes the
 test.each([
   ['a decimal', 'annual_revenue', '[name=annual_revenue]', '12.', '5', '12.5'],
   ['a word', 'name', '[name=name]', 'Mill ', 'Lane', 'Mill Lane'],
+  ['an emptied text', 'website', '[name=website]', '', 'a.io', 'a.io'],
   [
     'the second address',
     'email',
@@ -168,7 +169,8 @@ test.each([
   async (_what, name, input, begun, rest, entered) => {
     await startWithServer('dropdowns');
     const email = [{ email_address: 'a@x.de', primary_address: true }, { email_address: 'b@y.de' }];
-    const id = await create('Accounts', { name: 'Mill', annual_revenue: '100', email });
+    const values = { name: 'Mill', annual_revenue: '100', website: 'b.io', email };
+    const id = await create('Accounts', values);
     const { form, record } = await openForm(`Accounts/${id}/edit`);
     form.$(input).trigger('focus').trigger('select');
     document.execCommand('insertText', false, begun);

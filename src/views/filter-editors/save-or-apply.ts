@@ -84,6 +84,8 @@ export class SaveOrApply {
     if (!isPermanent) this.#record.set({ [FIELD_ON_SERVER]: false });
     this.#enable(FIELD_PERMANENT, !this.#isServers);
     this.#enable('name', isPermanent);
+    // The app has suggested a name.
+    this.#form.getField('name')?.$el.addClass('typed-over');
     this.#enable(FIELD_ON_SERVER, isPermanent && !this.#isServers);
     app.controller.updateHeader(this.#form, (header) => {
       header.setSaveBtnLabel(isPermanent ? 'LBL_SAVE_BUTTON_LABEL' : 'LBL_APPLY_BUTTON_LABEL');
