@@ -3,6 +3,7 @@ import { getQuotesQLIFooterFields, quotesSummaryFieldMapper } from '../../app/ut
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { Field } from '../../framework/components/field';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
 import { ADOPTED } from '../../framework/records/record-versions';
@@ -10,6 +11,7 @@ import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-be
 import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { holdTyping } from '../../ui/keep-focus';
 import { QliGroupEditView } from './qli-group-edit-view';
 import type { QuoteLineItems } from './quote-line-items';
 
@@ -164,12 +166,26 @@ export class QliContainerView extends ContainerView {
     requestAnimationFrame(() => item.scrollIntoView({ block: 'center' }));
   }
 
-  /** Renders again, and keeps the scroll position. */
+  /** Renders again, and keeps the scroll position and the text that is being typed. */
   #redraw(): void {
     if (!this._rendered) return;
     const { scrollTop } = this.el;
+    const { activeElement } = document;
+    const { name, model } = this.#groupFields.find(({ el }) => el.contains(activeElement)) ?? {};
+    const goOnTyping = holdTyping(activeElement);
     this.render();
     this.el.scrollTop = scrollTop;
+    if (!model) return;
+    // The items that were loaded again are other objects.
+    const isSame = (other: TarvoBean) => other === model || (model.id && other.id === model.id);
+    const field = this.#groupFields.find((other) => other.name === name && isSame(other.model));
+    const successor = field?.$(`[name="${activeElement?.getAttribute('name')}"]`).get(0);
+    successor?.focus();
+    goOnTyping(successor);
+  }
+
+  get #groupFields(): Field[] {
+    return this.getViews().flatMap(({ fields }) => [...fields.values()]);
   }
 
   addNewGroup(): void {

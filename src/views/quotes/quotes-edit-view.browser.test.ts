@@ -142,6 +142,24 @@ test("shows line items that weren't on the device when the server has sent them"
   expect(getInput('quantity')?.value).toBe('1.00');
 });
 
+test('text that is being typed stays with its line item when a colleague has deleted the one before it', async () => {
+  const lineItems = await open();
+  getInput('quantity', 1)?.select();
+  document.execCommand('insertText', false, '3');
+  const changed = deepCopy(quote);
+  changed.bundles.records[0]?.product_bundle_items.records.shift();
+  const loading = lineItems.quote.fetchAsync();
+  await network.answer('Quotes/q1', changed);
+  await loading;
+  await expect.poll(() => document.activeElement).toBe(getInput('quantity'));
+  document.execCommand('insertText', false, '0');
+  getInput('quantity')?.blur();
+  expect(lineItems.products.map(({ id, attributes }) => [id, Number(attributes.quantity)])).toEqual([
+    ['Chair', 30],
+    ['Table', 1],
+  ]);
+});
+
 test('entered line items are only discarded by the user, and are restored after a new sign-in', async () => {
   await open();
   app.controller.navigate('Quotes');
