@@ -6,19 +6,18 @@ import { enter, journey } from './journey.ts';
 const mill = {
   id: 'mill',
   name: 'Mill',
-  description: 'Since 1912',
   phone_office: '555 01',
   website: 'mill.io',
   email: [{ email_address: 'ann@mill.io', primary_address: true }],
   employees: 12,
-  annual_revenue: 0.125,
+  annual_revenue: 12.5,
 };
-journey.override('server', { data: { records: { Accounts: [mill] }, links: {} } });
+const ann = { id: 'ann', last_name: 'Lee' };
+journey.override('server', { data: { records: { Accounts: [mill], Contacts: [ann] }, links: {} } });
 
 /** The fields, with what the user types in them. */
 const FIELDS = {
   name: { label: 'Name', typed: 'a' },
-  description: { label: 'Description', typed: 'b' },
   phone_office: { label: 'Phone', typed: '2' },
   website: { label: 'Website', typed: 'd' },
   email1: { label: 'Email', typed: 'e' },
@@ -31,72 +30,59 @@ interface Hand {
   page: Page;
   phone: CDPSession;
   /** Taps the start or the end of the input, or its label. */
-  tap(place: 'start' | 'end' | 'label'): Promise<void>;
+  tap(place: Place): Promise<void>;
 }
 
-/** The ways to use a field, each with the result for a text. Without one for numbers, these are replaced. */
-const USES: {
-  what: string;
-  use(hand: Hand, typed: string): Promise<void>;
-  text(before: string, typed: string): string;
-  number?(before: string, typed: string): string;
-}[] = [
-  {
-    what: 'types at the start',
-    async use({ page, tap }, typed) {
-      await tap('start');
-      await page.keyboard.type(typed);
-    },
-    text: (before, typed) => typed + before,
-  },
-  {
-    what: 'types after a tap behind the text',
-    async use({ page, tap }, typed) {
-      await tap('end');
-      await page.keyboard.type(typed);
-    },
-    text: (before, typed) => before + typed,
-  },
-  {
-    what: 'types after a tap on the label',
-    async use({ page, tap }, typed) {
-      await tap('label');
-      await page.keyboard.type(typed);
-    },
-    text: (before, typed) => before + typed,
-  },
-  {
-    what: 'corrects the last character',
-    async use({ page, tap }, typed) {
-      await tap('start');
-      await tap('end');
-      await page.keyboard.press('Backspace');
-      await page.keyboard.type(typed.slice(-1));
-    },
-    text: (before, typed) => before.slice(0, -1) + typed.slice(-1),
-    number: (before, typed) => before.slice(0, -1) + typed.slice(-1),
-  },
-  {
-    what: 'pastes',
-    async use({ page, tap }, typed) {
-      await page.evaluate((text) => navigator.clipboard.writeText(text), typed);
-      await tap('end');
-      await page.keyboard.press('ControlOrMeta+v');
-    },
-    text: (before, typed) => before + typed,
-  },
-  {
-    what: 'types with a keyboard that composes words',
-    async use({ phone, tap }, typed) {
-      await tap('end');
-      for (let length = 1; length <= typed.length; length++) {
-        const text = typed.slice(0, length);
-        await phone.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length });
-      }
-      await phone.send('Input.insertText', { text: typed });
-    },
-    text: (before, typed) => before + typed,
-  },
+type Place = 'start' | 'end' | 'label';
+type Use = (hand: Hand, typed: string) => Promise<void>;
+type Result = (before: string, typed: string) => string;
+
+const typeAt =
+  (place: Place): Use =>
+  async ({ page, tap }, typed) => {
+    await tap(place);
+    await page.keyboard.type(typed);
+  };
+
+const correctWith =
+  (key: string): Use =>
+  async ({ page, tap }, typed) => {
+    // The second tap sets the cursor.
+    await tap('start');
+    await tap('end');
+    await page.keyboard.press(key);
+    await page.keyboard.type(typed.slice(-1));
+  };
+
+const paste: Use = async ({ page, tap }, typed) => {
+  await page.evaluate((text) => navigator.clipboard.writeText(text), typed);
+  await tap('end');
+  await page.keyboard.press('ControlOrMeta+v');
+};
+
+/** Like the keyboard of a phone, which underlines a word until it is complete. */
+const compose: Use = async ({ phone, tap }, typed) => {
+  await tap('end');
+  for (let length = 1; length <= typed.length; length++) {
+    const text = typed.slice(0, length);
+    await phone.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length });
+  }
+  await phone.send('Input.insertText', { text: typed });
+};
+
+const added: Result = (before, typed) => before + typed;
+const alone: Result = (_before, typed) => typed;
+const corrected: Result = (before, typed) => before.slice(0, -1) + typed.slice(-1);
+
+/** What a hand does in each field, one after the other, and what that makes of a text and of a number. */
+const USES: [what: string, use: Use, text: Result, number: Result][] = [
+  ['types at the start', typeAt('start'), (before, typed) => typed + before, alone],
+  ['types behind the text', typeAt('end'), added, alone],
+  ['types after a tap on the label', typeAt('label'), added, alone],
+  ['corrects the end', correctWith('Backspace'), corrected, corrected],
+  ['pastes', paste, added, alone],
+  ['composes a word', compose, added, alone],
+  ['replaces what is selected', correctWith('Shift+ArrowLeft'), corrected, corrected],
 ];
 
 for (const system of ['ios', 'android']) {
@@ -115,7 +101,7 @@ for (const system of ['ios', 'android']) {
     await page.goto(`${app.address}/?phone=${system}#Accounts/mill`);
     await enter(page, 'sally');
 
-    for (const { what, use, text, number } of USES) {
+    for (const [what, use, text, number] of USES) {
       await page.getByRole('button', { name: 'Edit' }).tap();
       // Values that the phone doesn't have yet can't be changed.
       await expect.poll(() => page.locator('.field-coming').count()).toBe(0);
@@ -129,8 +115,7 @@ for (const system of ['ios', 'android']) {
         };
         const before = await input.inputValue();
         await use({ page, phone, tap }, typed);
-        const isNumber = 'isNumber' in field;
-        expected[name] = isNumber ? Number(number ? number(before, typed) : typed) : text(before, typed);
+        expected[name] = 'isNumber' in field ? Number(number(before, typed)) : text(before, typed);
       }
       await page.getByRole('button', { name: 'Save' }).tap();
       await page.getByRole('button', { name: 'Edit' }).waitFor();
@@ -144,3 +129,29 @@ for (const system of ['ios', 'android']) {
     await context.close();
   });
 }
+
+journey('what a user types replaces a suggested name, and then goes on with it', async ({ page }) => {
+  const name = async (label: string) => {
+    const input = page.getByLabel(label);
+    for (const text of ['Urgent', ' or late']) {
+      await input.click();
+      await page.keyboard.type(text);
+      await page.keyboard.press('Tab');
+    }
+    expect(await input.inputValue()).toBe('Urgent or late');
+  };
+  await page.goto('/#Contacts/ann/link/calls/create');
+  await enter(page, 'sally');
+  await expect.poll(() => page.getByLabel('Subject').inputValue()).toBe('Call with Lee');
+  await name('Subject');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
+  await page.goto('/#Contacts');
+  await page.getByRole('button', { name: 'All Contacts' }).click();
+  await page.getByRole('button', { name: 'Build Filter' }).click();
+  await page.getByText('Save filter').click();
+  await name('Filter name');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('button', { name: 'All Contacts' }).click();
+  await page.getByText('Urgent or late').waitFor();
+});

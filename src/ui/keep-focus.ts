@@ -30,7 +30,7 @@ function holdCursor(input: Element | null): (successor?: Element) => void {
   // What the user types replaces everything that was selected, also if the text has changed since.
   const isSelectedToEnd = start !== end && end === value.length;
   return (successor) => {
-    if (end === null || !isTextInput(successor)) return;
+    if (end === null || !value || !isTextInput(successor)) return;
     successor.setSelectionRange(start, isSelectedToEnd ? successor.value.length : end);
   };
 }

@@ -116,6 +116,19 @@ test('keeps the cursor in the input when Enter redraws the field', async () => {
   expect(field.$('input').val()).toBe('Mills');
 });
 
+test.each([
+  ['everything is selected', 0, 6, 's'],
+  ['the middle is selected', 1, 3, 'Bsery House'],
+  ['the cursor is in the middle', 2, 2, 'Baskery House'],
+])('goes on typing where the user is when another value arrives: %s', async (_where, start, end, text) => {
+  const field = openField('edit');
+  field.$('input').trigger('focus');
+  (field.$('input').get(0) as HTMLInputElement).setSelectionRange(start, end);
+  field.model.set({ name: 'Bakery House' });
+  await userEvent.keyboard('s');
+  expect(field.$('input').val()).toBe(text);
+});
+
 test('does not redraw the field for a change that its own view made', () => {
   const field = openField('edit');
   field.$('input').val('still typing');

@@ -44,6 +44,15 @@ it('on an iPhone, ignores the days that the wheels pass until the user leaves th
   expect(field.model.get('name')).toBe('2024-02-29');
 });
 
+it('on an iPhone, clears a day that was just entered', () => {
+  Object.assign(app.platform, { ios: true, phone: true });
+  const field = openField('edit', { type: 'date' }, { name: '' });
+  field.$('input').trigger('focus').val('2024-02-29');
+  field.$('.clear-button').trigger('click');
+  field.$('input').trigger('blur');
+  expect([field.$('input').val(), field.model.get('name')]).toEqual(['', '']);
+});
+
 it('on an iPhone, takes over a time at once, because other fields can follow it', () => {
   Object.assign(app.platform, { ios: true, phone: true });
   const field = openField(

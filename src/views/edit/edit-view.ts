@@ -33,8 +33,9 @@ import type { FormParts } from './form-parts';
 import { FormSaver } from './form-saver';
 import { LeaveGuard } from './leave-guard';
 import { copyForDuplicate, fillNewRecord } from './new-record';
+import { offerName } from './offer-name';
 import { ParentFiller } from './parent-filler';
-import { takeFromParent } from './parent-values';
+import { isNamedAfterParent, takeFromParent } from './parent-values';
 import { RecordFiles } from './record-files';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
 import { type FileOperationKind, UnsavedForm } from './unsaved-form';
@@ -160,6 +161,9 @@ export class EditView extends RecordView implements ActionHandlers {
     const unsaved = new UnsavedForm(this, this.model);
     this.listenTo(this.model, 'default:taken', (name: string) => unsaved.leaveOut([name]));
     this.unsaved = unsaved;
+    if (this.isCreate && isNamedAfterParent(this.model)) {
+      offerName(this, () => !unsaved.enteredFields.includes('name'));
+    }
     this.#files = new RecordFiles(this, unsaved);
     this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;

@@ -16,10 +16,13 @@ export interface ParentRecord {
   link: string;
 }
 
-/** Names a record after its parent if the module says so. */
+/** Whether the module suggests names for new records, such as "Call with Ann Lee". */
+export function isNamedAfterParent({ module }: TarvoBean): boolean {
+  return Boolean(app.lang.getModString('LBL_RELATED_RECORD_DEFAULT_NAME', module));
+}
+
 export function nameAfterParent(record: TarvoBean, { full_name, name }: Attributes): void {
-  const pattern = app.lang.getModString('LBL_RELATED_RECORD_DEFAULT_NAME', record.module);
-  if (!pattern || record.get('name')) return;
+  if (!isNamedAfterParent(record) || record.get('name')) return;
   record.set('name', getRelationshipTitle(record.module, String(full_name || name || '')));
 }
 

@@ -5,6 +5,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { LeaveGuard } from '../edit/leave-guard';
+import { NAME, offerName } from '../edit/offer-name';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
 
@@ -72,6 +73,11 @@ export class SaveOrApply {
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
     form.on('view:after:render', () => this.show());
     form.on('view:detach', dismissValueAlerts);
+    let isNamed = this.#isPermanent;
+    form.$el.on('input', NAME, () => {
+      isNamed = true;
+    });
+    offerName(form, () => !isNamed);
   }
 
   get #isPermanent(): boolean {
@@ -84,8 +90,6 @@ export class SaveOrApply {
     if (!isPermanent) this.#record.set({ [FIELD_ON_SERVER]: false });
     this.#enable(FIELD_PERMANENT, !this.#isServers);
     this.#enable('name', isPermanent);
-    // The app has suggested a name.
-    this.#form.getField('name')?.$el.addClass('typed-over');
     this.#enable(FIELD_ON_SERVER, isPermanent && !this.#isServers);
     app.controller.updateHeader(this.#form, (header) => {
       header.setSaveBtnLabel(isPermanent ? 'LBL_SAVE_BUTTON_LABEL' : 'LBL_APPLY_BUTTON_LABEL');
