@@ -148,7 +148,12 @@ describe('a record', () => {
       'Invalid value for service_level',
     ],
     ['null for a text', 'PUT Accounts/bakery', { name: null }, 'Invalid value for name'],
-    ['a number for a flag', 'PUT Accounts/bakery', { on_credit_hold: 1 }, 'Invalid value for on_credit_hold'],
+    [
+      'a number for a flag',
+      'POST Contacts',
+      { last_name: 'Lee', do_not_call: 1 },
+      'Invalid value for do_not_call',
+    ],
   ])('is refused with %s and stays as it was', async (_name, line, body, text) => {
     const before = (await sally.send('GET Accounts/bakery')).body;
     expect(await sally.send(line, { body })).toMatchObject({ status: 422, body: { error_message: text } });
