@@ -109,7 +109,6 @@ export class TarvoController extends ElementOwner {
   navigate(target: string | Handlebars.SafeString | NavigationTarget, extra?: NavigationTarget): void {
     const isAddress = typeof target === 'string' || target instanceof Handlebars.SafeString;
     const request: NavigationTarget = isAddress ? { url: String(target), ...extra } : target;
-    closeKeyboard();
     logProd('NAVIGATE', request);
     // Search texts follow "?", and links that set up a server contain the user's name.
     addCrashReportBreadcrumb('navigate', { route: request.url?.match(/^#?Configure|[^?]*/)?.[0] });
@@ -127,6 +126,7 @@ export class TarvoController extends ElementOwner {
       activeComponents.closeRecent();
       return;
     }
+    closeKeyboard();
     if (isStepBack(request) && this.layoutManager.isDynamicLayoutLoaded()) {
       this.#leaveDynamicScreen(request, goOn);
       return;

@@ -122,12 +122,25 @@ test('keeps what was entered when the user closes the question about another ver
   expect([getInput('name')?.value, view.getFieldsToSave()]).toEqual(['Mill', ['name']]);
 });
 
-test('returns the focus to the field when the user keeps editing', async () => {
+test.each([
+  ['keeps editing', () => {}],
+  [
+    'closes the question with Back',
+    () => {
+      app.activeComponents.add({ onClose: () => {} });
+      app.controller.handleBackButton();
+    },
+  ],
+])('returns the focus to the field when the user %s', async (_answer, close) => {
   openStored();
   // The focus begins at the title of a new screen.
   await expect.poll(() => document.activeElement?.tagName).toBe('H1');
   type('name', 'Mill');
-  showConfirm.mockResolvedValueOnce(false);
+  showConfirm.mockImplementationOnce(async () => {
+    await nextTurn();
+    close();
+    return false;
+  });
   app.controller.goUp();
   expect(document.activeElement).toBe(document.body);
   await expect.poll(() => document.activeElement).toBe(getInput('name'));
