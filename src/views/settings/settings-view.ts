@@ -2,6 +2,7 @@ import { pick } from 'lodash-es';
 import { getBiometry } from '../../app/device/biometry';
 import { setFontSize } from '../../app/device/font-size';
 import { logError } from '../../app/logger';
+import { askEither } from '../../app/utils/ask-either';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField } from '../../framework/metadata/metadata-types';
@@ -155,9 +156,10 @@ export class SettingsView extends StaticView {
   /** Stores the changed settings one after the other. Stays on the screen after an error. */
   async save(): Promise<void> {
     const form: SettingsForm = { values: { ...this.model.attributes }, before: this.#before };
-    const isOfflineChanged = form.values.offline !== form.before.offline;
-    if (isOfflineChanged && !(await confirmOfflineMode(Boolean(form.values.offline)))) {
-      form.values.offline = form.before.offline;
+    if (form.values.offline !== form.before.offline) {
+      const isConfirmed = await confirmOfflineMode(Boolean(form.values.offline));
+      if (isConfirmed === undefined) return;
+      if (!isConfirmed) form.values.offline = form.before.offline;
     }
     const steps = settingSteps.filter((step) => isChanged(step, form));
     setFontSize(String(form.values.fontSize));
@@ -207,7 +209,7 @@ function pickChanged({ values }: SettingsForm, step: (typeof settingSteps)[numbe
   );
 }
 
-function confirmOfflineMode(isOn: boolean): Promise<boolean> {
-  const message = app.lang.get(isOn ? 'LBL_OFFLINE_ENABLE_PROMPT' : 'LBL_OFFLINE_DISABLE_PROMPT');
-  return app.dialogs.showConfirm(message);
+/** Both answers save the other settings. Undefined if the user closes the question, and wants to go on here. */
+function confirmOfflineMode(isOn: boolean): Promise<boolean | undefined> {
+  return askEither(app.lang.get(isOn ? 'LBL_OFFLINE_ENABLE_PROMPT' : 'LBL_OFFLINE_DISABLE_PROMPT'));
 }
