@@ -22,7 +22,12 @@ export function setUpApp(templates: Record<string, string> = {}): void {
     controller: {},
     config: { ...app.config, appId: 'tarvo', platform: 'mobile', ui: { vibrateOn: {} } },
     error: { ...app.error, handleRenderError: vi.fn() },
-    lang: { direction: 'ltr', get: (key: string) => key, getAppListStrings: () => ({}) },
+    lang: {
+      direction: 'ltr',
+      get: (key: string) => key,
+      getModString: () => undefined,
+      getAppListStrings: () => ({}),
+    },
     logger: { trace() {}, debug() {}, info: vi.fn(), warn: vi.fn(), error: vi.fn() },
     platform: { android: false },
     template: new TemplateRegistry(),
