@@ -106,7 +106,7 @@ export function setUpScreens({ isTablet = false } = {}): void {
     controller: new TarvoController(),
     error: { ...app.error, isAccessError: () => false },
     interruptions: new Interruptions(),
-    lang: { ...lang, getModString: () => undefined, getModuleName: (module: string) => module },
+    lang: { ...lang, getModuleName: (module: string) => module },
     metadata: { ...metadata, getDropdownViews: () => null },
     navigation: { manager: new NavigationManager(), history: new NavigationHistory() },
     overlayManager: new OverlayManager(),
