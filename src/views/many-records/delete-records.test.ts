@@ -45,11 +45,21 @@ test('deletes the allowed records in parts, and counts the ones that the server 
   expect(onProgress.mock.calls).toEqual([[20], [40], [45]]);
 });
 
-test('retries three times in total, then reports what was deleted', async () => {
-  const { result } = start(45);
+test.each([
+  ['the server fails', { error: 'fatal_error' }, 500, 3],
+  ['the session ends', { error: 'invalid_grant' }, 401, 1],
+])('counts the records that are left when %s halfway', async (_what, answer, status, attempts) => {
+  const { result } = start(65, [64]);
   await network.answer('MassUpdate', {}, 500);
   await network.answer('MassUpdate', DONE);
-  for (const _ of range(3)) await network.answer('MassUpdate', {}, 500);
-  expect(await result).toMatchObject({ deleted: { length: 20 }, error: { status: 500 } });
+  for (const _ of range(attempts)) await network.answer('MassUpdate', answer, status);
+  // One of the records was deleted before the failure.
+  await network.answer('Opportunities?', { records: range(21, 40).map((index) => ({ id: `o${index}` })) });
+  expect(await result).toMatchObject({
+    deleted: { length: 21 },
+    kept: { length: 43 },
+    leftOut: { length: 1 },
+    error: { status },
+  });
   expect(network.sent.filter(({ url }) => url.includes('MassUpdate'))).toEqual([]);
 });

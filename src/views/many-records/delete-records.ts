@@ -1,17 +1,17 @@
-import { chunk, difference, partition } from 'lodash-es';
+import { chunk, difference, intersection, partition } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
-import { readRecords, SESSION_ENDED } from './read-records';
+import { membersOf, recordsOf } from '../../framework/utils/members';
+import { SESSION_ENDED } from './read-records';
 
 export interface DeletionResult {
   deleted: TarvoBean[];
-  /** Records that the server refused to delete. */
+  /** Records that the server refused to delete, and those that were left when an error ended the deletion. */
   kept: TarvoBean[];
   /** Protected records, and records that the user may not delete. They were never sent. */
   leftOut: TarvoBean[];
-  /** Why the remaining records were skipped. */
+  /** What ended the deletion early. */
   error?: HttpError;
 }
 
@@ -24,26 +24,30 @@ export async function deleteRecords(
   module: string,
   onProgress: (count: number) => void,
 ): Promise<DeletionResult> {
-  const result: DeletionResult = { deleted: [], kept: [], leftOut: [] };
+  const [allowed, leftOut] = partition(records, (record) => record.hasDeleteAccess());
+  const deleted: TarvoBean[] = [];
+  const report = (error?: HttpError) => ({ deleted, kept: difference(allowed, deleted), leftOut, error });
   let count = 0;
   let retries = RETRIES;
   for (const part of chunk(records, app.config.massUpdate.chunkSize)) {
     count += part.length;
     onProgress(count);
-    const [allowed, others] = partition(part, (record) => record.hasDeleteAccess());
-    result.leftOut.push(...others);
-    while (allowed.length) {
-      const kept = await deletePart(allowed, module).catch(toHttpError);
+    const due = intersection(part, allowed);
+    while (due.length) {
+      const kept = await deletePart(due, module).catch(toHttpError);
       if (!(kept instanceof HttpError)) {
-        result.kept.push(...kept);
-        result.deleted.push(...difference(allowed, kept));
+        deleted.push(...difference(due, kept));
         break;
       }
-      if (!retries || kept.code === SESSION_ENDED) return { ...result, error: kept };
+      if (!retries || kept.code === SESSION_ENDED) {
+        // Some may be gone although no answer said so.
+        deleted.push(...difference(due, await findKept(due, module).catch(() => due)));
+        return report(kept);
+      }
       retries -= 1;
     }
   }
-  return result;
+  return report();
 }
 
 /** Returns the records that still exist. */
@@ -51,9 +55,14 @@ async function deletePart(records: TarvoBean[], module: string): Promise<TarvoBe
   const url = app.api.buildURL(module, 'MassUpdate');
   const ids = records.map(({ id }) => id);
   const answer = await app.api.callAsync('delete', url, { massupdate_params: { uid: ids } });
-  if (!membersOf(answer).failed) return [];
   // The count of the server includes records that an earlier request deleted, if its response was lost.
-  const found = await readRecords(app.data.createBeanCollection(module, records), ['id']);
+  return membersOf(answer).failed ? findKept(records, module) : [];
+}
+
+async function findKept(records: TarvoBean[], module: string): Promise<TarvoBean[]> {
+  const filter = [{ id: { $in: records.map(({ id }) => id) } }];
+  const url = app.api.buildURL(module, '', null, { fields: 'id', filter, max_num: records.length });
+  const found = recordsOf(await app.api.callAsync('read', url));
   return records.filter(({ id }) => found.some((record) => record.id === id));
 }
 

@@ -20,18 +20,28 @@ test('removes deleted records from all screens, as if each had been deleted indi
 });
 
 test.each([
-  ['shows why the server refuses to delete', 4, { error_message: 'Locked' }, 422, ['Locked']],
-  ['leaves it to the app to tell that the session has ended', 1, { error: 'invalid_grant' }, 401, []],
-])('%s', async (_what, attempts, answer, status, messages) => {
+  ['why the server refuses', 4, { error_message: 'Locked' }, 422, ['Locked']],
+  [
+    'that the server has failed',
+    4,
+    {},
+    500,
+    [['Something went wrong on the server.', 'Please try again later.']],
+  ],
+  // The app has already told the user.
+  ['nothing more when the session has ended', 1, { error: 'invalid_grant' }, 401, []],
+])('says how many records are left, and %s', async (_what, attempts, answer, status, reasons) => {
   const network = startApp();
   const dialogs = { showConfirm: async () => true };
   Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
   const list = { trigger: vi.fn() } as unknown as InnerListView;
   const end = deleteSelected(list, app.data.createBeanCollection('Opportunities', [{ id: 'o1' }]));
   for (const _attempt of Array(attempts)) await network.answer('MassUpdate', answer, status);
+  await network.answer('Opportunities?', {}, status);
   await end;
-  const alerts = vi.mocked(app.alert.show).mock.calls.filter(([key]) => key === 'mass_delete_error');
-  expect(alerts.map(([, options]) => options?.messages)).toEqual(messages);
+  const alerts = vi.mocked(app.alert.show).mock.calls.map(([, options]) => options);
+  expect(alerts.filter((alert) => alert?.level === 'error').map((alert) => alert?.messages)).toEqual(reasons);
+  expect(alerts.at(-1)).toMatchObject({ level: 'warning', messages: ['1 could not be deleted.'] });
 });
 
 test('deletes records with waiting changes, also one that the server has refused to create', async () => {

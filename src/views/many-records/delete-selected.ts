@@ -43,12 +43,13 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
 }
 
 function showResult({ deleted, kept, leftOut, error }: DeletionResult): void {
-  if (error && error.code !== SESSION_ENDED) {
-    const unknown = ['ERR_HTTP_500_TEXT_LINE1', 'ERR_HTTP_500_TEXT_LINE2'].map((label) =>
+  if (error && error.status >= 500) {
+    const messages = ['ERR_HTTP_500_TEXT_LINE1', 'ERR_HTTP_500_TEXT_LINE2'].map((label) =>
       app.lang.get(label),
     );
-    const messages = (error.status === 422 && error.message) || unknown;
     app.alert.show('mass_delete_error', { level: 'error', messages, autoClose: true });
+  } else if (error && error.code !== SESSION_ENDED) {
+    app.error.handleHttpError(error, undefined, { forceAlert: true });
   }
   const messages = [
     deleted.length && app.lang.get('TPL_MASSDELETE_SUCCESS', undefined, { num: deleted.length }),
