@@ -5,19 +5,22 @@ import type { InnerListView } from '../list/inner-list-view';
 import { exportSelected } from './export-selected';
 
 test.each([
-  ['says that the records could not be loaded', 500, 'failed', true],
+  ['says that the records could not be loaded, and why', 500, 'failed', true],
   ['leaves it to the app to tell that the session has ended', 401, 'invalid_grant', false],
 ])('%s', async (_what, status, error, isShown) => {
   const network = startApp();
   Object.assign(app, { network: { type: 'wifi' }, router: { login: vi.fn() } });
   Object.assign(app, { overlayManager: { show: vi.fn(), hide: vi.fn() } });
+  const cause = { key: 'system_error', options: { messages: ['Internal error'] } };
+  Object.assign(app.alert, { get: (key: string) => (key === cause.key ? cause : undefined) });
   const list = { displayFields: [{ name: 'amount' }], getFullFieldList: () => [], trigger: vi.fn() };
   const selected = app.data.createBeanCollection('Opportunities', [{ id: 'o1' }]);
   selected.fields = ['id'];
   const end = exportSelected(list as unknown as InnerListView, selected);
   await network.answer('Opportunities?', { error }, status);
   await end;
-  const keys = vi.mocked(app.alert.show).mock.calls.map(([key]) => key);
-  expect(keys.includes('export_csv_all')).toBe(isShown);
+  const alerts = vi.mocked(app.alert.show).mock.calls.filter(([key]) => key === 'export_csv_all');
+  const messages = ['Failed fetching data for selected records, please retry', 'Internal error'];
+  expect(alerts.map(([, options]) => options?.messages)).toEqual(isShown ? [messages] : []);
   expect(list.trigger, 'the selection stays').not.toHaveBeenCalled();
 });

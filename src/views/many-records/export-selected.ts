@@ -1,4 +1,5 @@
-import { difference, union } from 'lodash-es';
+import { compact, difference, union } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
@@ -24,7 +25,7 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
       });
     } catch (error) {
       // Keep the selection, so that the user can try again.
-      if (membersOf(error).code !== SESSION_ENDED) showFailure('LBL_ERR_EXPORT_ALL');
+      if (membersOf(error).code !== SESSION_ENDED) showFailure('LBL_ERR_EXPORT_ALL', takeFailureText());
       return;
     }
   }
@@ -69,6 +70,7 @@ async function openTable(filename: string, content: Blob): Promise<void> {
   ]);
 }
 
-function showFailure(label: string): void {
-  app.alert.show(ALERT, { level: 'error', messages: app.lang.get(label), autoClose: false, closeable: true });
+function showFailure(label: string, reason?: string): void {
+  const messages = compact([app.lang.get(label), reason]);
+  app.alert.show(ALERT, { level: 'error', messages, autoClose: false, closeable: true });
 }
