@@ -31,7 +31,11 @@ beforeEach(() => {
 
 /** Taps the field and selects these records. */
 async function choose(field: TarvoField, module: string, ...records: Attributes[]): Promise<void> {
-  vi.mocked(pick).mockResolvedValueOnce(records.map((values) => app.data.createBean(module, values)));
+  const chosen = records.map((values) => app.data.createBean(module, values));
+  vi.mocked(pick).mockImplementationOnce(async ({ take }) => {
+    take?.(chosen);
+    return chosen;
+  });
   field.$('.field__pick, .field--selectable__add').trigger('click');
   await new Promise((resolve) => setTimeout(resolve));
 }

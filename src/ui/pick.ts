@@ -35,6 +35,11 @@ export interface PickOptions {
   screen?: 'selection-list' | 'tag-selection';
   /** Opens a second picker after the first choice. Its result counts; Back returns to the first picker. */
   next?: (chosen: TarvoBean) => PickOptions;
+  /**
+   * Enters several chosen records in the form below. This also gets those that the user has only ticked when the screen
+   * closes by itself, for example because the session expired: the form then has them in its draft.
+   */
+  take?: (records: TarvoBean[]) => void;
 }
 
 type Picker = InstanceType<ViewTypes['selection-list']>;
@@ -53,6 +58,7 @@ export async function pick(options: PickOptions): Promise<TarvoBean[] | null> {
   const records = await new Promise<TarvoBean[] | null>((resolve) => openStep(options, 1, resolve));
   // Keyboard users continue from this button.
   if (opener instanceof HTMLButtonElement) opener.focus();
+  if (records) options.take?.(records);
   return records;
 }
 
@@ -70,9 +76,10 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
     if (first && options.next) {
       // Clear the selection, so that the user can tap the same item again after going back.
       picker.getCurrentList()?.clearSelection();
-      openStep(options.next(first), depth + 1, resolve);
+      openStep({ take: options.take, ...options.next(first) }, depth + 1, resolve);
     } else {
       resolve(records);
+      picker.discardChanges();
       app.controller.disposeDynamic({ layoutsToDispose: depth });
     }
   };

@@ -59,7 +59,7 @@ export class InviteesField extends CollectionField {
 
   /** Asks for the module, then for the people to invite. */
   async showModulePicker(): Promise<void> {
-    const records = await pick({
+    await pick({
       title: app.lang.get('LBL_CHOOSE_LINK'),
       entries: this.#getModules(),
       next: (chosen) => {
@@ -67,8 +67,8 @@ export class InviteesField extends CollectionField {
         const title = app.lang.get('LBL_ASSOC', module, [app.lang.getModuleName(module)]);
         return { module, title, multiselect: true };
       },
+      take: (records) => getCurrentField(this)?.setSelectedInvitees(records),
     });
-    if (records) getCurrentField(this)?.setSelectedInvitees(records);
   }
 
   #getModules(): PickerEntry[] {

@@ -110,16 +110,17 @@ export class MultienumField extends TarvoField {
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
     const { model } = this;
-    const records = await pick({
+    await pick({
       title: app.lang.get('LBL_CHOOSE_ITEMS'),
       fullScreen: isRuntimeFilter(this),
       multiselect: true,
       isPaginationEnabled: false,
       ...(this.enumOptions.length ? { entries: this.#getEntries() } : { endpoint: this.#loadEntries }),
+      take: (records) => {
+        const keys = records.map((record) => String(record.get('value')));
+        model.set(this.name, union(readKeys(model.get(this.name)), keys));
+      },
     });
-    if (!records || this.view.disposed) return;
-    const keys = records.map((record) => String(record.get('value')));
-    model.set(this.name, union(readKeys(model.get(this.name)), keys));
   }
 
   /** The options that aren't selected yet and that the user's role allows. */

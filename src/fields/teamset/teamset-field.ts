@@ -66,15 +66,16 @@ export class TeamsetField extends TarvoField {
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
     const { model } = this;
-    const records = await pick({
+    await pick({
       module: 'Teams',
       title: app.lang.get('LBL_MOBILE_SELECT_TEAMS'),
       multiselect: true,
       listItemTpl: 'list-item-teamset',
+      take: (records) => {
+        const chosen = records.map(({ attributes: { id, name, name_2 } }) => ({ id, name, name_2 }));
+        model.set(this.name, addTeams(readTeams(model.get(this.name)), chosen));
+      },
     });
-    if (!records || this.view.disposed) return;
-    const chosen = records.map(({ attributes: { id, name, name_2 } }) => ({ id, name, name_2 }));
-    model.set(this.name, addTeams(readTeams(model.get(this.name)), chosen));
   }
 
   onPrimaryClick({ currentTarget }: JQuery.TriggeredEvent): false {

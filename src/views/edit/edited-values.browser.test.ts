@@ -20,6 +20,8 @@ async function writeFormattedText(text: string): Promise<void> {
   find()?.execCommand('insertText', false, text);
 }
 
+const tick = (option: string) => page.getByRole('button', { name: option }).click();
+
 const fill = (label: string, text: string) => userEvent.fill(page.getByLabelText(label), text);
 
 interface Editor {
@@ -74,6 +76,16 @@ test.each<[what: string, Editor]>([
     },
   ],
   [
+    'a choice of several options',
+    {
+      module: 'Accounts',
+      button: /^Add$/,
+      begin: () => tick('Refrigeration'),
+      finish: () => tick('Maintenance'),
+      stored: { interests: ['Refrigeration', 'Maintenance'] },
+    },
+  ],
+  [
     'a recurrence',
     {
       module: 'Meetings',
@@ -89,7 +101,11 @@ test.each<[what: string, Editor]>([
   const open = async () => {
     const { form, record } = await openForm(`${editor.module}/create`);
     form.skipNavigationAfterSave = true;
-    return { form, record, tapField: () => page.getByRole('button', { name: editor.button }).click() };
+    return {
+      form,
+      record,
+      tapField: () => page.getByRole('button', { name: editor.button }).first().click(),
+    };
   };
   const former = await open();
   former.form.unsaved?.begin();

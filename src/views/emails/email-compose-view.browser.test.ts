@@ -169,6 +169,32 @@ test.each([
   await expect.poll(describeForm).toEqual(form);
 });
 
+test('a recipient that the user is still typing is in the draft when the session expires', async () => {
+  const input = page.getByRole('textbox', { name: 'CC' });
+  const compose = () => openForm('Emails', { create: true });
+  app.controller.navigate('Emails');
+  await compose();
+  await page.getByRole('button', { name: 'CC', exact: true }).click();
+  await page
+    .getByText(/Type a contact name/)
+    .nth(1)
+    .click();
+  await userEvent.type(input, 'li');
+  app.controller.clean({ disposeAll: true });
+  app.navigation.manager.refresh();
+
+  const form = await compose();
+  await expect.element(input).toHaveValue('li');
+  await input.click();
+  await userEvent.keyboard('n{Enter}');
+  const lin = { _module: 'Users', id: 'lin', name: 'Lin', email: [{ email_address: 'lin@x.example' }] };
+  await network.answer('q=lin', { records: [lin] });
+  await expect.element(input).toHaveValue('');
+  expect(form?.model?.getRecords('cc_collection')?.length).toBe(1);
+  form?.discardChanges();
+  expect(form?.hasUnsavedChanges()).toBe(false);
+});
+
 const draft = { id: 'e1', name: 'Offer', state: 'Draft', date_modified: '2026-05-04T10:00:00Z' };
 
 async function openDraft(): Promise<EmailComposeView> {

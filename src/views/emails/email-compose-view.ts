@@ -25,6 +25,7 @@ import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBod
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { hasGone, isWaiting, SentBefore, sendMail } from './send-mail';
+import { TypedRecipients } from './typed-recipients';
 
 const ATTACHMENTS = 'attachments_collection';
 const RECIPIENTS = ['to_collection', 'cc_collection', 'bcc_collection'];
@@ -92,7 +93,10 @@ export class EmailComposeView extends NotesEditView {
     this.isForward = Boolean(forward);
     options.module = 'Emails';
     super.initialize(options);
-    if (this.model) this.listenTo(this.model, 'change:cc_collection change:bcc_collection', this.#showCopies);
+    if (this.model) {
+      this.parts = new TypedRecipients(this.model, [...RECIPIENTS, 'from_collection']);
+      this.listenTo(this.model, 'change:cc_collection change:bcc_collection', this.#showCopies);
+    }
     if (this.model && this.isCreate) this.#fillNewMail(this.model);
     if (this.isCreate) this.#checkAccounts();
   }
@@ -410,11 +414,6 @@ export class EmailComposeView extends NotesEditView {
   }
 
   // Saving and sending
-
-  /** A typed recipient would be lost, too. */
-  override hasUnsavedChanges(): boolean {
-    return super.hasUnsavedChanges() || this.#getRecipientFields().some(({ typedText }) => typedText);
-  }
 
   /** Replaces the standard question: asks whether to save the text as a draft. */
   async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {

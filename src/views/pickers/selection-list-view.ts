@@ -1,9 +1,12 @@
 import type { EventHandler } from 'backbone';
 import type { HeaderConfig } from '../../app/screens/header-config';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { HeaderView } from '../../ui/header/header-view';
+import type { PickOptions } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { type GuardedScreen, LeaveGuard } from '../edit/leave-guard';
 import type { FilterSettings } from '../filters/filters-options';
 import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
 import { keepInPlace } from '../list/keep-in-place';
@@ -42,15 +45,20 @@ export interface SelectionSettings
 
 export interface SelectionListOptions extends FilteredListOptions, SelectionOptions {
   preset?: PickerPreset;
+  take?: PickOptions['take'];
 }
 
 /**
  * The list of a module in which the user selects records for another screen. Triggers "selection:change" with the
  * selected records.
  */
-export class SelectionListView extends FilteredListView {
+export class SelectionListView extends FilteredListView implements GuardedScreen {
   declare options: SelectionListOptions;
   override _stringType = 'selection-list';
+  readonly isAboveForm = true;
+  readonly #leaveGuard = new LeaveGuard(this);
+  /** The form has got the selection, or the user has left without it. */
+  #isDecided = false;
   /** Set by the opener. Called when the user finishes the selection. */
   onHeaderSaveClick?(): unknown;
   onHeaderCancelClick?(): unknown;
@@ -122,6 +130,34 @@ export class SelectionListView extends FilteredListView {
   override onToggleSearch(isOpen: boolean): void {
     if (isOpen) this.toggleFiltersView(true);
     super.onToggleSearch(isOpen);
+  }
+
+  // Leaving
+
+  hasUnsavedChanges(): boolean {
+    return Boolean(this.options.take) && !this.#isDecided && this.getSelectedModels().length > 0;
+  }
+
+  discardChanges(): void {
+    this.#isDecided = true;
+  }
+
+  keepChanges(): void {
+    this.options.take?.(this.getSelectedModels());
+  }
+
+  /** Cancel needs no confirmation here. */
+  async askToDiscard(): Promise<boolean> {
+    return true;
+  }
+
+  override onBeforeLeave(question: LeaveQuestion): void {
+    this.#leaveGuard.answer(question);
+  }
+
+  protected override _dispose(): void {
+    this.#leaveGuard.end();
+    super._dispose();
   }
 
   // The header

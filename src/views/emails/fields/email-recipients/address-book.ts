@@ -9,13 +9,13 @@ import { keepOneAddress } from './recipient-entry';
 /** Modules whose records have e-mail addresses. */
 const MODULES = ['Accounts', 'Contacts', 'Leads', 'Prospects', 'Users'];
 
-/** Lets the user choose people and companies from all modules. Returns their known values. */
-export async function openAddressBook(): Promise<Attributes[]> {
+/** Lets the user choose people and companies from all modules. Passes on their known values. */
+export async function openAddressBook(take: (people: Attributes[]) => void): Promise<void> {
   const modules = MODULES.filter(
     (module) => app.metadata.getModule(module) && app.acl.hasAccess('read', module),
   );
   const all = { id: 'all_records', name: app.lang.get('LBL_ALL', 'Emails'), active: true };
-  const records = await pick({
+  await pick({
     title: app.lang.get('LBL_EMAIL_ADDRESS_BOOK_TITLE', 'Emails'),
     isMixed: true,
     multiselect: true,
@@ -35,8 +35,8 @@ export async function openAddressBook(): Promise<Attributes[]> {
       const chosen = options.params?.module_list;
       return { ...options, module_list: Array.isArray(chosen) ? chosen : modules, endpoint: findPeople };
     },
+    take: (records) => take(records.map(({ attributes }) => attributes)),
   });
-  return (records ?? []).map(({ attributes }) => attributes);
 }
 
 /** The server searches names and addresses by itself. It takes the search text instead of a filter. */

@@ -51,7 +51,6 @@ export class EmailRecipientsField extends CollectionField {
     super.initialize(options);
     this.hidden = Boolean(this.def.hidden);
     this.entry = RecipientEntry.of(this.model, this.name);
-    if (this.typedText) this.startEditing();
     this.listenTo(app.events, 'network:changed', this.#searchAgain);
   }
 
@@ -80,6 +79,11 @@ export class EmailRecipientsField extends CollectionField {
 
   /** The typed text isn't the field's value, only a search text. */
   override bindDomChange(): void {}
+
+  override onBeforeRender(): void {
+    if (this.typedText) this.startEditing();
+    super.onBeforeRender();
+  }
 
   override onAfterRender(): void {
     super.onAfterRender();
@@ -239,8 +243,7 @@ export class EmailRecipientsField extends CollectionField {
     if (this.isDisabled() || !this.#isPossible()) return;
     this.startEditing();
     this.render();
-    const chosen = await openAddressBook();
-    if (chosen.length) getCurrentField(this)?.addRecipients(chosen);
+    await openAddressBook((chosen) => getCurrentField(this)?.addRecipients(chosen));
   }
 
   // The recipients
