@@ -5,6 +5,7 @@ import type { loadCharts } from '../src/charts/load-charts.ts';
 import {
   type DataKind,
   getClosing,
+  getCounts,
   getDays,
   getForecast,
   getQuarters,
@@ -80,6 +81,19 @@ export const exhibits: Exhibit[] = [
       return show(element, chart.colorData('class'), getDays(data));
     },
   },
+  {
+    name: 'Symbols, from points with other members',
+    draw(element, { charts, data, direction }) {
+      const chart = charts.charts
+        .lineChart()
+        .direction(direction)
+        .x((point) => Reflect.get(point, 'day'))
+        .y((point) => Reflect.get(point, 'count'));
+      const shapes = ['star', 'wye'];
+      chart.lines.scatter.onlyCircles(false).shape(({ seriesIndex }) => shapes[seriesIndex] ?? 'circle');
+      return show(element, chart.pointRadius(6), getCounts(data));
+    },
+  },
   ...[true, false].map(
     (isStacked): Exhibit => ({
       name: isStacked ? 'Pareto' : 'Grouped pareto',
@@ -102,8 +116,10 @@ export const exhibits: Exhibit[] = [
   {
     name: 'Gauge',
     draw(element, { charts, data, direction }) {
-      const { properties, ...stages } = getStages(data);
-      const shown = { properties: { ...properties, value: 95_000 }, ...stages };
+      const { properties, data: stages = [] } = getStages(data);
+      // The sections only have a length.
+      const sections = stages.map(({ key, value }) => ({ key, y: value }));
+      const shown = { properties: { ...properties, value: 95_000 }, data: sections };
       return show(element, charts.charts.gaugeChart().direction(direction), shown);
     },
   },

@@ -82,6 +82,18 @@ export function getDays(kind: DataKind): ChartData {
   };
 }
 
+/** The same counts, in members that charts don't know. */
+export function getCounts(kind: DataKind): ChartData {
+  const { data = [] } = getDays(kind);
+  return {
+    properties: { title: 'Calls and visits by day' },
+    data: data.map(({ key, values = [] }) => ({
+      key,
+      values: values.map(({ y }, index) => ({ x: undefined, day: index + 1, count: y })),
+    })),
+  };
+}
+
 /** Expected amounts for each month, by stage or by person, with the targets. */
 export function getForecast(kind: DataKind, isOfOne: boolean): ChartData {
   const { properties, data = [] } = getQuarters(kind);
