@@ -106,7 +106,6 @@ export class StatusMonitor {
     if (!app.offline?.status) return;
     const status = {
       ...counts,
-      isContested: counts?.totalTransactions === storage.log.contestedCount,
       noConnection: this.#isServerLost || !isOnline(),
       isConnecting: this.#isConnecting,
       isSyncing: syncManager.isSyncing(),

@@ -19,9 +19,13 @@ export function selectOldestTransactions({ offset = 0, limit = NO_LIMIT } = {}):
   return { sql: `SELECT ${ALL} FROM _tx_log ORDER BY rowid LIMIT ?, ?`, params: [offset, limit] };
 }
 
-export function countTransactions(except: string[] = []): SqlStatement {
-  const sql = `SELECT COUNT(*) AS total, COALESCE(SUM(${IS_FAILED}), 0) AS failed FROM _tx_log`;
-  return except.length ? { sql: `${sql} WHERE _tx_uid NOT IN (${marks(except)})`, params: except } : { sql };
+export function countTransactions(except: string[] = [], contestedRecords: string[] = []): SqlStatement {
+  const isContested = `_tx_bean_id IN (${marks(contestedRecords)})`;
+  return {
+    sql: `SELECT COUNT(*) AS total, COALESCE(SUM(${IS_FAILED}), 0) AS failed,
+      COALESCE(SUM(${isContested}), 0) AS contested FROM _tx_log WHERE _tx_uid NOT IN (${marks(except)})`,
+    params: [...contestedRecords, ...except],
+  };
 }
 
 export function selectTransactions({ offset = 0, limit }: { offset?: number; limit: number }): SqlStatement {

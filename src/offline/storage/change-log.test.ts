@@ -236,7 +236,10 @@ test('changes of a refused new record wait for it, and so do changes of records 
   expect(describeRow((await storage.log.next())?.row as LogRow)).toBe('UPDATE a1');
   await answer({ kind: 'accepted', record: account });
   expect(await storage.log.next()).toBeUndefined();
-  expect(await storage.log.countTransactions()).toEqual({ failedTransactions: 1, totalTransactions: 4 });
+  expect(await storage.log.countTransactions()).toMatchObject({
+    failedTransactions: 1,
+    totalTransactions: 4,
+  });
 });
 
 test('only changes that depend on an unsendable change wait for it', async () => {

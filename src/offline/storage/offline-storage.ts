@@ -183,8 +183,15 @@ export interface ServerAnswer {
 
 /** Changes that wait to be sent, in the order in which they were made. */
 export interface ChangeLog {
-  /** `failedTransactions` counts the changes that the server has refused. */
-  countTransactions(): Promise<{ failedTransactions: number; totalTransactions: number }>;
+  /**
+   * `failedTransactions` counts the changes that the server has refused. `isContested` tells that all changes wait for
+   * the user's decision about a conflict.
+   */
+  countTransactions(): Promise<{
+    failedTransactions: number;
+    totalTransactions: number;
+    isContested: boolean;
+  }>;
   /**
    * Whether a new change has to wait for those in the log. Only changes that can't be sent don't delay it, if it names
    * none of their records.
@@ -209,8 +216,7 @@ export interface ChangeLog {
    * returns it.
    */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
-  /** How many changes wait for the user's decision about a conflict. */
-  readonly contestedCount: number;
+  /** Whether a change waits for the user's decision about a conflict. */
   isContested(txId: string): boolean;
   /** Lets such changes be sent again: those of one record, or all. Returns whether there are any. */
   reconsider(id?: string): boolean;

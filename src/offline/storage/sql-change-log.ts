@@ -44,12 +44,17 @@ export class SqlChangeLog implements ChangeLog {
     this.#session = session;
   }
 
-  countTransactions(): Promise<{ failedTransactions: number; totalTransactions: number }> {
+  countTransactions(): ReturnType<ChangeLog['countTransactions']> {
     return this.#session.run(async () => {
+      const { held, contested } = this.#session;
       const [[row = {}] = []] = await this.#session.read([
-        countTransactions([...this.#session.held.values()]),
+        countTransactions([...held.values()], uniq([...contested.values()])),
       ]);
-      return { failedTransactions: Number(row.failed), totalTransactions: Number(row.total) };
+      return {
+        failedTransactions: Number(row.failed),
+        totalTransactions: Number(row.total),
+        isContested: contested.size > 0 && row.contested === row.total,
+      };
     });
   }
 
@@ -132,10 +137,6 @@ export class SqlChangeLog implements ChangeLog {
 
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
     return this.#session.run(() => resolveChange(this.#session, row, outcome));
-  }
-
-  get contestedCount(): number {
-    return this.#session.contested.size;
   }
 
   isContested(txId: string): boolean {

@@ -96,6 +96,16 @@ test.each<[when: string, happen: () => unknown]>([
   expect(server.crm.records.get('Accounts', 'a1').name).toMatch('own');
 });
 
+test('a later change of the same record waits for the same decision, and one of another record does not', async () => {
+  await write({ name: 'earlier' });
+  await meetConflict();
+  await answer(0);
+  const { log, changes } = phone.layers.storage;
+  expect(await log.countTransactions()).toMatchObject({ totalTransactions: 2, isContested: true });
+  await changes.create('Accounts', { id: 'a2', name: 'Mill' });
+  expect(await log.countTransactions()).toMatchObject({ totalTransactions: 3, isContested: false });
+});
+
 test.each<[when: string, happen: () => unknown]>([
   [
     'the user has undone the change',
