@@ -26,6 +26,12 @@ journey('a user converts a lead, and quotes a part of its deal', async ({ app, p
   await addLineItem(page, 'Deck oven', '1000');
   await addLineItem(page, 'Training', '200');
   await press(page, 'Save');
+  await press(page, 'Account');
+  await press(page, 'Search');
+  await page.getByRole('button', { name: 'Amber Coast Press' }).click();
+  await press(page, 'Opportunity');
+  const deal = page.getByRole('article').filter({ hasText: 'Two ovens' });
+  await deal.getByText('Amber Coast Press').waitFor();
   await press(page, 'Edit');
   await page.getByRole('tab', { name: 'Line items' }).click();
   expect(await page.locator('.line-item').count()).toBe(2);

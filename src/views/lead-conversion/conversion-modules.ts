@@ -5,7 +5,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 
 /** Maps fields of the new record to the fields that fill them. */
-type FieldMapping = Record<string, string>;
+export type FieldMapping = Record<string, string>;
 
 /** The server's description of a module that a lead can be converted to. */
 export interface ConversionModule {

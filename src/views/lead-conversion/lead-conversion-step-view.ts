@@ -15,7 +15,7 @@ import { pick } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { closeAfterSave, openForm } from '../actions/dynamic-forms';
 import { EditView } from '../edit/edit-view';
-import type { ConversionModule } from './conversion-modules';
+import { type ConversionModule, type FieldMapping, populateRecord } from './conversion-modules';
 import { DupeCheckListView } from './dupe-check-list-view';
 
 export interface StepOptions extends ContainerViewOptions {
@@ -220,8 +220,22 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (this._rendered) this.render();
   }
 
-  /** Marks the duplicates as outdated, because the values of the new record have changed. */
-  forgetDuplicates(): void {
+  /**
+   * Fills the new record from the one that is selected in another step. What the user has selected or entered here stays.
+   * Otherwise the step starts again, because the new values can have other duplicates.
+   */
+  follow(record: TarvoBean, mapping?: FieldMapping): void {
+    if (!populateRecord(record, this.model, mapping)) return;
+    const chosen = this.getSelectedItem();
+    if (chosen && !chosen.isNew()) this.setSelectedItems([chosen]);
+    else if (chosen && this.hasEnteredRecord) this.setSelectedItems([this.#copy(this.model)]);
+    else this.startAgain();
+  }
+
+  /** Undoes the selection. The duplicates are searched for when the user returns to the step. */
+  startAgain(): void {
+    this.#endCheck();
+    this.setSelectedItems();
     this.collection.dataFetched = false;
   }
 
@@ -237,9 +251,8 @@ export class LeadConversionListSwitcherView extends ContainerView {
 
   /** If a record is required and there are no duplicates, select the new one. */
   async #prepareChoice(): Promise<void> {
-    const isDue = !this.#hasBeenShown || this.isDuplicatesCheckAvailable();
     this.#hasBeenShown = true;
-    if (!isDue || this.duplicatesCheckFailed) return;
+    if (this.duplicatesCheckFailed) return;
     await this.fetchDuplicates();
     if (this.disposed || this.duplicatesCheckFailed || !this.isRequired() || this.collection.length) return;
     const record = this.#copy(this.model);
@@ -289,6 +302,8 @@ export class LeadConversionListSwitcherView extends ContainerView {
     if (!form) return;
     closeAfterSave(form, (saved) => {
       this.hasEnteredRecord = true;
+      // The form opens with these values again, even if the user selects another record in between.
+      this.model.set(saved.clone().attributes);
       this.setSelectedItems([saved]);
     });
   }

@@ -50,6 +50,37 @@ test('restores the choices for a lead conversion after the user has signed in ag
   expect(getChoices()).toEqual([]);
 });
 
+test('shows what it converts when the user returns and selects another account', async () => {
+  const tap = (id: string) => document.querySelector<HTMLElement>(`[data-id="${id}"]`)?.click();
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  press('Account');
+  await network.answer('Accounts/duplicateCheck', { records: SIMILAR });
+  tap('a0');
+  press('Opportunity');
+  const early = await network.next('Opportunities/duplicateCheck');
+  press('Account');
+  tap('a1');
+  press('Opportunity');
+  const search = await network.next('Opportunities/duplicateCheck');
+  expect(JSON.parse(String(search.body))).toMatchObject({ account_id: 'a1' });
+  await search.answer({ records: [{ id: 'o1', name: 'Oven' }] });
+  await early.answer({ records: [] });
+  tap('o1');
+  press('Account');
+  tap('a0');
+  press('Opportunity');
+  expect(getChoices()).toEqual(['351', 'Mill North', 'Oven']);
+  // The deals of another account are different ones.
+  press('Account');
+  tap('a0');
+  tap('a0');
+  press('Opportunity');
+  await network.answer('Opportunities/duplicateCheck', { records: [{ id: 'o2', name: 'Signs' }] });
+  await expect.poll(() => document.querySelector('[data-id="o2"]')).not.toBeNull();
+  expect(getChoices()).toEqual(['351', 'Mill North']);
+});
+
 test('keeps a new record selected when the search for duplicates ends late', async () => {
   await open();
   await network.next('Contacts/duplicateCheck');

@@ -16,12 +16,7 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { Drafts } from '../edit/drafts';
 import { LeaveGuard } from '../edit/leave-guard';
-import {
-  type ConversionModule,
-  createFromLead,
-  getDependentModules,
-  populateRecord,
-} from './conversion-modules';
+import { type ConversionModule, createFromLead, getDependentModules } from './conversion-modules';
 import { warnOfConvertedLead } from './convert-lead';
 import { LeadConversionNavigationView, type NavigationState } from './lead-conversion-navigation-view';
 import { LeadConversionListSwitcherView, type StepDraft } from './lead-conversion-step-view';
@@ -165,7 +160,7 @@ export class LeadConversionView extends SwitchContainerView {
   #updateDependentSteps(step: LeadConversionListSwitcherView): void {
     if (step.getSelectedItem()) return;
     for (const dependent of this.#getSteps(getDependentModules(this.#modules, step.options.module))) {
-      if (dependent.getSelectedItem()) dependent.setSelectedItems();
+      if (dependent.getSelectedItem()) dependent.startAgain();
     }
   }
 
@@ -181,7 +176,7 @@ export class LeadConversionView extends SwitchContainerView {
     for (const each of prerequisites) {
       const record = each.getSelectedItem();
       const { fieldMapping } = dependentModules[each.options.module] ?? {};
-      if (record && populateRecord(record, step.model, fieldMapping)) step.forgetDuplicates();
+      if (record) step.follow(record, fieldMapping);
     }
     super.switchView({ ...options, skipLoad: true });
   }
