@@ -1,4 +1,4 @@
-import { isFunction, isNil, mapValues, pickBy } from 'lodash-es';
+import { isEqual, isFunction, isNil, mapValues, omit, pickBy } from 'lodash-es';
 import { FetchPromise } from './fetch-promise';
 import { HttpError } from './http-error';
 import { HttpLayer, type HttpOutcome } from './http-layer';
@@ -22,6 +22,8 @@ export interface RequestSenderOptions {
 
 /** Called when the server offers its own login page. `report` passes the error to the caller, as without this handler. */
 export type ExternalLoginHandler = (request: HttpRequest, error: HttpError, report: () => void) => void;
+
+const HASH_HEADERS = ['X-Metadata-Hash', 'X-Userpref-Hash'];
 
 const VERBS = new Map([
   ['create', 'POST'],
@@ -181,12 +183,14 @@ export abstract class RequestSender {
 
   #getHeaders(url: string, skipHashes = false): Record<string, string> {
     if (url.includes('/oauth2/token')) return {};
-    const headers: Record<string, unknown> = { 'OAuth-Token': this.tokens.get('access') };
-    if (!skipHashes && !isSignInAddress(url)) {
-      headers['X-Metadata-Hash'] = this.getMetadataHash();
-      headers['X-Userpref-Hash'] = this.getUserprefHash();
-    }
-    return mapValues(pickBy(headers), String);
+    const token = this.tokens.get('access');
+    return { ...(token && { 'OAuth-Token': token }), ...this.#getHashes(url, skipHashes) };
+  }
+
+  #getHashes(url: string, skipHashes: boolean): Record<string, string> {
+    if (skipHashes || isSignInAddress(url)) return {};
+    const hashes = { 'X-Metadata-Hash': this.getMetadataHash(), 'X-Userpref-Hash': this.getUserprefHash() };
+    return mapValues(pickBy(hashes), String);
   }
 
   #send(request: HttpRequest): void {
@@ -206,6 +210,10 @@ export abstract class RequestSender {
     }
     if (this.#canSucceedLater(request, error)) {
       this.#renewal.tryLater(request, error);
+      return;
+    }
+    if (error.status === 412 && this.#renewHashes(request)) {
+      this.#send(request);
       return;
     }
     const isLoginOffered = this.#isLoginOffered(request, error);
@@ -238,6 +246,18 @@ export abstract class RequestSender {
     const isExpired = code === 'invalid_grant';
     if (isSignInAddress(params.url) || !(isExpired || status === 401)) return false;
     return this.#renewal.isRunning || (isExpired && !isRepeated && !!this.tokens.get('refresh'));
+  }
+
+  /**
+   * The server refuses requests with old hashes before it carries them out. Returns whether the app has other hashes now,
+   * for example because the user has saved a setting since the request was sent.
+   */
+  #renewHashes({ params }: HttpRequest): boolean {
+    const { url, headers, skipMetadataHash } = params;
+    const renewed = { ...omit(headers, HASH_HEADERS), ...this.#getHashes(url, Boolean(skipMetadataHash)) };
+    if (isEqual(renewed, headers)) return false;
+    params.headers = renewed;
+    return true;
   }
 
   /** Requests for tokens must fail when there are none, instead of opening the login page. */

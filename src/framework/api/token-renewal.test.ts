@@ -4,18 +4,19 @@ import { app } from '../app';
 import type { HttpError } from './http-error';
 import { RestClient } from './rest-client';
 import { FakeNetwork } from './test-network';
-import { createMemoryStore } from './tokens';
+import { createMemoryStore, type TokenStore } from './tokens';
 
 const EXPIRED = { error: 'invalid_grant', error_message: 'The access token provided is invalid.' };
 
 let network: FakeNetwork;
 let client: RestClient;
+let keyValueStore: TokenStore;
 let events: string[];
 
 beforeEach(() => {
   app.config = createConfig();
   network = new FakeNetwork();
-  const keyValueStore = createMemoryStore();
+  keyValueStore = createMemoryStore();
   keyValueStore.set('AuthAccessToken', 'old');
   keyValueStore.set('AuthRefreshToken', 'refresh');
   keyValueStore.set('meta:hash', 'h1');
@@ -168,6 +169,20 @@ test('only requests whose token was refused are sent again', async () => {
 
   await network.last('/token').answer({ access_token: 'new' });
   expect(network.log.slice(5)).toEqual(['GET /rest/v10/a?platform=mobile']);
+});
+
+test('a request with outdated hashes is sent again once the app has newer ones, and then no more', async () => {
+  const outdated = { error: 'metadata_out_of_date' };
+  send('a', 'update');
+  send('b');
+  await network.last('/b').answer(outdated, 412);
+  expect(events).toEqual(['b metadata_out_of_date', 'b complete']);
+  keyValueStore.set('meta:hash', 'h2');
+  await network.last('/a').answer(outdated, 412);
+  expect(network.last('/a')).toMatchObject({ body: '{}', headers: { 'X-Metadata-Hash': 'h2' } });
+  await network.last('/a').answer(outdated, 412);
+  expect(events.slice(2)).toEqual(['a metadata_out_of_date', 'a complete']);
+  expect(network.sent).toHaveLength(3);
 });
 
 test('a new token that is refused as well ends the session instead of being renewed again', async () => {
