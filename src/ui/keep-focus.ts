@@ -1,3 +1,5 @@
+import { holdCursor, isTextInput } from '../app/device/hold-cursor';
+
 /** What can have the focus. A screen's heading gets it when the screen opens, for screen readers. */
 const CONTROLS = 'a[href], button, input, select, textarea, h1';
 
@@ -17,22 +19,6 @@ export function keepFocus($element: JQuery, draw: () => void): void {
     successor?.focus();
     placeCursor(successor);
   }
-}
-
-/** Remembers the cursor or the selection of an input. The returned function sets it in the input's replacement. */
-function holdCursor(input: Element | null): (successor?: Element) => void {
-  // Some input types, such as date inputs, have no cursor.
-  const {
-    selectionStart: start = null,
-    selectionEnd: end = null,
-    value = '',
-  } = isTextInput(input) ? input : {};
-  // What the user types replaces everything that was selected, also if the text has changed since.
-  const isSelectedToEnd = start !== end && end === value.length;
-  return (successor) => {
-    if (end === null || !value || !isTextInput(successor)) return;
-    successor.setSelectionRange(start, isSelectedToEnd ? successor.value.length : end);
-  };
 }
 
 /**
@@ -85,8 +71,4 @@ export function findSuccessor(control: Element): HTMLElement | undefined {
   const next = successors.get(control)?.();
   successors.delete(control);
   return next && (findSuccessor(next) ?? next);
-}
-
-export function isTextInput(element?: unknown): element is HTMLInputElement | HTMLTextAreaElement {
-  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 }

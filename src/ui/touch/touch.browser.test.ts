@@ -1,6 +1,7 @@
 import $ from 'jquery';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
+import { closeKeyboard, returnFocus } from '../../app/device/close-keyboard';
 import { app } from '../../framework/app';
 import type { Platform } from '../../framework/utils/platform';
 import { type GestureEvent, swipeHelper } from './gestures';
@@ -299,4 +300,16 @@ test('a number is selected when its input gets the focus, but not when the focus
   find('.next').focus();
   input.focus();
   expect(readSelection()).toEqual([0, 2]);
+});
+
+test('a number that was just typed goes on after "Keep editing"', () => {
+  show('<input id="sum" class="typed-over" value="0.00">');
+  find('input').focus();
+  document.execCommand('insertText', false, '45');
+  closeKeyboard();
+  // The field is drawn again with its new value.
+  find('input').outerHTML = '<input id="sum" class="typed-over" value="45.00">';
+  returnFocus();
+  document.execCommand('insertText', false, '6');
+  expect((find('input') as HTMLInputElement).value).toBe('456.00');
 });

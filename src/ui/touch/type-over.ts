@@ -1,4 +1,5 @@
-import { goToEnd, isTextInput } from '../keep-focus';
+import { isTextInput } from '../../app/device/hold-cursor';
+import { goToEnd } from '../keep-focus';
 
 /**
  * Selects the text of an input that gets the focus inside an element of class "typed-over": a number or a suggested name.

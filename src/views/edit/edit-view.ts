@@ -254,7 +254,7 @@ export class EditView extends RecordView implements ActionHandlers {
     };
     const goOnTyping = places.has(control) ? holdTyping(control) : undefined;
     if (!goOnTyping) followTab([...places.keys()], findSuccessor);
-    this.endTyping();
+    if (this.el.contains(control)) this.endTyping();
     super._render();
     // A new form is at the top already. Scrolling it there would force a layout before the header exists.
     if (scrollTop) this.$('.scroll').scrollTop(scrollTop);
@@ -465,10 +465,11 @@ export class EditView extends RecordView implements ActionHandlers {
     return fields.filter(({ el }) => el.contains(element));
   }
 
-  /** Writes text that is still being typed to the record. */
+  /** Writes text that is still being typed anywhere on the screen to its record. */
   endTyping(): void {
     const { activeElement } = document;
-    if (activeElement instanceof HTMLElement && this.el.contains(activeElement)) activeElement.blur();
+    if (activeElement instanceof HTMLElement && this.overlayTarget.contains(activeElement))
+      activeElement.blur();
   }
 
   // Saving

@@ -225,6 +225,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   hasChanges(): boolean {
     const isKnown = ({ id, newId }: TarvoBean) => Boolean(id ?? newId);
     if ([...this.#removedItems, ...this.#removedGroups].some(isKnown)) return true;
+    if (this.#present.some((record) => this.#getTypingFields(record).length)) return true;
     const beginning = JSON.stringify(this.#beginning);
     if (beginning && this.quote.isNew()) return beginning !== JSON.stringify(this.getDraft());
     return this.groups.some((group) => {
@@ -248,12 +249,25 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   hasConflicts(server: Attributes): boolean {
     const theirs = readParts(server[GROUPS]);
-    const present = this.groups.flatMap((group) => [group, ...this.getItems(group)]);
     const removed = [...this.#removedItems, ...this.#removedGroups];
     return (
-      present.some((record) => this.#progress.hasConflicts(record, theirs.get(record.id) ?? {})) ||
-      removed.some((record) => hasNews(record, theirs.get(record.id)))
+      this.#present.some(
+        (record) =>
+          this.#progress.hasConflicts(record, theirs.get(record.id) ?? {}) ||
+          hasNews(record, theirs.get(record.id), this.#getTypingFields(record)),
+      ) || removed.some((record) => hasNews(record, theirs.get(record.id)))
     );
+  }
+
+  /** The groups, line items and comments. */
+  get #present(): TarvoBean[] {
+    return this.groups.flatMap((group) => [group, ...this.getItems(group)]);
+  }
+
+  /** Names of the fields that the user is typing in. The record only gets the text afterwards. */
+  #getTypingFields(record: TarvoBean): string[] {
+    const rules = [...this.#rules.values()];
+    return getFieldNames().filter((name) => rules.some((each) => each.isTyping(name, record)));
   }
 
   adopt({ [GROUPS]: stored }: Attributes): void {
@@ -456,22 +470,22 @@ function readParts(content: unknown): Map<unknown, Attributes> {
   return new Map(parts.map((part) => [part.id, part]));
 }
 
-/** The records in a collection-type field of an answer. */
+/** The records in a collection-type field of an answer. The device answers with the list alone. */
 function readRecords(content: unknown): Attributes[] {
-  const { records } = membersOf(content);
+  const records = Array.isArray(content) ? content : membersOf(content).records;
   return Array.isArray(records) ? records.map(membersOf) : [];
 }
 
-/** Whether somebody else has changed what the user saw of a record before removing it. */
-function hasNews(record: TarvoBean, server: Attributes = {}): boolean {
+/** The fields of groups, line items and comments that the user sees. */
+function getFieldNames(): string[] {
+  const columns = Object.values(getItemColumns()).flatMap(getFields);
+  return [...columns.map(({ name }) => name), 'name'];
+}
+
+/** Whether somebody else has changed what the user saw of a record before removing it, or typing in it. */
+function hasNews(record: TarvoBean, server: Attributes = {}, names = getFieldNames()): boolean {
   const seen = nameProduct(record.getSynced());
   const present = nameProduct(server);
-  const names = [
-    ...Object.values(getItemColumns())
-      .flatMap(getFields)
-      .map(({ name }) => name),
-    'name',
-  ];
   return names.some(
     (name) =>
       name in present && !isSameFieldValue(record.getFieldDefinition(name)?.type, seen[name], present[name]),

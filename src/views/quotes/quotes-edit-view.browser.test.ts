@@ -41,6 +41,13 @@ function enter(name: string, value: string): void {
   input.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
+/** The device has got a colleague's version of the quote. */
+async function receive(version: object): Promise<void> {
+  const date_modified = '2026-12-02T10:00:00Z';
+  app.events.trigger('offline:data:updated', { module: 'Quotes', id: 'q1', action: 'update', date_modified });
+  await network.answer('Quotes/q1', { ...version, date_modified });
+}
+
 const getTotal = () => document.querySelector('.qli-totals__total')?.textContent;
 
 test('the totals are updated after each entry, and an emptied discount or delivery is none', async () => {
@@ -148,9 +155,7 @@ test('text that is being typed stays with its line item when a colleague has del
   document.execCommand('insertText', false, '3');
   const changed = deepCopy(quote);
   changed.bundles.records[0]?.product_bundle_items.records.shift();
-  const loading = lineItems.quote.fetchAsync();
-  await network.answer('Quotes/q1', changed);
-  await loading;
+  await receive(changed);
   await expect.poll(() => document.activeElement).toBe(getInput('quantity'));
   document.execCommand('insertText', false, '0');
   getInput('quantity')?.blur();
@@ -159,6 +164,29 @@ test('text that is being typed stays with its line item when a colleague has del
     ['Table', 1],
   ]);
 });
+
+test.each([
+  ['keeps the own number', true, 40],
+  ["takes the colleague's", false, 7],
+])(
+  'a colleague changes the number that the user is typing: the user %s',
+  async (_what, isMerged, quantity) => {
+    const lineItems = await open();
+    showConfirm.mockResolvedValueOnce(isMerged);
+    getInput('quantity')?.select();
+    document.execCommand('insertText', false, '4');
+    const [group] = quote.bundles.records;
+    const [item, ...others] = group?.product_bundle_items.records ?? [];
+    // The device answers with plain lists.
+    const bundles = [{ ...group, product_bundle_items: [{ ...item, quantity: 7 }, ...others] }];
+    await receive({ ...quote, bundles });
+    await expect.poll(() => lineItems.quote.get('date_modified')).not.toBe(quote.date_modified);
+    expect(showConfirm).toHaveBeenCalledOnce();
+    document.execCommand('insertText', false, '0');
+    getInput('quantity')?.blur();
+    expect(Number(lineItems.products[0]?.get('quantity'))).toBe(quantity);
+  },
+);
 
 test('entered line items are only discarded by the user, and are restored after a new sign-in', async () => {
   await open();

@@ -33,7 +33,6 @@ export class RecordView extends SyncView {
   override _stringType = 'record';
   /** The visible fields that contain a file. */
   fileFields: ViewField[] = [];
-  overlayTarget?: HTMLElement;
   overlayIsShown = false;
   /** The last update from another view has changed the record. */
   _isModelUpdated = false;
@@ -60,9 +59,6 @@ export class RecordView extends SyncView {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    const { overlayTarget } = this.options;
-    const chosen = typeof overlayTarget === 'string' ? this.$(overlayTarget).get(0) : overlayTarget;
-    this.overlayTarget = chosen ?? this.el;
     this.#listenToFileFields();
   }
 
@@ -90,8 +86,15 @@ export class RecordView extends SyncView {
     return `${this.action}-${this.model?.id}-${this.cid}`;
   }
 
+  /** The whole screen, if the view is only a part of it, which may not have been drawn yet. */
+  get overlayTarget(): HTMLElement {
+    const { overlayTarget } = this.options;
+    const chosen = typeof overlayTarget === 'string' ? this.$(overlayTarget).get(0) : overlayTarget;
+    return chosen ?? this.el;
+  }
+
   get #$covered(): JQuery {
-    return $(this.overlayTarget ?? this.el);
+    return $(this.overlayTarget);
   }
 
   /**
