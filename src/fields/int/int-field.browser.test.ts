@@ -23,6 +23,7 @@ it.each([
   ['float', '.5.x', '0.5', 0.5],
   ['float', '1,234.5', '1,234.5', 1234.5],
   ['float', '1,5', '1,5', 1.5],
+  ['float', '0,125', '0,125', 0.13],
   ['currency', ',50', ',50', '0.5'],
   ['currency', '1,234', '1,234', '1234'],
 ])('on an iPhone, %s turns the keys "%s" into "%s", which is %j', async (type, keys, text, value) => {

@@ -87,7 +87,10 @@ export class IntField extends TarvoField {
   override unformat(value: unknown): unknown {
     const typed = String(value ?? '');
     // An iPhone offers the decimal separator of its region. A comma that can't separate thousands is meant as a point.
-    const text = this.inputMode === 'decimal' ? typed.replace(/^(-?\d*),(?!\d{3}$)(\d*)$/, '$1.$2') : typed;
+    const text =
+      this.inputMode === 'decimal'
+        ? typed.replace(/^(?!-?[1-9]\d{0,2},\d{3}$)(-?\d*),(\d*)$/, '$1.$2')
+        : typed;
     const number = this.readNumber(text);
     return number
       ? formatNumber(number, countDecimals(this.inputFormat, this.isFloat))

@@ -63,8 +63,12 @@ export function unformatNumberString(
   return toNumber ? Number(plain) : plain;
 }
 
-/** If commas separate groups, "1,5" doesn't mean 15. A group must have three digits and come before the decimals. */
+/**
+ * If commas separate groups, "1,5" doesn't mean 15, nor "0,125" 125. A group must have three digits, come before the
+ * decimals, and follow one to three digits that don't start with 0.
+ */
 function hasMisplacedGroup(text: string, groupingSeparator: string, decimalSeparator: string): boolean {
   const [group, decimals] = [groupingSeparator, decimalSeparator].map(escapeRegExp);
-  return new RegExp(`${group}(?!\\d{3}(?!\\d))|${decimals}.*${group}`).test(text);
+  const isMisplaced = `${group}(?!\\d{3}(?!\\d))|${decimals}.*${group}|^\\D*0\\d*${group}|\\d{4}${group}`;
+  return new RegExp(isMisplaced).test(text);
 }
