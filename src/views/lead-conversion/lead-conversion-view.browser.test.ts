@@ -113,6 +113,22 @@ test('does not convert a lead that another user has converted in the meantime', 
   expect(wizard.disposed, 'the choices are still there').toBe(false);
 });
 
+test('takes a lead for converted whose second try shows that the first one was carried out', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  for (const status of ['New', 'Converted']) {
+    const conversion = wizard.convert();
+    press('Yes');
+    await network.answer('Leads/l1?', { ...LEAD, status });
+    if (status === 'New') await network.answer('Leads/l1/convert', { error: 'edit_conflict' }, 409);
+    await conversion;
+  }
+  expect(document.body.textContent).toContain('successfully converted');
+  expect(wizard.disposed).toBe(true);
+});
+
 test('reports no crash when the session ends during the search for duplicates', async () => {
   await open();
   const search = await network.next('Contacts/duplicateCheck');

@@ -311,7 +311,9 @@ export class LeadConversionView extends SwitchContainerView {
     try {
       await app.api.callAsync('create', url, body, { ignoresAnswer: true });
     } catch (error) {
-      this.#isUnanswered ||= !(error instanceof HttpError && error.isRefusal);
+      // The records exist already if the connection has sent the request twice and only the second answer arrived.
+      const isRefused = error instanceof HttpError && error.isRefusal && !error.isConflict;
+      this.#isUnanswered ||= !isRefused;
       throw error;
     }
   }
