@@ -23,6 +23,8 @@ export class NavigationHistory {
   #previous: StepRecord | null = null;
   /** The address of a screen that can't be opened, while the user is told why. */
   #refusedUrl?: string;
+  /** The screen that was opened last. It opens with the same data when the same user signs in again. */
+  #opened?: Pick<StepRecord, 'url' | 'data'> & { userId: unknown };
 
   /** Opens the address that the page was loaded with, and starts listening to the browser. */
   start(): void {
@@ -79,6 +81,12 @@ export class NavigationHistory {
     return this.#current?.url ?? '';
   }
 
+  /** Returns the data that the user has last opened a screen with. */
+  getData(url: string): StepRecord['data'] {
+    const isSame = this.#opened?.url === url && this.#opened.userId === app.user.get('id');
+    return isSame ? this.#opened?.data : undefined;
+  }
+
   getStepById(id?: number): StepRecord | undefined {
     return this.#steps.find((step) => step.id === id);
   }
@@ -121,7 +129,10 @@ export class NavigationHistory {
   #show(step: StepRecord): void {
     this.#previous = this.#current;
     this.#current = step;
-    if (!step.updateUrlOnly) app.router.load(step);
+    if (!step.updateUrlOnly) {
+      this.#opened = { url: step.url, data: step.data, userId: app.user.get('id') };
+      app.router.load(step);
+    }
     // Some steps redirect to another one, which has already updated the browser.
     if (this.#current === step) this.#mirror();
   }

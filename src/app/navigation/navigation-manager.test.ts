@@ -192,6 +192,18 @@ test('keeps an address and its data until the user has signed in', () => {
   expect(world.place.data).toEqual({ name: 'Acme' });
 });
 
+test('opens a screen with the same data again if the same user signs in after the session has expired', () => {
+  const world = setUpNavigation();
+  go('Contacts/create', { data: { name: 'Ann' } });
+  const signIn = (userId: string) => {
+    app.navigation.history.clear();
+    world.userId = userId;
+    app.router.refresh();
+    return world.place.data;
+  };
+  expect(['u1', 'u1', 'u2'].map(signIn)).toEqual([{ name: 'Ann' }, { name: 'Ann' }, undefined]);
+});
+
 test('opens a link that arrives during a sync after the sync', () => {
   const world = setUpNavigation();
   app.isSynced = false;

@@ -110,11 +110,9 @@ export class NavigationManager {
 
   /** Reloads the current screen, or opens the one that was requested before a sign-in or a sync. */
   refresh(): void {
-    const current = app.navigation.history.getCurrentStep();
-    app.controller.navigate({
-      url: current?.url ?? location.hash,
-      data: current?.data ?? this.#waitingData,
-    });
+    const { history } = app.navigation;
+    const url = history.getCurrentStep()?.url ?? location.hash;
+    app.controller.navigate({ url, data: this.#waitingData ?? history.getData(url) });
   }
 
   /** Makes Back and Up skip all screens of this record. */

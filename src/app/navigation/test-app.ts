@@ -22,6 +22,7 @@ export interface World {
   dashboards: Record<string, string[]>;
   settings: Record<string, string>;
   isSignedIn: boolean;
+  userId: string;
   layouts: { onBeforeLeave(question: LeaveQuestion): void }[];
   /** All screens shown so far: their addresses, or the names of views without an address. */
   shown: string[];
@@ -39,6 +40,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     dashboards: { d1: ['x1'] },
     settings: {},
     isSignedIn: true,
+    userId: 'u1',
     layouts: [],
     shown: [],
     place: {},
@@ -53,6 +55,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
         action !== 'create' || !world.readonlyModules.includes(module),
     },
     api: { isAuthenticated: () => world.isSignedIn },
+    user: { get: () => world.userId },
     areas: { hasLoaded: () => true },
     componentRegistry: {
       getViewClass: (view: string) => view,

@@ -167,7 +167,7 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#files = new RecordFiles(this, unsaved);
     this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;
-    this.#draft = new FormDraft(unsaved);
+    this.#draft = new FormDraft(unsaved, this);
     this.#leaveGuard.start();
   }
 

@@ -6,6 +6,7 @@ import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { answerMail } from '../actions/answer-mail';
 import { openForm } from '../actions/dynamic-forms';
+import type { EditView } from '../edit/edit-view';
 import emails from '.';
 import { EmailComposeView } from './email-compose-view';
 
@@ -167,6 +168,30 @@ test.each([
   app.controller.navigate('Emails/e1/edit');
   await network.answer('Emails/e1', { id: 'e1', name: 'Offer', ...values });
   await expect.poll(describeForm).toEqual(form);
+});
+
+const replyTo = (id: string) =>
+  openForm('Emails', { create: true, sourceModel: app.data.createBean('Emails', { id }), reply: true });
+
+test.each<[what: string, open: (index: number) => Promise<EditView | undefined>]>([
+  ['a reply', (index) => replyTo(`e${index}`)],
+  [
+    'a new mail',
+    (index) => {
+      const recipients = { to_collection: [{ _module: 'Contacts', id: `c${index}` }] };
+      return openForm('Emails', { create: true }, { data: { recipients } });
+    },
+  ],
+])('the draft of %s only returns in the mail to the same person', async (_what, open) => {
+  app.controller.navigate('Emails');
+  const former = await open(0);
+  former?.unsaved?.begin();
+  former?.model?.set('description_html', 'Dear Ann');
+  app.controller.clean({ disposeAll: true });
+  app.navigation.manager.refresh();
+  expect((await open(1))?.model?.get('description_html')).not.toBe('Dear Ann');
+  app.controller.disposeDynamic();
+  expect((await open(0))?.model?.get('description_html')).toBe('Dear Ann');
 });
 
 test('a recipient that the user is still typing is in the draft when the session expires', async () => {
