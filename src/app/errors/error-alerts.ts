@@ -125,9 +125,12 @@ function judgeConnection(error: HttpError): { label: string; level: 'error' | 'w
   return { label: 'ERR_MOBILE_INTERNET_UNAVAILABLE', level: 'error' };
 }
 
-/** A change that the device can't store while offline. The user must be told every time. */
+/**
+ * A change that the device can't store while offline. The user must be told every time. Without a connection, the form
+ * for filters does that itself.
+ */
 function isUnstoredChange(module: unknown, method: unknown): boolean {
-  if (!app.offlineEnabled || method === 'read' || module === 'Filters') return false;
+  if (!app.offlineEnabled || method === 'read' || (module === 'Filters' && !isOnline())) return false;
   return !module || !app.offline?.isModuleOfflineEnabled(String(module));
 }
 
