@@ -23,6 +23,8 @@ export function convertLead(call: Call) {
   const { crm, user } = call;
   const lead = findRecord({ ...call, names: { ...call.names, module: 'Leads' } });
   demand(user, 'edit', 'Leads', lead);
+  // Browsers send a request again when the connection drops before the answer.
+  if (lead.converted) throw new ApiError('edit_conflict', 'The lead has been converted already');
   const { modules, transfer_activities_action } = bodyMembers(call.request.body);
   const chosen = bodyMembers(modules);
   if (!chosen.Contacts) throw new ApiError('missing_parameter', 'A lead has to become a contact');

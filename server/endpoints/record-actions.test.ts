@@ -50,6 +50,7 @@ it('a lead is converted to a contact of an existing account, with a deal and its
     transfer_activities_action: 'move',
   };
   expect((await sally.send('POST Leads/lead/convert', { body })).status).toBe(200);
+  expect((await sally.send('POST Leads/lead/convert', { body })).status, 'sent again').toBe(409);
   const lead = (await sally.send('GET Leads/lead')).body;
   expect(lead).toMatchObject({
     status: 'Converted',
