@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
+import { SyncActions } from '../sql/log-row';
 
 let server: TestServer;
 let phone: TestPhone;
@@ -104,6 +105,17 @@ test('a later change of the same record waits for the same decision, and one of 
   expect(await log.countTransactions()).toMatchObject({ totalTransactions: 2, isContested: true });
   await changes.create('Accounts', { id: 'a2', name: 'Mill' });
   expect(await log.countTransactions()).toMatchObject({ totalTransactions: 3, isContested: false });
+});
+
+test('nobody is asked about the values of a record that the user has deleted since', async () => {
+  await meetConflict();
+  await answer(0);
+  await phone.layers.storage.changes.delete('Accounts', 'a1');
+  await sync();
+  expect(phone.questions).toEqual([]);
+  // The server refuses the deletion, so the colleague's work matters.
+  expect(await phone.readLog()).toMatchObject([{ _tx_action: SyncActions.DELETE, _tx_error: '403' }]);
+  expect(server.crm.records.get('Accounts', 'a1').name).toBe('theirs');
 });
 
 test.each<[when: string, happen: () => unknown]>([

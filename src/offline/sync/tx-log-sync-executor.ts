@@ -75,7 +75,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const { row, record } = next;
       const { error, ...sent } = await this.#send(row, record);
       const judged = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
-      const outcome = await this.#judgeConflict(row, judged);
+      const outcome = await this.#judgeConflict(row, judged, record);
       await this.#settle(row, outcome);
       if (endsRun(outcome)) throw error;
       hasServerAnswered ||= outcome.kind !== 'unanswered';
@@ -112,8 +112,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
     return isRepeated && isServerThere ? { kind: 'unanswered' } : outcome;
   }
 
-  /** If somebody else has changed the same values, the user decides. */
-  async #judgeConflict(row: LogRow, outcome: PushOutcome): Promise<PushOutcome> {
+  /** If somebody else has changed the same values, the user decides, unless they have deleted the record since. */
+  async #judgeConflict(row: LogRow, outcome: PushOutcome, stored?: StoredRecord): Promise<PushOutcome> {
     if (outcome.kind !== 'conflict' || row._tx_action !== SyncActions.UPDATE) return outcome;
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);
@@ -122,7 +122,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const isContested = changed.some(
       (name) => !uploaded.includes(name) && !isCalculatedByServer(row._tx_bean_module, name),
     );
-    return isContested ? { kind: 'contested', record } : outcome;
+    if (!isContested) return outcome;
+    return { kind: stored?._deleted ? 'given up' : 'contested', record };
   }
 
   async #send(row: LogRow, record?: StoredRecord): Promise<{ outcome: PushOutcome; error?: unknown }> {
