@@ -1,3 +1,5 @@
+import { isEqual, pickBy } from 'lodash-es';
+
 /** The stored codes for the kinds of changes. */
 export const SyncActions = {
   CREATE: 1,
@@ -114,6 +116,37 @@ export function isServerFault(row: LogRow): boolean {
 
 export function isLinkRow(row: LogRow): row is LinkRow {
   return row._tx_action === SyncActions.LINK || row._tx_action === SyncActions.UNLINK;
+}
+
+/**
+ * A change for all events of a series names the type of its rule, even if that stays the same. A new appointment always has
+ * one, which is empty if it doesn't repeat.
+ */
+const SERIES_MARK = 'repeat_type';
+
+/** Marks a change as one for all events of a series. */
+export function markSeries(type: unknown = null): FieldChanges {
+  return { [SERIES_MARK]: { before: type, after: type } };
+}
+
+/** Whether a field only marks the change. */
+export function isSeriesMark({ _tx_updated_fields: changes }: RecordRow, name: string): boolean {
+  return name === SERIES_MARK && isEqual(changes?.[name]?.before, changes?.[name]?.after);
+}
+
+/** Whether a change is for all events of a series. A changed rule always is. */
+export function isForSeries(row: LogRow): boolean {
+  if (isLinkRow(row)) return false;
+  const changes = row._tx_updated_fields ?? {};
+  if (row._tx_action === SyncActions.CREATE) return Boolean(changes[SERIES_MARK]?.after);
+  return Object.keys(changes).some((name) => name.startsWith('repeat_'));
+}
+
+/** What is left of a change with only some of its fields. It stays one for all events of a series. */
+export function keepFields(row: RecordRow, names: string[]): FieldChanges {
+  const own = names.filter((name) => !isSeriesMark(row, name));
+  const kept = own.length && isForSeries(row) ? [...own, SERIES_MARK] : own;
+  return pickBy(row._tx_updated_fields ?? {}, (_change, name) => kept.includes(name));
 }
 
 /**

@@ -10,6 +10,7 @@ import {
   type FieldChanges,
   isServerFault,
   type LogRow,
+  markSeries,
   NO_ERROR,
   type RecordReference,
   type SyncAction,
@@ -27,7 +28,7 @@ import { convertTotals } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
 import { listUnknownResults } from './calculated-values';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
-import { completeRecord, markDeletedSeries, markSeries } from './new-records';
+import { completeRecord, markDeletedSeries } from './new-records';
 import type { FilePlace, LinkPath } from './offline-storage';
 import { findPartLink } from './owners';
 import { listOnlyPartners, type OnlyPartner } from './related-fields';
@@ -130,7 +131,7 @@ export class LocalWrite {
     // The server is told the star even if only `following` has changed.
     const star = values.my_favorite;
     if (action === SyncActions.FAVORITE) changes.my_favorite ??= { before: star, after: star };
-    if (isForSeries) defaults(changes, markSeries(stored));
+    if (isForSeries) defaults(changes, markSeries(stored?.repeat_type));
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
     for (const name of stored ? listUnknownResults(table, Object.keys(changes), row) : []) {

@@ -4,8 +4,10 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 import { getShownColumns } from '../sql/links';
 import {
   type FieldChanges,
+  isForSeries,
   isLinkRow,
   type LogRow,
+  markSeries,
   NO_ERROR,
   NO_LINK,
   type RecordRow,
@@ -38,18 +40,10 @@ export async function completeRecord(
   ];
 }
 
-/** The type of the rule tells that a change is for all events of a series, even if it stays the same. */
-export function markSeries(stored: Attributes = {}): FieldChanges {
-  return keepValues({ repeat_type: stored.repeat_type ?? null });
-}
-
 /** A deletion names the first event as well: if the answer to that was lost, it is sent again before. */
-export function markDeletedSeries({ repeat_parent_id, ...stored }: Attributes = {}): FieldChanges {
-  return { ...markSeries(stored), ...(repeat_parent_id ? keepValues({ repeat_parent_id }) : {}) };
-}
-
-function keepValues(values: Attributes): FieldChanges {
-  return mapValues(values, (value) => ({ before: value, after: value }));
+export function markDeletedSeries({ repeat_type, repeat_parent_id: first }: Attributes = {}): FieldChanges {
+  const mark = markSeries(repeat_type);
+  return first ? { ...mark, repeat_parent_id: { before: first, after: first } } : mark;
 }
 
 /**
@@ -63,10 +57,10 @@ export async function completeSeries(session: StorageSession, created: LogRow): 
   const rows = update.rowsOf(created._tx_bean_id).filter((row) => !isLinkRow(row));
   const later = rows.filter((row) => row._tx_action === SyncActions.UPDATE && !listFiles(row).length);
   const changes: FieldChanges = Object.assign({}, ...later.map((row) => row._tx_updated_fields));
-  const { repeat_type: type } = { ...created._tx_updated_fields, ...changes };
+  const complete = { ...created, _tx_updated_fields: { ...created._tx_updated_fields, ...changes } };
   const deletion = rows.find((row) => row._tx_action === SyncActions.DELETE && !row._tx_updated_fields);
-  if (!(later.length || deletion) || !type?.after) return false;
-  if (deletion) update.change({ ...deletion, _tx_updated_fields: markSeries({ repeat_type: type.after }) });
+  if (!(later.length || deletion) || !isForSeries(complete)) return false;
+  if (deletion) update.change({ ...deletion, _tx_updated_fields: markSeries() });
   update.end(...later);
   if (later.length) update.add(...(await completeRecord(session, created, changes)));
   await update.carryOut();

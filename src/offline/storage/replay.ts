@@ -2,7 +2,7 @@ import { difference, isEqual, pick, uniqBy } from 'lodash-es';
 import { withCompanions } from '../../framework/records/record-versions';
 import { readText } from '../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../sql/link-statements';
-import { isLinkRow, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
+import { isLinkRow, isSeriesMark, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
 import { convertColumns, listAmounts, listTotals, repeatAmounts } from './amounts';
 import { calculateAgain, listResults } from './calculated-values';
 import type { LogUpdate } from './log-update';
@@ -113,14 +113,14 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
     return merge(subject, row, state, readSide(subject, row, 'after'));
   }
   const { before, after } = original;
-  const fields = listFields(row._tx_updated_fields);
+  const fields = listFields(row._tx_updated_fields).filter((name) => !isSeriesMark(row, name));
   const changed = fields.filter((name) => before[name] !== after[name]);
   const results = listResults(subject.table, fields, after);
   const totals = listTotals(subject.table, changed, before, after);
   const entered = difference(
     fields,
     totals,
-    difference([...withCompanions(changed, listAmounts(subject.table, after)), 'repeat_type'], changed),
+    difference(withCompanions(changed, listAmounts(subject.table, after)), changed),
     results.map(({ name }) => name),
   );
   const parents = subject.table.fields.filter(({ id_name = '' }) => entered.includes(id_name));

@@ -6,7 +6,9 @@ import { mergeLists, withCompanions } from '../../framework/records/record-versi
 import { buildDeleteRelationship } from '../sql/link-statements';
 import {
   CONFLICT,
+  type FieldChange,
   isLinkRow,
+  keepFields,
   type LinkRow,
   type LogRow,
   NO_LINK,
@@ -73,7 +75,7 @@ async function accept(
 ): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (!isLinkRow(row)) forgetOlderValues(update, row, refused?.fields);
-  if (refused && !isLinkRow(row)) refuse(update, keepFields(row, refused.fields), refused);
+  if (refused && !isLinkRow(row)) refuse(update, keepRefused(row, refused.fields), refused);
   else update.end(row);
   update.session.noteChange({ ...record, id });
   const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
@@ -127,11 +129,13 @@ async function endUnsent(update: LogUpdate, rows: LogRow[]): Promise<void> {
 /**
  * What is left of a change when the server has the record and its other fields. Converted totals stay with their currency.
  */
-function keepFields(row: RecordRow, fields: string[]): RecordRow {
-  const _tx_updated_fields = pickBy(row._tx_updated_fields ?? {}, ({ isConverted }, name) =>
-    fields.includes(isConverted ? 'currency_id' : name),
-  );
-  const rest = { ...row, _tx_updated_fields };
+function keepRefused(row: RecordRow, fields: string[]): RecordRow {
+  const isRefused = ([name, { isConverted }]: [string, FieldChange]) =>
+    fields.includes(isConverted ? 'currency_id' : name);
+  const names = Object.entries(row._tx_updated_fields ?? {})
+    .filter(isRefused)
+    .map(([name]) => name);
+  const rest = { ...row, _tx_updated_fields: keepFields(row, names) };
   return row._tx_action === SyncActions.CREATE ? toUpdate(rest) : rest;
 }
 
@@ -142,7 +146,7 @@ function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] 
   for (const older of update.waiting.before(row).rows) {
     const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
     if (!isOfValues || older._tx_bean_id !== row._tx_bean_id) continue;
-    const rest = omit(older._tx_updated_fields, fields);
+    const rest = keepFields(older, difference(Object.keys(older._tx_updated_fields ?? {}), fields));
     if (!listSentFields(rest).length) update.end(older);
     else update.change({ ...older, _tx_updated_fields: rest });
   }
@@ -167,9 +171,7 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     const isOpen = (name: string) =>
       !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
     const open = Object.keys(fields).filter(isOpen);
-    // The type tells that the change is for all events of a series.
-    const kept = withCompanions([...open, 'repeat_type'], listAmounts(table, record));
-    const changes = pickBy(fields, (_change, name) => kept.includes(name));
+    const changes = keepFields(merged, withCompanions(open, listAmounts(table, record)));
     if (!open.length) {
       await accept(update, row, { kind: 'accepted', record });
       return;

@@ -280,6 +280,31 @@ test.each<Attributes>([{ repeat_dow: '2' }, { name: 'Dinner' }])(
   },
 );
 
+test.each<[after: string, meet: () => Promise<unknown>]>([
+  ['a colleague has changed one of them', () => server.act('PUT Accounts/a1', { phone_office: '7' })],
+  [
+    'one of its values was refused',
+    async () => {
+      server.crm.records.get('Accounts', 'a1')._acl = { fields: { description: { write: 'no' } } };
+      await sync();
+      server.crm.records.get('Accounts', 'a1')._acl = undefined;
+      await phone.layers.storage.log.tryAgain({ module: 'Accounts', id: 'a1' });
+    },
+  ],
+])('a change for all events of a series stays one after %s', async (_after, meet) => {
+  const { changes, copies } = phone.layers.storage;
+  await copies.saveRecords({ module: 'Accounts', records: [server.crm.records.get('Accounts', 'a1')] });
+  await changes.update('Accounts', { id: 'a1', name: 'Tasting', description: 'Red' }, { isForSeries: true });
+  vi.setSystemTime(Date.now() + 60_000);
+  await meet();
+  await sync();
+  expect(listSent().at(-1)).toMatchObject({
+    query: { all_recurrences: 'true' },
+    body: { description: 'Red' },
+  });
+  expect(await listWaiting()).toEqual([]);
+});
+
 test.each([false, true])(
   'a new series that was deleted before it was sent leaves no events, with a lost answer: %s',
   async (isLost) => {

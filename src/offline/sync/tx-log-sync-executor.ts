@@ -9,7 +9,14 @@ import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { isForUser } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import { isLinkRow, type LinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
+import {
+  isForSeries,
+  isLinkRow,
+  type LinkRow,
+  type LogRow,
+  type RecordRow,
+  SyncActions,
+} from '../sql/log-row';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { listSentFields } from '../storage/waiting-changes';
@@ -207,8 +214,10 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #sendWithGuests(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
     const send = (all: Attributes) =>
       row._tx_related_id ? this.#sendThroughLink(row, all, options) : this.#sendRecord(row, all, options);
-    const isSeries = row._tx_action === CREATE && Boolean(values.repeat_type);
-    const guests = isSeries ? await this.#storage.log.findNewLinks(row._tx_bean_id) : [];
+    const guests =
+      row._tx_action === CREATE && isForSeries(row)
+        ? await this.#storage.log.findNewLinks(row._tx_bean_id)
+        : [];
     try {
       return await send({ ...values, ...toLinkChanges(guests) });
     } catch (error) {
@@ -222,9 +231,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   async #sendRecord(row: RecordRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
     const { _tx_bean_id: id, _tx_bean_module: module } = row;
-    // The rule of a series belongs to all of its events.
-    const isSeries =
-      row._tx_action !== CREATE && Object.keys(values).some((name) => name.startsWith('repeat_'));
+    const isSeries = row._tx_action !== CREATE && isForSeries(row);
     const parameters = { viewed: true, view: 'record', ...(isSeries && { all_recurrences: true }) };
     const answer = await this.#server.ask((server, callbacks) =>
       server.records(getMethod(row), module, { ...values, id }, parameters, callbacks, options),
