@@ -60,10 +60,10 @@ export interface FieldChange {
   before: unknown;
   after: unknown;
   /**
-   * The device has converted this total to the record's new currency, or doesn't know it any more. The server calculates it,
-   * and never gets it.
+   * The server calculates this value, and never gets it. The device has worked it out for now, or doesn't know it any
+   * more.
    */
-  isConverted?: boolean;
+  isLeftToServer?: boolean;
   /** The record that had the chosen partner before. It loses the partner if that can have only one. */
   takenFrom?: string;
   /** Files that the user had chosen before this change. The server may have got one although its answer was lost. */

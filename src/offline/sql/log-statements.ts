@@ -92,6 +92,8 @@ function toParams(row: LogRow) {
 }
 
 export function toLogRow(row: SqlRow): LogRow {
+  // Earlier versions used another name. Within the user's texts, the quotation marks are escaped.
+  const changes = readText(row, '_tx_updated_fields').replaceAll('"isConverted":', '"isLeftToServer":');
   // Only this layer writes to the table, so the rows have the right type.
-  return { ...row, _tx_updated_fields: parseJson(readText(row, '_tx_updated_fields')) ?? null } as LogRow;
+  return { ...row, _tx_updated_fields: parseJson(changes) ?? null } as LogRow;
 }

@@ -748,3 +748,12 @@ describe('undoing a change', () => {
     expect((await read('Contacts', 'c1'))?.account_id).not.toBe('new');
   });
 });
+
+test('a change that an earlier version has logged keeps what only the server calculates', async () => {
+  const name = { before: 'Sails', after: 'The mark "isConverted":' };
+  await storage.changes.update('Accounts', { id: 'a1', name: name.after });
+  const stored = JSON.stringify({ name, total: { before: 5, after: 4, isConverted: true } });
+  await device.database.transaction([{ sql: 'UPDATE _tx_log SET _tx_updated_fields = ?', params: [stored] }]);
+  const total = { before: 5, after: 4, isLeftToServer: true };
+  expect((await storage.log.next())?.row._tx_updated_fields).toEqual({ name, total });
+});

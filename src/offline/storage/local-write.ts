@@ -120,7 +120,7 @@ export class LocalWrite {
     const attachments = listAttachments(table, given, stored);
     const values: RecordChange['values'] = { ...own, ...totals, id: given.id, ...attachments };
     const changes = getBeforeAndAfter(table, values, stored) ?? {};
-    for (const name of Object.keys(totals)) if (changes[name]) changes[name].isConverted = true;
+    for (const name of Object.keys(totals)) if (changes[name]) changes[name].isLeftToServer = true;
     for (const only of listOnlyPartners(this.#session.model, table.name)) {
       const change = changes[only.column];
       if (change?.after) change.takenFrom = await this.#findHolder(only, String(change.after));
@@ -135,7 +135,7 @@ export class LocalWrite {
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
     for (const name of stored ? listUnknownResults(table, Object.keys(changes), row) : []) {
-      changes[name] = { before: stored?.[name] ?? null, after: null, isConverted: true };
+      changes[name] = { before: stored?.[name] ?? null, after: null, isLeftToServer: true };
       Object.assign(row, { [name]: null, _is_whole: 0 });
     }
     this.add(...writeRow(this.#session.model, table, row, stored));

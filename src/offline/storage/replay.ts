@@ -150,7 +150,7 @@ function rebase(subject: Subject, { row, before, after }: Moment, original?: Mom
       ...fields[name],
       ...((isNew || before[name] !== original.before[name]) && { before: start?.[name] ?? null }),
       ...((isNew || after[name] !== original.after[name]) && { after: end?.[name] ?? null }),
-      ...(isNew && table.field(name)?.calculated && { isConverted: true }),
+      ...(isNew && table.field(name)?.calculated && { isLeftToServer: true }),
     };
     return [name, change];
   });

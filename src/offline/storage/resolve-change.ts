@@ -130,8 +130,8 @@ async function endUnsent(update: LogUpdate, rows: LogRow[]): Promise<void> {
  * What is left of a change when the server has the record and its other fields. Converted totals stay with their currency.
  */
 function keepRefused(row: RecordRow, fields: string[]): RecordRow {
-  const isRefused = ([name, { isConverted }]: [string, FieldChange]) =>
-    fields.includes(isConverted ? 'currency_id' : name);
+  const isRefused = ([name, { isLeftToServer }]: [string, FieldChange]) =>
+    fields.includes(isLeftToServer ? 'currency_id' : name);
   const names = Object.entries(row._tx_updated_fields ?? {})
     .filter(isRefused)
     .map(([name]) => name);
@@ -214,7 +214,7 @@ async function continueFrom(
     const next = calculateAgain(table, results, table.toRow({ ...known, ...merged }, stored));
     const values: Attributes = { ...merged, ...pick(next, map(results, 'name')) };
     const renewed = mapValues(values, (after, name) => ({
-      ...(!(name in own) && table.field(name)?.calculated && { isConverted: true }),
+      ...(!(name in own) && table.field(name)?.calculated && { isLeftToServer: true }),
       ...fields[name],
       before: known[name],
       after,

@@ -18,7 +18,7 @@ export function findWaitingConflicts(table: ModuleTable, rows: LogRow[], server:
     if (isLinkRow(row) || row._tx_action !== SyncActions.UPDATE) continue;
     const changes = pickBy(
       row._tx_updated_fields ?? {},
-      ({ isConverted }, name) => !isConverted && canCompare(server[name]),
+      ({ isLeftToServer }, name) => !isLeftToServer && canCompare(server[name]),
     );
     for (const [name, { before }] of Object.entries(changes)) if (!(name in seen)) seen[name] = before;
     const values = mapValues(changes, ({ after }) => after);

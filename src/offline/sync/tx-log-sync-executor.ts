@@ -298,7 +298,7 @@ function getNewValues(row: LogRow): Attributes {
   if (isLinkRow(row)) return {};
   const changes = row._tx_updated_fields ?? {};
   const names = listSentFields(changes).filter(
-    (name) => !changes[name]?.isConverted && !isCalculatedByServer(row._tx_bean_module, name),
+    (name) => !changes[name]?.isLeftToServer && !isCalculatedByServer(row._tx_bean_module, name),
   );
   return keepAsDraft(
     row,
