@@ -23,12 +23,13 @@ export interface ChangedItem {
 /** Selects the layouts of one kind that a change affects. Without any criteria it selects all. */
 export interface InvalidationRule {
   modules?: string[];
-  modelIds?: string[];
+  /** May include values that aren't ids. */
+  modelIds?: unknown[];
   items?: ChangedItem[];
   /** Selects the lists of this module that were opened through a link, such as the contacts of an account. */
   linkedModule?: string;
   /** Selects the records that refer to this one, such as the contacts of an account, and those that it refers to. */
-  relatedTo?: Pick<Model, 'id' | 'attributes'>;
+  relatedTo?: Model;
   /** Layouts are rebuilt instead of reloading their data. */
   isObsolete?: boolean;
   loadParams?: ReloadOptions;
@@ -74,7 +75,7 @@ function matches(
   );
 }
 
-function refersTo({ attributes }: Pick<Model, 'attributes'>, { id }: Pick<Model, 'id'>): boolean {
+function refersTo({ attributes }: Model, { id }: Model): boolean {
   return Boolean(id) && Object.entries(attributes).some(([name, value]) => name !== 'id' && value === id);
 }
 

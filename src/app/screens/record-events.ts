@@ -63,9 +63,9 @@ const CHANGED_ALONG: Record<string, string> = {
 export function listenToRecords(): void {
   app.events.on('data:sync:start', (method, record) => {
     if (method !== 'update' || !(record instanceof Bean)) return;
-    // A former parent has one related record less.
-    const attributes = record.changedAttributes(record.getSynced()) || {};
-    app.controller.layoutManager.invalidateLayouts({ detail: { relatedTo: { id: undefined, attributes } } });
+    // A former parent has one related record less. Its id is one of the former values.
+    const modelIds = Object.values(record.changedAttributes(record.getSynced()) || {});
+    app.controller.layoutManager.invalidateLayouts({ detail: { modelIds } });
   });
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
