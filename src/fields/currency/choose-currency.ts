@@ -87,7 +87,7 @@ function isCalculatedByServer(record: TarvoBean, { name, calculated, enforced }:
 const decided = new WeakSet<TarvoBean>();
 
 /** The user's preference doesn't replace the currency that a new record has from the one that it belongs to. */
-export function keepCurrency(record: TarvoBean): TarvoBean {
+export function skipPreferredCurrency(record: TarvoBean): TarvoBean {
   decided.add(record);
   return record;
 }
@@ -95,7 +95,7 @@ export function keepCurrency(record: TarvoBean): TarvoBean {
 /** Sets a new record to the user's preferred currency, unless it already has another currency or amounts. */
 export function takePreferredCurrency(record: TarvoBean): void {
   if (decided.has(record) || record.isCopy()) return;
-  keepCurrency(record);
+  skipPreferredCurrency(record);
   const ownId = record.get('currency_id');
   const preferredId = app.user.getPreference('currency_id') ?? '';
   const preferred = app.metadata.getCurrency(preferredId);

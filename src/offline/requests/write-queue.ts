@@ -62,8 +62,9 @@ export class WriteQueue {
   }
 
   /**
-   * For requests that can't wait, such as sending a mail. They are sent before the waiting changes, or fail. Only a series
-   * follows its own: if the answer to a new one was lost, it is sent again, and would come back after its deletion.
+   * For requests that can't wait, such as sending a mail. They are sent before the waiting changes, or fail. There is one
+   * exception: a change or deletion of a series waits for earlier changes of the same series. One of them may create it
+   * again, if the answer to the first attempt was lost.
    */
   sendNow(request: DeviceRequest, write: Write): Promise<unknown> {
     return this.#queue.run(async () => {

@@ -53,8 +53,8 @@ export function deleteRecord(list: ActionView, record: TarvoBean): void {
 
 /** Deletes a series and reloads the list, which may contain other events of it. */
 function deleteSeries(list: ActionView, record: TarvoBean): void {
-  const success = () => list.loadData?.({ forceFetch: true });
+  const reload = () => list.loadData?.({ forceFetch: true });
   // Another user may have deleted the record already, or the server has done it now and only its answer was lost.
-  const error = (_record: TarvoBean, { isGone, isRefusal }: HttpError) => (isGone || !isRefusal) && success();
-  record.destroy({ ...reachSeries(record), wait: true, success, error });
+  const error = (_record: TarvoBean, { isGone, isRefusal }: HttpError) => (isGone || !isRefusal) && reload();
+  record.destroy({ ...reachSeries(record), wait: true, success: reload, error });
 }

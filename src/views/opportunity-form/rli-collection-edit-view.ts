@@ -1,5 +1,5 @@
 import { pick, pickBy } from 'lodash-es';
-import { keepCurrency } from '../../fields/currency/choose-currency';
+import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Bean } from '../../framework/records/bean';
@@ -211,6 +211,6 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
 }
 
 function makeItem(opportunity: Bean, { values, newId }: ItemDraft): TarvoBean {
-  const item = keepCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values));
+  const item = skipPreferredCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values));
   return Object.assign(item, { newId });
 }

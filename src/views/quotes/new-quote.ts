@@ -1,5 +1,5 @@
 import { defaults, isNil, pick, pickBy } from 'lodash-es';
-import { keepCurrency } from '../../fields/currency/choose-currency';
+import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
 import type { Attributes } from '../../framework/records/model';
@@ -34,7 +34,7 @@ export function alignCopiedItems(lineItems: QuoteLineItems): void {
 /** Names a new quote after a revenue line item, and addresses it to the same customer in the same currency. */
 export function describeQuote(quote: TarvoBean, source: TarvoBean): void {
   for (const [name, from] of Object.entries(QUOTE_FIELDS)) quote.set(name, source.get(from));
-  keepCurrency(quote).set(pick(source.attributes, ['currency_id', 'base_rate']));
+  skipPreferredCurrency(quote).set(pick(source.attributes, ['currency_id', 'base_rate']));
 }
 
 /** Adds a revenue line item to a new quote. */

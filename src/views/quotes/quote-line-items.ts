@@ -2,7 +2,7 @@ import { isEmpty, isEqual, mapValues, pick, sortBy } from 'lodash-es';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { addCollectionFieldValidator } from '../../app/utils/collection-validation';
 import { getQuotesCollectionComparator, getQuotesQLIFields } from '../../app/utils/quotes';
-import { keepCurrency } from '../../fields/currency/choose-currency';
+import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
@@ -129,7 +129,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     });
     groups.splice(position, 0, group);
     for (const [index, each] of groups.entries()) each.set({ position: index }, { silent: true });
-    this.#bundles?.add(keepCurrency(group), { ...options, at: position });
+    this.#bundles?.add(skipPreferredCurrency(group), { ...options, at: position });
     return group;
   }
 
@@ -155,7 +155,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       position: this.#findEnd(group),
       ...(link === 'products' && { quote_id: this.quote.id, ...(canEnterCurrency && this.#currency) }),
     });
-    group.getRecords(ITEMS)?.add(keepCurrency(item));
+    group.getRecords(ITEMS)?.add(skipPreferredCurrency(item));
     return item;
   }
 
