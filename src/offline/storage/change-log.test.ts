@@ -481,6 +481,16 @@ describe('undoing a change', () => {
     },
   );
 
+  test('of an entered total returns to the one that the device does not know', async () => {
+    app.user.set({ acl: { RevenueLineItems: { fields: { discount_price: { read: 'no' } } } } });
+    const item = { id: 'r1', currency_id: '-99', quantity: 2, likely_case: 20 };
+    await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [item] });
+    await sell(6);
+    await sell(6, { likely_case: 70 });
+    await undo(1);
+    expect(await read('RevenueLineItems', 'r1')).toMatchObject({ quantity: 6, likely_case: null });
+  });
+
   test('adds up a quote without the line items whose change is undone', async () => {
     await keepQuotes(storage);
     const ofItem = (id: string, subtotal: number) => ({ id, quantity: subtotal / 10, subtotal });
@@ -572,6 +582,22 @@ describe('undoing a change', () => {
     expect(await read('Quotes', 'q1')).toMatchObject({ name: 'Two ovens' });
   });
 
+  test('of a line item with hidden prices returns the total from before several changes of its group', async () => {
+    await keepQuotes(storage);
+    const fields = { discount_price: { read: 'no' }, subtotal: { read: 'no' } };
+    app.user.set({ acl: { Products: { fields } } });
+    const group = { id: 'g1', quote_id: 'q1', subtotal: 50 };
+    const item = { id: 'p1', quote_id: 'q1', bundle_id: 'g1', quantity: 1 };
+    await storage.copies.saveRecords({ module: 'Quotes', records: [{ id: 'q1', subtotal: 50 }] });
+    await storage.copies.saveRecords({ module: 'ProductBundles', records: [group] });
+    await storage.copies.saveRecords({ module: 'Products', records: [item] });
+    for (const name of ['Oven', 'Ovens'])
+      await storage.changes.update('ProductBundles', { id: 'g1', name, subtotal: Number.NaN });
+    await storage.changes.update('Products', { id: 'p1', quantity: 2 });
+    await undo(2);
+    expect(await read('ProductBundles', 'g1')).toMatchObject({ name: 'Ovens', subtotal: 50 });
+  });
+
   test.each(['DELETE g2', 'LINK p2'])(
     'counts a moved line item once, with %s undone first',
     async (first) => {
@@ -647,6 +673,20 @@ describe('undoing a change', () => {
     expect([await read('Contacts', 'c1'), await read('Contacts', 'c2')]).toMatchObject([former, former]);
     const made = [await read('Contacts', 'c3'), await read('Opportunities', 'o1'), await read('Calls', 'k1')];
     expect(made.map((record) => record?.account_id || record?.parent_id || '')).toEqual(['', '', '']);
+  });
+
+  test('creates a new record with the partner that it was given since, and names the first one no more', async () => {
+    const place = { ...contacts, id: 'a3' };
+    await storage.changes.create('Accounts', { id: 'a3', name: 'New' });
+    await storage.changes.createRelated(place, { id: 'c3', last_name: 'Lee', account_id: 'a3' });
+    await storage.changes.updateRelated(place, { id: 'c3', title: 'Chef', account_id: 'a1' });
+    await undo(0);
+    const rows = (await storage.log.readTransactions({ limit: 10 })).reverse();
+    expect(rows.map((row) => mapValues(row._tx_updated_fields, 'after'))).toEqual([
+      { last_name: 'Lee', account_id: 'a1' },
+      { title: 'Chef' },
+    ]);
+    expect(JSON.stringify(rows)).not.toContain('"a3"');
   });
 
   test('returns a record to its previous parent', async () => {

@@ -313,6 +313,23 @@ const REPEATED = [
   { name: 'end m1 later', undone: 0 },
 ];
 
+/** The device doesn't know which partner the record shows after a link was removed that it didn't show. */
+const UNLINKED = [
+  { name: 'p3 with the former p2', undone: 1 },
+  { name: 'unlink p3 from the successor of p2', undone: 1 },
+];
+
+/** A record can have partners at both ends of a link within its module. */
+const DIRECTED = [
+  { name: 'link p3 to the successor of p1', undone: 0 },
+  { name: 'unlink p3 from the successor of p1', undone: 1 },
+  { name: 'rename a1', undone: 0 },
+];
+
+const examples = [RELATED, PAIRED, LINKED, REPEATED, UNLINKED, DIRECTED].map((steps): [typeof steps] => [
+  steps,
+]);
+
 test(
   'after undoing changes in any order, the device shows what it would show without them',
   async () => {
@@ -336,7 +353,7 @@ test(
         for (const each of [database, other.database]) each.close();
         expect(seen).toEqual(expected);
       }),
-      { numRuns: HISTORIES, seed: SEED, examples: [[RELATED], [PAIRED], [LINKED], [REPEATED]] },
+      { numRuns: HISTORIES, seed: SEED, examples },
     );
   },
   60_000 + HISTORIES * 500,
