@@ -259,10 +259,14 @@ export class History {
     await this.#checkWaitingLinks(log, when);
   }
 
-  /** Nobody's work is replaced unseen, except that a new record whose answer was lost is sent again. */
+  /**
+   * Nobody's work is replaced unseen, except that a new record whose answer was lost is sent again. Who has deleted a record
+   * doesn't mind what is in it.
+   */
   #checkReplaced(when: string): void {
     const { done } = this.server;
     for (const { path, body, replaced } of done.slice(this.#checked)) {
+      if (this.writes.some(({ line }) => line === `DELETE ${path}`)) continue;
       const isRepeated = (text: unknown) => done.filter((request) => holds(request.body, text)).length > 1;
       const unseen = Object.entries(replaced).filter(
         ([field, text]) =>
