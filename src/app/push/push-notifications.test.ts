@@ -35,3 +35,19 @@ test("sends nothing without the user's permission", async () => {
   answers.getUserPermission = false;
   expect(await new PushNotifications().registerForNotifications()).toBe(PushStatus.BLOCKED_BY_USER);
 });
+
+test.each([true, false])(
+  'the server has no reason to ask for a sync while and after the user changes the notifications (answered: %s)',
+  async (isAnswered) => {
+    Object.assign(app, { network: { type: 'wifi' } });
+    app.cache.set('userpref:hash', 'old');
+    const saving = new PushNotifications().saveKorvelSettings({ on_mention: true });
+    const end = isAnswered ? saving : expect(saving).rejects.toThrow();
+    const request = await network.next('me/preferences');
+    expect(app.cache.get('userpref:hash')).toBeUndefined();
+    await (isAnswered ? request.answer({ _hash: 'newer' }) : request.fail('error'));
+    await network.answer('/me?', { current_user: { _hash: 'newest' } });
+    await end;
+    expect(app.cache.get('userpref:hash')).toBe('newest');
+  },
+);

@@ -5,6 +5,7 @@ import type { LocalNotification } from '../../plugins/device-services';
 import { callNative, listenToNative } from '../../plugins/native-bridge';
 import type { PushEvent } from '../../plugins/native-calls';
 import { logError } from '../logger';
+import { updateAuthStore, withholdHashes } from '../start-up/auth-store';
 import { openNotification } from './open-notification';
 
 declare module '../../framework/app' {
@@ -188,10 +189,12 @@ export class PushNotifications {
 
   /** Saves the user's preferences on the server. */
   async saveKorvelSettings(preferences: Record<string, boolean>): Promise<void> {
-    await new Promise<void>((resolve, reject) => {
+    // The server knows the change before the app gets its new hash. It must not ask for a sync because of that.
+    withholdHashes();
+    const save = new Promise<void>((resolve, reject) => {
       app.user.updatePreferences(preferences, (error) => (error ? reject(error) : resolve()));
     });
-    await new Promise<void>((resolve) => app.user.load(() => resolve()));
+    await save.finally(readUser);
   }
 
   showLocalNotification({ title = '', body = '', data, id = '', delay = 0 }: LocalNotification): void {
@@ -207,4 +210,11 @@ export class PushNotifications {
   getStatus(): Status {
     return this.#status;
   }
+}
+
+/** Reads what the server has saved. The response to the save may have got lost. */
+async function readUser(): Promise<void> {
+  if (!app.api.isAuthenticated()) return;
+  const error = await new Promise((resolve) => app.user.load(resolve));
+  if (error) updateAuthStore();
 }
