@@ -31,7 +31,7 @@ export function setUpApp(templates: Record<string, string> = {}): void {
     logger: { trace() {}, debug() {}, info: vi.fn(), warn: vi.fn(), error: vi.fn() },
     platform: { android: false },
     template: new TemplateRegistry(),
-    user: { getPreference: () => undefined, lastState: { register() {} } },
+    user: { get: () => undefined, getPreference: () => undefined, lastState: { register() {} } },
     utils,
     view: new ViewManager(),
   });
