@@ -53,10 +53,16 @@ declare module '../../framework/event-hub' {
 
 const RECENTS = 'Recents';
 
-/** The server adds up the line items of a deal, and copies the deal's new stage or date to them. */
+/**
+ * Modules whose lists also change with a record: the server adds up line items, and copies a deal's new stage or date to
+ * them.
+ */
 const CHANGED_ALONG: Record<string, string> = {
   Opportunities: 'RevenueLineItems',
   RevenueLineItems: 'Opportunities',
+  Products: 'Quotes',
+  ProductBundles: 'Quotes',
+  PurchasedLineItems: 'Purchases',
 };
 
 /** Updates the screens when records change, wherever the change comes from. */
