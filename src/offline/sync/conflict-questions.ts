@@ -8,22 +8,27 @@ import type { OfflineStorage } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { announceUpdate } from './announcements';
 
-type Settle = (row: LogRow, outcome: PushOutcome) => Promise<void>;
+/** What the questions need from the executor that sends the changes. */
+interface Executor {
+  /** Whether the user still has to decide. */
+  judge(row: LogRow, outcome: PushOutcome): Promise<PushOutcome>;
+  /** Carries out what the user has decided. */
+  settle(row: LogRow, outcome: PushOutcome): Promise<void>;
+}
 
 /** Asks the user about waiting changes whose values somebody else has changed, too. */
 export class ConflictQuestions {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  readonly #settle: Settle;
+  readonly #executor: Executor;
   /** The records that the user is being asked about, or will be soon. */
   readonly #open = new Set<string>();
   readonly #life = new AbortController();
 
-  /** `settle` carries out what the user has decided. */
-  constructor(storage: OfflineStorage, server: ServerCalls, settle: Settle) {
+  constructor(storage: OfflineStorage, server: ServerCalls, executor: Executor) {
     this.#storage = storage;
     this.#server = server;
-    this.#settle = settle;
+    this.#executor = executor;
   }
 
   /** Offline mode ends. The phone's own dialogs stay open, but an answer there doesn't count. */
@@ -57,11 +62,17 @@ export class ConflictQuestions {
     if (signal.aborted) return false;
     // The user may have undone the change while another question was open.
     if (!this.#storage.log.isContested(row._tx_uid)) return true;
+    // Another change of the record was on its way when the user answered for all of them.
+    const outcome = await this.#executor.judge(row, { kind: 'conflict', record });
+    if (outcome.kind !== 'contested') {
+      await this.#executor.settle(row, outcome);
+      return true;
+    }
     const name = getRecordName(app.data.createBean(row._tx_bean_module, record));
     const isMerged = await askAboutConflict(name, signal);
     if (isMerged === undefined || signal.aborted) return false;
     if (isMerged)
-      await this.#settle(row, { kind: 'conflict', record: (await this.#readNewest(row)) ?? record });
+      await this.#executor.settle(row, { kind: 'conflict', record: (await this.#readNewest(row)) ?? record });
     else await this.#giveUp(row, record);
     return true;
   }
@@ -70,7 +81,7 @@ export class ConflictQuestions {
   async #giveUp(row: LogRow, record: NewerRecord): Promise<void> {
     const { copies } = this.#storage;
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
-    await this.#settle(row, { kind: 'given up', record });
+    await this.#executor.settle(row, { kind: 'given up', record });
     const askedAt = copies.changeCount;
     const newest = await this.#readNewest(row);
     if (!newest) return;

@@ -57,7 +57,10 @@ export class TxLogSyncExecutor extends SyncExecutor {
     this.#storage = storage;
     this.#server = server;
     this.#files = new UploadFiles(storage, server);
-    this.questions = new ConflictQuestions(storage, server, (row, outcome) => this.#settle(row, outcome));
+    this.questions = new ConflictQuestions(storage, server, {
+      judge: (row, outcome) => this.#judgeConflict(row, outcome),
+      settle: (row, outcome) => this.#settle(row, outcome),
+    });
   }
 
   stop(): void {
