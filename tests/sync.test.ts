@@ -100,8 +100,13 @@ describe('without offline mode, which sends more requests', () => {
     await getTitle(page, 'Firmen').waitFor();
     await getTitle(page, 'Bakery').waitFor();
     expect(await agree.count()).toBe(0);
-    const loads = [expect.stringMatching('GET Accounts'), expect.stringMatching('GET Accounts')];
+    const sent = leaveOutBackground(requests);
+    const start = sent.indexOf('GET me');
+    // What the server has refused is sent again, while the user is asked and after the sync.
+    const loads = ['GET Accounts', 'GET Accounts/bakery'];
+    expect([...new Set(sent.slice(0, start))].sort()).toEqual(loads);
     const sync = ['GET me', 'GET metadata', 'GET labels/de_DE', 'GET PdfManager'];
-    expect(leaveOutBackground(requests)).toEqual([...loads, ...sync, ...loads]);
+    expect(sent.slice(start, start + sync.length)).toEqual(sync);
+    expect(sent.slice(start + sync.length).sort()).toEqual(loads);
   });
 });
