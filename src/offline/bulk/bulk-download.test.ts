@@ -135,6 +135,18 @@ test('a module that gets new fields is read from the start, also during its down
   expect(requests).toEqual(whole);
 });
 
+test('a module that is being downloaded ends with its own bucket, although a more urgent one has come', async () => {
+  const download = startDownload();
+  answer = (...asked) => {
+    if (requests.length === 1) download.enqueue({ name: 'initial', modules: [order('Calls')] });
+    return answerPage(...asked);
+  };
+  download.enqueue(bucket(order('Accounts')));
+  download.start();
+  await waitForEnd();
+  expect(requests).toEqual(['Accounts from 0', 'Accounts from 1', 'Calls from 0', 'Calls from 1']);
+});
+
 test('no record is skipped when others are deleted during the download', async () => {
   const download = startDownload();
   const gone = ['Accounts-5', 'Accounts-4'];

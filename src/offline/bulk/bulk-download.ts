@@ -1,4 +1,4 @@
-import { uniq } from 'lodash-es';
+import { uniq, without } from 'lodash-es';
 import { getFormulas, readDependency } from '../../app/field-rules/dependency';
 import { logError } from '../../app/logger';
 import { getHashCode } from '../../app/utils/plain-text';
@@ -297,9 +297,8 @@ export class BulkDownload {
   #end(order: ModuleOrder, progress: ModuleProgress, status: ModuleProgress['status']): void {
     Object.assign(progress, { status, currentCount: 0 });
     this.#hasLoaded ||= status === 200;
-    const queue = this.state.queue.map((bucket, index) =>
-      index ? bucket : { ...bucket, modules: bucket.modules.filter(({ name }) => name !== order.name) },
-    );
+    // Other buckets can have the same module, and a new one may have come first in the meantime.
+    const queue = this.state.queue.map((bucket) => ({ ...bucket, modules: without(bucket.modules, order) }));
     this.update({ queue });
   }
 }
