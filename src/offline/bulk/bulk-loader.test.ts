@@ -94,6 +94,24 @@ test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string
   },
 );
 
+test('only the modules that others refer to are downloaded with mobile data', async () => {
+  const read = vi.spyOn(app.api.recordRequests, 'records');
+  read.mockImplementation((_method, _module, _data, _params, { success } = {}) => {
+    const request = { uid: 1, aborted: false, abort() {} };
+    queueMicrotask(() => success?.({ records: [], next_offset: -1 }, request));
+    return request;
+  });
+  Object.assign(app.network, { type: 'cellular' });
+  vi.spyOn(download, 'isOutdated').mockReturnValue(false);
+  const [small, large] = ['Teams', 'Accounts'].map((name) => [{ name, limit: 1, pageSize: 1 }]);
+  download.enqueue({ name: 'initial', modules: small ?? [] });
+  download.enqueue({ name: 'complete', modules: large ?? [] });
+  loader.start();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(read.mock.calls.map(([, module]) => module)).toEqual(['Teams']);
+  expect(loader.isWaitingForWifi()).toBe(true);
+});
+
 test('a pause by the user lasts until they resume, a pause in the background until the app is back', async () => {
   loader.start();
   loader.onAppPause();

@@ -44,6 +44,8 @@ export class BulkLoader {
     if (!app.config.offline.bulkLoad.enabled) return;
     this.#isStarted = true;
     this.#listener.listenTo(app.events, 'offline:bulkload:progress', (step: string, about: unknown) => {
+      // The next module may need Wi-Fi.
+      if (step === 'page_finish') this.processChangingConnection();
       // The user may be in the middle of something else.
       if (step === 'complete' && about === 'complete') app.interruptions.admit(() => this.#reportEnd());
     });
@@ -178,7 +180,7 @@ export class BulkLoader {
     if (isStopped || !app.api.isAuthenticated() || !app.offline?.isOfflineEnabled()) return false;
     if (app.config.scheme === 'e2e') return true;
     // The modules that others refer to are small and needed at once, so they may use mobile data.
-    const isSmall = queue[0]?.name === 'initial';
+    const isSmall = queue.find(({ modules }) => modules.length)?.name !== 'complete';
     return isOnline() && (isSmall || isConnectionFree());
   }
 
