@@ -39,12 +39,9 @@ export class AssociateListView extends InnerListView {
   mark?: SelectionMark;
   /** The ids of the selected records, in order. Records without an id use their client id. */
   _selections: string[] = [];
+  readonly isPicker = true;
   /** The selected records that the list has loaded, by id. Their page may have been unloaded since. */
   readonly #chosen = new Map<string, TarvoBean>();
-
-  get isPicker(): boolean {
-    return true;
-  }
 
   override initialize(options: InnerListOptions & SelectionOptions): void {
     defaults(options, pick(options.initOptions, OPTIONS));

@@ -15,7 +15,7 @@ import type { MixedBeanCollection } from '../../framework/records/mixed-bean-col
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
+import { listOf, recordsOf } from '../../framework/utils/members';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
@@ -472,8 +472,7 @@ function readParts(content: unknown): Map<unknown, Attributes> {
 
 /** The records in a collection-type field of an answer. The device answers with the list alone. */
 function readRecords(content: unknown): Attributes[] {
-  const records = Array.isArray(content) ? content : membersOf(content).records;
-  return Array.isArray(records) ? records.map(membersOf) : [];
+  return Array.isArray(content) ? listOf(content) : recordsOf(content);
 }
 
 /** The fields of groups, line items and comments that the user sees. */
