@@ -7,6 +7,7 @@ import type { Attributes } from '../../framework/records/model';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { EditedValues } from '../edit/edited-values';
+import { discardUnasked } from '../edit/leave-guard';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -23,6 +24,7 @@ export class AddressEditView extends StaticView {
   override _bodyScroll = true;
   override plugins = ['KorvelLogic'];
   readonly #edited = new EditedValues(this);
+  readonly askToDiscard = discardUnasked;
 
   override initialize(options: TarvoViewOptions): void {
     // The validation rules recognize an edit screen by this name.
@@ -69,11 +71,6 @@ export class AddressEditView extends StaticView {
 
   onBeforeLeave(question: LeaveQuestion): void {
     this.#edited.leaveGuard.answer(question);
-  }
-
-  /** Cancel needs no confirmation here. */
-  async askToDiscard(): Promise<boolean> {
-    return true;
   }
 
   #getRules(): Record<string, FieldDefinition> {

@@ -8,6 +8,7 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { EditedValues } from '../edit/edited-values';
+import { discardUnasked } from '../edit/leave-guard';
 import { RecurrenceDetailView } from './recurrence-detail-view';
 import { completeRule, isRepeating, toRecordValues } from './recurrence-rule';
 import { validateRule } from './validate-rule';
@@ -29,6 +30,7 @@ export class RecurrenceEditView extends RecurrenceDetailView {
   override _stringType = 'recurrence-edit';
   override fallbackFieldTemplate = 'edit';
   readonly #edited = new EditedValues(this);
+  readonly askToDiscard = discardUnasked;
 
   override initialize(options: TarvoViewOptions): void {
     super.initialize(options);
@@ -90,11 +92,6 @@ export class RecurrenceEditView extends RecurrenceDetailView {
 
   onBeforeLeave(question: LeaveQuestion): void {
     this.#edited.leaveGuard.answer(question);
-  }
-
-  /** Cancel needs no confirmation here. */
-  async askToDiscard(): Promise<boolean> {
-    return true;
   }
 
   #getRules(): Record<string, FieldDefinition> {

@@ -25,6 +25,9 @@ export interface GuardedScreen {
   askToDiscard?(signal: AbortSignal): Promise<boolean | undefined>;
 }
 
+/** For screens where Cancel needs no confirmation. */
+export const discardUnasked = async (): Promise<boolean> => true;
+
 /** Makes sure that entered data is only discarded when the user says so. */
 export class LeaveGuard {
   readonly #screen: GuardedScreen;

@@ -6,7 +6,7 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import { HeaderView } from '../../ui/header/header-view';
 import type { PickOptions } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { type GuardedScreen, LeaveGuard } from '../edit/leave-guard';
+import { discardUnasked, type GuardedScreen, LeaveGuard } from '../edit/leave-guard';
 import type { FilterSettings } from '../filters/filters-options';
 import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
 import { keepInPlace } from '../list/keep-in-place';
@@ -56,6 +56,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   declare options: SelectionListOptions;
   override _stringType = 'selection-list';
   readonly isAboveForm = true;
+  readonly askToDiscard = discardUnasked;
   readonly #leaveGuard = new LeaveGuard(this);
   /** The form has got the selection, or the user has left without it. */
   #isDecided = false;
@@ -144,11 +145,6 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
 
   keepChanges(): void {
     this.options.take?.(this.getSelectedModels());
-  }
-
-  /** Cancel needs no confirmation here. */
-  async askToDiscard(): Promise<boolean> {
-    return true;
   }
 
   override onBeforeLeave(question: LeaveQuestion): void {
