@@ -18,6 +18,7 @@ import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getTimestamp } from '../../framework/utils';
+import { membersOf } from '../../framework/utils/members';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -167,8 +168,14 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#files = new RecordFiles(this, unsaved);
     this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;
-    this.#draft = new FormDraft(unsaved, this);
+    this.#draft = new FormDraft(unsaved, this.model.id ? [] : this.getOrigin());
     this.#leaveGuard.start();
+  }
+
+  /** Tells new records apart whose forms open on the same address. Each has a draft of its own. */
+  getOrigin(): unknown[] {
+    const { model, sourceModel } = this.context.attributes;
+    return [model?.get('parent_id'), membersOf(sourceModel).id];
   }
 
   /** Starts a new record as a copy of the one in the context. */

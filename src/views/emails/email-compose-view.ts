@@ -101,6 +101,14 @@ export class EmailComposeView extends NotesEditView {
     if (this.isCreate) this.#checkAccounts();
   }
 
+  /** Otherwise, what was written to one person would appear in the next e-mail, which goes to somebody else. */
+  override getOrigin(): unknown[] {
+    const { recipients, sourceModel } = this.options.data ?? {};
+    const people = [sourceModel, ...Object.values(membersOf(recipients)).flat()];
+    const ways = [this.isReply, this.isReplyAll, this.isForward, this.isArchiveCreate];
+    return [...super.getOrigin(), ...ways, ...people.map((each) => membersOf(each).id)];
+  }
+
   // Initial values
 
   #fillNewMail(mail: TarvoBean): void {
