@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -12,7 +12,6 @@ let phone: TestPhone;
 let changes: object[];
 
 beforeAll(startServices);
-afterAll(() => vi.useRealTimers());
 
 beforeEach(async () => {
   server = new TestServer();

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { range } from 'lodash-es';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { History, type Step, stepNames } from './test-history';
 import { startServices } from './test-phone';
 
@@ -10,7 +10,6 @@ const STRIDE = process.env.HISTORIES ? 1 : 3;
 const SEED = Number(process.env.SEED ?? 1);
 
 beforeAll(startServices);
-afterAll(() => vi.useRealTimers());
 
 const makeSteps = (names: Step['do'][]): fc.Arbitrary<Step[]> => {
   const number = fc.nat({ max: 11 });

@@ -50,8 +50,8 @@ export async function settle(): Promise<void> {
 /** The start time of every history. The tables are created only once and store this time. */
 export const START = Date.parse('2026-03-02T08:00:00Z');
 
-/** Starts the app's services once for all phones, and replaces the clock. */
-export function startServices(): void {
+/** Starts the app's services once for all phones, and replaces the clock. The returned function brings it back. */
+export function startServices(): () => void {
   vi.useFakeTimers({
     now: START,
     toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
@@ -59,6 +59,8 @@ export function startServices(): void {
   startApp({ config: { siteUrl: 'https://crm.example' }, user: { id: 'user-sally', full_name: 'Sally' } });
   const others = Object.keys(app.metadata.getModules()).filter((name) => !KEPT.includes(name));
   app.config.offline.exclude.push(...others);
+  Object.assign(app, { network: { type: 'wifi' }, router: { buildRoute: () => '' } });
+  return () => vi.useRealTimers();
 }
 
 /** Vitest would reset the clock too, so restore it. */
@@ -217,6 +219,13 @@ export class TestPhone {
     const select = { sql: 'SELECT * FROM _tx_log ORDER BY rowid' };
     const [rows = []] = await this.#database.transaction([select]).catch(() => []);
     return rows.map(toLogRow);
+  }
+
+  /** A minute later, the phone sends its changes and gets those of others. */
+  async exchange(): Promise<void> {
+    vi.setSystemTime(Date.now() + 60_000);
+    await this.layers.syncManager.sync();
+    await settle();
   }
 
   /** Loads the server's new metadata, as users do when the app asks them to sync. */

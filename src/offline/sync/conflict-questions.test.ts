@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
@@ -9,10 +9,8 @@ let server: TestServer;
 let phone: TestPhone;
 
 beforeAll(startServices);
-afterAll(() => vi.useRealTimers());
 
 beforeEach(async () => {
-  Object.assign(app, { network: { type: 'wifi' }, router: { buildRoute: () => '' } });
   server = new TestServer();
   phone = await TestPhone.create(server);
   await server.act('POST Accounts', { id: 'a1', name: 'Bakery' });
@@ -34,11 +32,7 @@ async function letColleagueWrite(values: Attributes): Promise<void> {
   await server.act('PUT Accounts/a1', values);
 }
 
-async function sync(): Promise<void> {
-  vi.setSystemTime(Date.now() + 60_000);
-  await phone.layers.syncManager.sync();
-  await settle();
-}
+const sync = () => phone.exchange();
 
 /** The user renames the record without a network, and a colleague does the same. */
 async function meetConflict(): Promise<void> {
@@ -61,17 +55,33 @@ test.each([
   await meetConflict();
   await letColleagueWrite({ name: 'newest', phone_office: '7' });
   await sync();
+  const onChange = vi.fn();
+  app.events.on('offline:data:updated', onChange);
   await answer(button);
   expect(phone.questions).toEqual([]);
   expect(await phone.readLog()).toEqual([]);
   const expected = { name, phone_office: '7' };
   expect(server.crm.records.get('Accounts', 'a1')).toMatchObject(expected);
   expect(await phone.layers.storage.records.read('Accounts', 'a1')).toMatchObject(expected);
+  // The screens read the record again.
+  expect(onChange).toHaveBeenCalled();
   // The answer doesn't count for the next change.
   await write({ name: 'own again' });
   await letColleagueWrite({ name: 'theirs again' });
   await sync();
   expect(phone.questions).toHaveLength(1);
+});
+
+test('what a colleague has changed in other fields is taken over without a question', async () => {
+  const onChange = vi.fn();
+  app.events.on('offline:data:updated', onChange);
+  await write({ name: 'own' });
+  await letColleagueWrite({ phone_office: '7' });
+  await sync();
+  expect(phone.questions).toEqual([]);
+  expect(await phone.readLog()).toEqual([]);
+  expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ name: 'own', phone_office: '7' });
+  expect(onChange).toHaveBeenCalled();
 });
 
 test.each<[when: string, happen: () => unknown]>([

@@ -1,15 +1,14 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
-import { settle, startServices, TestPhone } from '../simulation/test-phone';
+import { startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 
 beforeAll(() => {
-  startServices();
-  Object.assign(app, { network: { type: 'wifi' } });
+  const end = startServices();
   const { offline } = app.config;
   offline.exclude = offline.exclude.filter((module) => !['Emails', 'EmailParticipants'].includes(module));
+  return end;
 });
-afterAll(() => vi.useRealTimers());
 
 const recipient = { id: 'p1', email_address: 'ines@bakery.example' };
 const mail = { id: 'm1', name: 'Offer', state: 'Ready', outbound_email_id: 'mail-sally' };
@@ -24,9 +23,7 @@ test.each([
   const phone = await TestPhone.create(server);
   if (hasGone) await server.act('POST Emails', { ...whole, outbound_email_id: 'mail-max' });
   await phone.layers.storage.changes.create('Emails', whole);
-  vi.setSystemTime(Date.now() + 60_000);
-  await phone.layers.syncManager.sync();
-  await settle();
+  await phone.exchange();
   expect(await phone.readLog()).toEqual([]);
   const { records, relations, schema, outbox } = server.crm;
   const stored = records.get('Emails', 'm1');

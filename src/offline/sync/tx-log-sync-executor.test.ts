@@ -1,5 +1,5 @@
 import { pick } from 'lodash-es';
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -10,10 +10,8 @@ let server: TestServer;
 let phone: TestPhone;
 
 beforeAll(startServices);
-afterAll(() => vi.useRealTimers());
 
 beforeEach(async () => {
-  Object.assign(app, { network: { type: 'wifi' }, router: { buildRoute: () => '' } });
   server = new TestServer();
   phone = await TestPhone.create(server);
   for (const id of ['a1', 'a2', 'a3']) {
@@ -37,11 +35,7 @@ const listFiles = async () =>
 /** The changes that the server got from the phone. */
 const listSent = () => server.done.filter(({ method, isByColleague }) => method !== 'GET' && !isByColleague);
 
-async function sync(): Promise<void> {
-  vi.setSystemTime(Date.now() + 60_000);
-  await phone.layers.syncManager.sync();
-  await settle();
-}
+const sync = () => phone.exchange();
 
 test('a change that gets no answer does not block others, and is sent when possible', async () => {
   for (const id of ['a1', 'a2', 'a3']) await rename(id, 'Mill');
@@ -357,48 +351,6 @@ test('a record that a colleague has deleted leaves every screen, and the user is
   expect(await listWaiting()).toEqual([]);
   expect(onChange).toHaveBeenCalledWith(expect.objectContaining({ action: 'delete', id: 'a1', status: 404 }));
   expect(show).toHaveBeenLastCalledWith('lost_record_a1', expect.objectContaining({ level: 'warning' }));
-});
-
-test.each<[what: string, theirs: Attributes, isMerged: boolean | undefined, name: string, waiting: number]>([
-  ['another field', { phone_office: '7' }, undefined, 'own', 0],
-  ['the same field, and the user keeps their own value', { name: 'theirs' }, true, 'own', 0],
-  ['the same field, and the user drops their own value', { name: 'theirs' }, false, 'theirs', 0],
-  ['the same field, and the user closes the question', { name: 'theirs' }, undefined, 'theirs', 2],
-])('after a colleague has changed %s', async (_what, theirs, isMerged, name, waiting) => {
-  await phone.layers.storage.copies.saveRecords({
-    module: 'Accounts',
-    records: [server.crm.records.get('Accounts', 'a1')],
-  });
-  let answer = () => {};
-  const showConfirm = vi.fn(
-    (_question: string, { callback }: { callback(button: number): void }) =>
-      new Promise((resolve) => {
-        answer = () => {
-          callback(isMerged === undefined ? 0 : 1);
-          resolve(Boolean(isMerged));
-        };
-      }),
-  );
-  Object.assign(app, { dialogs: { showConfirm } });
-  await phone.layers.storage.changes.update('Accounts', { id: 'a1', description: 'own' });
-  await rename('a1', 'own');
-  vi.setSystemTime(Date.now() + 60_000);
-  await server.act('PUT Accounts/a1', theirs);
-  const onChange = vi.fn();
-  app.events.on('offline:data:updated', onChange);
-  await sync();
-  // The answer is carried out at once.
-  answer();
-  await settle();
-  expect(showConfirm).toHaveBeenCalledTimes('name' in theirs ? 1 : 0);
-  expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ ...theirs, name });
-  expect(await listWaiting()).toHaveLength(waiting);
-  // The screens read the record again when the device has taken over what the colleague changed.
-  expect(onChange.mock.calls.length > 0).toBe(!waiting);
-  // The user comes back to the app.
-  phone.layers.push.questions.askAgain();
-  await settle();
-  expect(showConfirm).toHaveBeenCalledTimes(waiting ? 2 : 'name' in theirs ? 1 : 0);
 });
 
 test('what the user enters after dropping older values stays, even if the connection has gone meanwhile', async () => {
