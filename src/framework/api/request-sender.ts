@@ -1,4 +1,4 @@
-import { isEqual, isFunction, isNil, mapValues, omit, pickBy } from 'lodash-es';
+import { isEqual, isFunction, isNil, mapValues, pickBy } from 'lodash-es';
 import { FetchPromise } from './fetch-promise';
 import { HttpError } from './http-error';
 import { HttpLayer, type HttpOutcome } from './http-layer';
@@ -23,7 +23,7 @@ export interface RequestSenderOptions {
 /** Called when the server offers its own login page. `report` passes the error to the caller, as without this handler. */
 export type ExternalLoginHandler = (request: HttpRequest, error: HttpError, report: () => void) => void;
 
-const HASH_HEADERS = ['X-Metadata-Hash', 'X-Userpref-Hash'];
+type Target = { url: string; skipMetadataHash?: unknown };
 
 const VERBS = new Map([
   ['create', 'POST'],
@@ -101,7 +101,7 @@ export abstract class RequestSender {
       url: options.url ?? url,
       timeout: options.timeout ?? this.timeout,
     };
-    const headers = { ...options.headers, ...this.#getHeaders(params.url, options.skipMetadataHash) };
+    const headers = { ...options.headers, ...this.#getHeaders(params) };
     const request = new HttpRequest({ ...params, headers }, callbacks);
     request.session = this.tokens.session;
     request.settle = (outcome) => this.#settle(request, outcome);
@@ -181,16 +181,16 @@ export abstract class RequestSender {
     }
   }
 
-  #getHeaders(url: string, skipHashes = false): Record<string, string> {
-    if (url.includes('/oauth2/token')) return {};
-    const token = this.tokens.get('access');
-    return { ...(token && { 'OAuth-Token': token }), ...this.#getHashes(url, skipHashes) };
+  #getHeaders(params: Target): Record<string, string> {
+    if (params.url.includes('/oauth2/token')) return {};
+    return this.#withHashes({ 'OAuth-Token': this.tokens.get('access') }, params);
   }
 
-  #getHashes(url: string, skipHashes: boolean): Record<string, string> {
-    if (skipHashes || isSignInAddress(url)) return {};
+  /** Adds the present hashes, or replaces older ones. */
+  #withHashes(headers: object, { url, skipMetadataHash }: Target): Record<string, string> {
     const hashes = { 'X-Metadata-Hash': this.getMetadataHash(), 'X-Userpref-Hash': this.getUserprefHash() };
-    return mapValues(pickBy(hashes), String);
+    const isWithout = skipMetadataHash || isSignInAddress(url);
+    return mapValues(pickBy({ ...headers, ...(!isWithout && hashes) }), String);
   }
 
   #send(request: HttpRequest): void {
@@ -253,9 +253,8 @@ export abstract class RequestSender {
    * for example because the user has saved a setting since the request was sent.
    */
   #renewHashes({ params }: HttpRequest): boolean {
-    const { url, headers, skipMetadataHash } = params;
-    const renewed = { ...omit(headers, HASH_HEADERS), ...this.#getHashes(url, Boolean(skipMetadataHash)) };
-    if (isEqual(renewed, headers)) return false;
+    const renewed = this.#withHashes(params.headers, params);
+    if (isEqual(renewed, params.headers)) return false;
     params.headers = renewed;
     return true;
   }
