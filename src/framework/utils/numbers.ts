@@ -49,16 +49,15 @@ export function unformatNumberString(
 ): string | number {
   // If both separators are the same, it must be the decimal separator: removing it would multiply the amount.
   const isGrouped = groupingSeparator !== '' && groupingSeparator !== decimalSeparator;
-  const digits = isGrouped ? text.replaceAll(groupingSeparator, '') : text;
+  const typed = text.trim();
+  const digits = isGrouped ? typed.replaceAll(groupingSeparator, '') : typed;
   // If the decimal separator is a comma, a period that isn't a grouping separator is a typing error.
   const hasStrayPoint = decimalSeparator !== '.' && digits.includes('.');
   // Nobody writes an amount as "1e3".
   const hasExponent = /e/i.test(digits);
-  const isMistyped =
-    hasExponent ||
-    hasStrayPoint ||
-    (isGrouped && hasMisplacedGroup(text.trim(), groupingSeparator, decimalSeparator));
-  const plain = digits.replace(decimalSeparator, '.').trim();
+  const hasStrayGroup = digits !== typed && !isWellGrouped(typed, groupingSeparator, decimalSeparator);
+  const isMistyped = hasExponent || hasStrayPoint || hasStrayGroup;
+  const plain = digits.replace(decimalSeparator, '.');
   if (isMistyped || !toDecimal(plain)) return toNumber ? Number.NaN : '';
   return toNumber ? Number(plain) : plain;
 }
@@ -67,8 +66,7 @@ export function unformatNumberString(
  * If commas separate groups, "1,5" doesn't mean 15, nor "0,125" 125. A group must have three digits, come before the
  * decimals, and follow one to three digits that don't start with 0.
  */
-function hasMisplacedGroup(text: string, groupingSeparator: string, decimalSeparator: string): boolean {
+function isWellGrouped(text: string, groupingSeparator: string, decimalSeparator: string): boolean {
   const [group, decimals] = [groupingSeparator, decimalSeparator].map(escapeRegExp);
-  const isMisplaced = `${group}(?!\\d{3}(?!\\d))|${decimals}.*${group}|^\\D*0\\d*${group}|\\d{4}${group}`;
-  return new RegExp(isMisplaced).test(text);
+  return new RegExp(`^[+-]?[1-9]\\d{0,2}(${group}\\d{3})+(${decimals}\\d*)?$`).test(text);
 }
