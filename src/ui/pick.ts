@@ -1,4 +1,3 @@
-import { keyBy } from 'lodash-es';
 import { closeKeyboard } from '../app/device/close-keyboard';
 import type { HeaderConfig } from '../app/screens/header-config';
 import { app } from '../framework/app';
@@ -85,7 +84,7 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
   };
   if (isEndedByDone(options)) {
     picker.onHeaderSaveClick = () => {
-      finish(getChosenRecords(picker, options.module));
+      finish(picker.getChosenRecords());
       return true;
     };
   } else {
@@ -97,16 +96,6 @@ async function openStep(options: PickOptions, depth: number, resolve: Resolve): 
 
 function isEndedByDone({ multiselect, submitAfterSelect }: PickOptions): boolean {
   return multiselect || submitAfterSelect === false;
-}
-
-/**
- * Returns the chosen records. A record that was preselected may not be loaded in the list yet; it then has only an
- * id.
- */
-function getChosenRecords(picker: Picker, module?: string): TarvoBean[] {
-  const known = keyBy(picker.getSelectedModels(), ({ id, cid }) => id ?? cid);
-  const ids = picker.getCurrentList()?.getSelectedIds() ?? [];
-  return ids.map((id) => known[id] ?? app.data.createBean(module, { id }));
 }
 
 async function openScreen(options: PickOptions): Promise<Picker | undefined> {

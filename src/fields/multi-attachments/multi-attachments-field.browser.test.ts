@@ -118,7 +118,7 @@ test('opens the latest version of an attachment, also if the list of files could
 });
 
 test('selecting documents keeps the files, and the documents that the list has not loaded yet', async () => {
-  const attached = { name: 'old.pdf', korvel_document_id: 'd1' };
+  const attached = { name: 'old.pdf', korvel_document_id: 'd1', upload_id: 'r1' };
   const field = open(EmailAttachmentsField, {
     files: [plan, attached, { name: 'gone.pdf', korvel_document_id: 'd2' }],
   });
@@ -126,7 +126,7 @@ test('selecting documents keeps the files, and the documents that the list has n
     ['d1', 'd3', 'd4'].map((id) => app.data.createBean('Documents', { id })),
   );
   await network.answer('Documents/d3', { id: 'd3', filename: 'new.pdf', latest_revision_file_size: '12' });
-  await network.answer('Documents/d4', {}, 404);
+  await network.answer('Documents/d4', { error: 'not_found' }, 404);
   await choosing;
   expect(getNames()).toEqual(['plan.pdf', 'old.pdf', 'new.pdf']);
 });

@@ -9,6 +9,7 @@ import { openForm } from '../actions/dynamic-forms';
 import type { EditView } from '../edit/edit-view';
 import emails from '.';
 import { EmailComposeView } from './email-compose-view';
+import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 
 let network: FakeNetwork;
 
@@ -243,6 +244,37 @@ test('keeps changes to an e-mail whose earlier version was already sent, and say
   // It can't become a draft again.
   await page.getByText('Cancel').click();
   await expect.element(page.getByText('Leave without saving?')).toBeVisible();
+});
+
+test('is only saved with the files of all documents, also when the session expires while they are looked up', async () => {
+  const former = await openDraft();
+  former.unsaved?.begin();
+  const field = former.getField('attachments_collection');
+  if (!(field instanceof EmailAttachmentsField)) throw new Error('There are no attachments.');
+  field.onDocumentsSelected(
+    ['d1', 'd2'].map((id) => app.data.createBean('Documents', { id, name: `Plan ${id}` })),
+  );
+  app.controller.clean({ disposeAll: true });
+  network.sent.length = 0;
+
+  const form = await openDraft();
+  const getFiles = () =>
+    form.model
+      ?.getRecords('attachments_collection')
+      ?.map((each) => [each.get('name'), each.get('upload_id')]);
+  expect(getFiles()).toEqual([
+    ['Plan d1', undefined],
+    ['Plan d2', undefined],
+  ]);
+  const saving = form.save();
+  await network.answer('Documents/d1', { id: 'd1', filename: 'plan.pdf', document_revision_id: 'r1' });
+  await network.answer('Documents/d2', { error: 'not_found' }, 404);
+  expect((await saving).result).toBe('error');
+  expect(getFiles()).toEqual([['plan.pdf', 'r1']]);
+  form.save();
+  expect(JSON.parse(String((await network.next('Emails/e1')).body)).attachments.create).toMatchObject([
+    { upload_id: 'r1' },
+  ]);
 });
 
 test('tells the server which template a button has used for the e-mail', async () => {

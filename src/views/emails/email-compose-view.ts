@@ -22,6 +22,7 @@ import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { NotesEditView } from '../note-form/notes-edit-view';
 import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
+import { findFiles } from './fields/email-attachments/attached-documents';
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { hasGone, isWaiting, SentBefore, sendMail } from './send-mail';
@@ -468,6 +469,12 @@ export class EmailComposeView extends NotesEditView {
       ...(isDraft ? [] : [{ name: 'question', run: () => this.#checkBeforeSending() }]),
     ];
     return [...steps, ...super._getSavingTasks(extraFields)];
+  }
+
+  override async _syncAttachments(): Promise<SaveStop | undefined> {
+    const attachments = this.model?.getRecords(ATTACHMENTS);
+    if (attachments) await findFiles(attachments);
+    return super._syncAttachments();
   }
 
   /** The files of an e-mail that is being sent can't wait on the device either. */

@@ -1,6 +1,8 @@
 import type { EventHandler } from 'backbone';
+import { keyBy } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { HeaderView } from '../../ui/header/header-view';
@@ -96,6 +98,13 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     return this.getCurrentList()?.getSelectedModels() ?? [];
   }
 
+  /** Also returns preselected records that the list hasn't loaded yet. These only have an id. */
+  getChosenRecords(): TarvoBean[] {
+    const known = keyBy(this.getSelectedModels(), ({ id, cid }) => id ?? cid);
+    const ids = this.getCurrentList()?.getSelectedIds() ?? [];
+    return ids.map((id) => known[id] ?? app.data.createBean(this.module, { id }));
+  }
+
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     const events = super.getChildViewEvents(child);
     if (!(child instanceof AssociateListView)) return events;
@@ -144,7 +153,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   }
 
   keepChanges(): void {
-    this.options.take?.(this.getSelectedModels());
+    this.options.take?.(this.getChosenRecords());
   }
 
   override onBeforeLeave(question: LeaveQuestion): void {

@@ -1,9 +1,10 @@
 import { pick as pickValues } from 'lodash-es';
+import { getCurrentField } from '../../../../fields/base/current-field';
 import { MultiAttachmentsField } from '../../../../fields/multi-attachments/multi-attachments-field';
 import { app } from '../../../../framework/app';
-import type { Attributes } from '../../../../framework/records/model';
 import type { TarvoBean } from '../../../../framework/records/tarvo-bean';
 import { pick } from '../../../../ui/pick';
+import { attachDocument, findFiles } from './attached-documents';
 
 declare module '../../../../ui/component-registry' {
   interface FieldTypes {
@@ -54,52 +55,31 @@ export class EmailAttachmentsField extends MultiAttachmentsField {
   async #pickDocuments(): Promise<void> {
     const selections = this.items.flatMap(({ korvel_document_id: id }) => id ?? []);
     const title = app.lang.get('LBL_ASSIGN', 'Documents', [app.lang.getModuleName('Documents')]);
-    const records = await pick({ module: 'Documents', title, multiselect: true, selections });
-    if (records && !this.disposed) await this.onDocumentsSelected(records);
+    const take = (records: TarvoBean[]) => getCurrentField(this)?.onDocumentsSelected(records);
+    await pick({ module: 'Documents', title, multiselect: true, selections, take });
   }
 
-  /** Attaches the chosen documents. Removes those that are no longer chosen, and keeps all other files. */
+  /**
+   * Attaches the chosen documents. Removes those that are no longer chosen, and keeps all other files. The documents are
+   * in the list at once, so that they are part of everything that the user does while their files are being looked up.
+   */
   async onDocumentsSelected(records: TarvoBean[]): Promise<void> {
     if (!records.length) return;
-    const present: Attributes[] = this.attachments?.map(({ attributes }) => attributes) ?? this.entries;
-    const documents = await Promise.all(
-      records.map(async (record) => {
-        const attached = present.find(({ korvel_document_id: id }) => id === record.id);
-        return attached ?? describeDocument(record);
-      }),
-    );
-    const files = present.filter(({ korvel_document_id: id }) => !id);
-    const attachments = [...files, ...documents.filter((document) => document !== undefined)];
-    if (this.attachments) this.attachments.reset(attachments.map((each) => this.#toRecord(each)));
-    else this.model.set(this.name, attachments);
+    const { attachments } = this;
+    const present = attachments?.models ?? this.entries.map((entry) => app.data.createBean('Notes', entry));
+    const documents = records.map((record) => {
+      const attached = present.find((attachment) => attachment.get('korvel_document_id') === record.id);
+      return attached ?? attachDocument(record);
+    });
+    const files = present.filter((attachment) => !attachment.get('korvel_document_id'));
+    const list = attachments ?? app.data.createBeanCollection('Notes');
+    list.reset([...files, ...documents]);
+    // Errors are reported to the user.
+    await findFiles(list).catch(() => {});
+    const field = getCurrentField(this);
+    if (attachments) field?.render();
+    else field?.model.set({ [this.name]: list.map(({ attributes }) => attributes) });
   }
-
-  /** An existing attachment keeps its record. */
-  #toRecord(attributes: Attributes): TarvoBean {
-    const present = this.attachments?.find((record) => record.attributes === attributes);
-    return present ?? app.data.createBean('Notes', attributes);
-  }
-}
-
-/** Converts a document's file to an attachment. Undefined if it can't be loaded. */
-async function describeDocument(record: TarvoBean): Promise<Attributes | undefined> {
-  const isRead = await record.fetchAsync({ params: { skipOfflineRead: true } }).then(
-    () => true,
-    () => false,
-  );
-  if (!isRead) return undefined;
-  const { attributes: document } = record;
-  return {
-    _link: 'attachments',
-    korvel_document_id: record.id,
-    upload_id: document.document_revision_id,
-    name: document.filename,
-    filename: document.filename,
-    file_mime_type: document.latest_revision_file_mime_type,
-    file_size: Number.parseInt(String(document.latest_revision_file_size), 10),
-    file_ext: document.latest_revision_file_ext,
-    file_source: 'DocumentRevisions',
-  };
 }
 
 /**
