@@ -127,6 +127,28 @@ test('a choice can open a second one, and Back returns to the first', async () =
   expect(find('button').textContent).toBe('Choose');
 });
 
+test.each<[string, () => unknown, string[][]]>([
+  ['"Done" passes on what is ticked, once', () => tap(DONE), [['a1']]],
+  ['"Cancel" drops what is ticked', () => tap(CANCEL), []],
+  ['the end of the session keeps what is ticked', () => app.controller.clean({ disposeAll: true }), [['a1']]],
+])('%s', async (_what, close, expected) => {
+  const taken: string[][] = [];
+  pick({
+    title: 'Choose a kind',
+    entries: [{ value: 'Accounts', label: 'Accounts' }],
+    next: () => ({ title: 'Choose', module: 'Accounts', multiselect: true }),
+    take: (records) => taken.push(records.map(({ id }) => id ?? '')),
+  });
+  await tapItem('Accounts');
+  await waitForRequests(1);
+  answerPage(makeAccounts(2));
+  await tapItem('Account 1');
+  const picker = getPicker();
+  await close();
+  await expect.poll(() => picker.disposed).toBe(true);
+  expect(taken).toEqual(expected);
+});
+
 test('deselects a record that is deleted, but keeps one that is further down', async () => {
   const { ids } = await open({ multiselect: true, selections: ['a30', 'a1'] });
   await tapItem('Account 2');

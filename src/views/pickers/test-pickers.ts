@@ -1,10 +1,12 @@
 import { NavigationHistory } from '../../app/navigation/navigation-history';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { TarvoController } from '../../app/screens/controller';
+import { Interruptions } from '../../app/screens/interruptions';
 import { app } from '../../framework/app';
 import { compile } from '../../framework/components/test-app';
 import { HeaderView } from '../../ui/header/header-view';
 import { TarvoLayout } from '../../ui/layout/tarvo-layout';
+import { OverlayManager } from '../../ui/overlays/overlay-manager';
 import { StaticView } from '../../ui/static-view';
 import { setUpLists } from '../list/test-list';
 import { SelectionListView } from './selection-list-view';
@@ -27,8 +29,10 @@ export function setUpPickers(): void {
     alert: { ...app.alert, dismissAlerts() {}, getAll: () => new Map() },
     api: { ...app.api, isAuthenticated: () => true },
     controller: new TarvoController(),
+    interruptions: new Interruptions(),
     isTablet: false,
     navigation: { history: new NavigationHistory(), manager: {} },
+    overlayManager: new OverlayManager(),
   });
   Object.assign(app.config.modules, { readonlyModules: [] });
   Object.assign(app.config.ui, { searchDelay: 20, maxAlertsPerLayout: 2 });
