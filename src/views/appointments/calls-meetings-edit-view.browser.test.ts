@@ -139,7 +139,8 @@ test('invites the guests of a meeting to its copy', async () => {
   app.controller.navigate('Meetings/m1');
   const record = app.data.createBean('Meetings', { id: 'm1' });
   duplicateRecord({}, record);
-  await network.answer('Meetings/m1', stored);
+  // Earlier versions of the app have emptied this field, which the server refuses.
+  await network.answer('Meetings/m1', { ...stored, repeat_interval: '' });
   await expect
     .poll(() => getForm().model?.toJSON({ fields: ['invitees'] }))
     .toMatchObject({ users: { add: [{ id: 'u1' }] } });
@@ -148,6 +149,7 @@ test('invites the guests of a meeting to its copy', async () => {
   getForm().model?.set('send_invites', true);
   getForm().save();
   const { body } = await network.next('/Meetings?');
+  expect(JSON.parse(String(body))).toMatchObject({ repeat_interval: 1 });
   // The server only sends invitations once it has the guests.
   expect(Object.keys(JSON.parse(String(body)))).toEqual(expect.not.arrayContaining(['send_invites']));
 });
