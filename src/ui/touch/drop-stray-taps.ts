@@ -20,20 +20,33 @@ interface Tap {
  */
 export function dropStrayTaps(): void {
   let former: Tap | undefined;
-  const onClick = (event: PointerEvent) => {
+  let pressedWith = '';
+  const isStray = (event: MouseEvent): boolean => {
     // Use the time of the tap itself: the first tap may have kept the page busy since then.
-    const { clientX: x, clientY: y, timeStamp: time, pointerType, detail } = event;
+    const { clientX: x, clientY: y, timeStamp: time, detail } = event;
+    const pointerType = event instanceof PointerEvent ? event.pointerType : pressedWith;
     const isRepeated = former && (pointerType === 'touch' || detail > 1) && isNear(former, { x, y, time });
-    if (!former || !isRepeated || isUnchanged(former)) {
-      const target = findTarget(x, y);
-      former = { x, y, time, target, screen: target?.closest(SCREEN) };
-      return;
-    }
+    if (!former || !isRepeated || isUnchanged(former)) return false;
     // A third tap is as accidental as the second.
     former.time = time;
     event.preventDefault();
-    event.stopImmediatePropagation();
+    return true;
   };
+  const onClick = (event: MouseEvent) => {
+    if (isStray(event)) {
+      event.stopImmediatePropagation();
+      return;
+    }
+    const { clientX: x, clientY: y, timeStamp: time } = event;
+    const target = findTarget(x, y);
+    former = { x, y, time, target, screen: target?.closest(SCREEN) };
+  };
+  const onPointerDown = ({ pointerType }: PointerEvent) => {
+    pressedWith = pointerType;
+  };
+  document.addEventListener('pointerdown', onPointerDown, { capture: true });
+  // A press already moves the focus to an input, and opens a list of options.
+  document.addEventListener('mousedown', isStray, { capture: true });
   document.addEventListener('click', onClick, { capture: true });
 }
 

@@ -170,13 +170,19 @@ beforeEach(() => {
 
 /** Taps a point of the page, and returns whether the element there received the click. */
 function tap(time: number, options?: PointerEventInit): boolean {
-  const init = { clientX: 20, clientY: 20, pointerType: 'touch', ...options };
+  const init = { bubbles: true, cancelable: true, clientX: 20, clientY: 20, pointerType: 'touch', ...options };
   const target = document.elementFromPoint(init.clientX, init.clientY);
-  const event = new PointerEvent('click', { bubbles: true, cancelable: true, ...init });
+  const send = (event: Event) =>
+    target?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: startTime + time }));
   const onClick = vi.fn();
   target?.addEventListener('click', onClick, { once: true });
-  target?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: startTime + time }));
-  return onClick.mock.calls.length > 0;
+  for (const type of ['pointerdown', 'pointerup']) send(new PointerEvent(type, init));
+  const isPressed = send(new MouseEvent('mousedown', init));
+  send(new PointerEvent('click', init));
+  const isTaken = onClick.mock.calls.length > 0;
+  // Otherwise an input gets the focus though it ignores the tap.
+  expect(isPressed).toBe(isTaken);
+  return isTaken;
 }
 
 const place = (markup: string) => `<div style="position: fixed; inset: 0; display: grid">${markup}</div>`;
