@@ -162,6 +162,21 @@ test('an older server alone decides which records were viewed last, also while a
   expect(answer).toEqual([page('Bakery'), 'end']);
 });
 
+test('the recently viewed records lose those that a colleague has deleted, not those viewed without a network', async () => {
+  await list();
+  setOnline(false);
+  const view = (id: string) =>
+    ask((callbacks) => app.api.records('read', 'Accounts', { id }, { viewed: 1 }, callbacks));
+  await view('a2');
+  await view('a1');
+  setOnline(true);
+  await server.act('DELETE Accounts/a1');
+  const askRecents = () => ask((callbacks) => app.api.records('read', 'Recents', {}, {}, callbacks));
+  await askRecents();
+  expect(changes).toMatchObject([{ module: 'Recents' }]);
+  expect(await askRecents()).toEqual([page('Paper & Sons'), 'end']);
+});
+
 test('the callback of a list says whether the server could not be reached', async () => {
   const reads: unknown[] = [];
   app.events.on('offline:collection:read', ({ server: part }) => reads.push(part));

@@ -170,7 +170,14 @@ beforeEach(() => {
 
 /** Taps a point of the page, and returns whether the element there received the click. */
 function tap(time: number, options?: PointerEventInit): boolean {
-  const init = { bubbles: true, cancelable: true, clientX: 20, clientY: 20, pointerType: 'touch', ...options };
+  const init = {
+    bubbles: true,
+    cancelable: true,
+    clientX: 20,
+    clientY: 20,
+    pointerType: 'touch',
+    ...options,
+  };
   const target = document.elementFromPoint(init.clientX, init.clientY);
   const send = (event: Event) =>
     target?.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: startTime + time }));
