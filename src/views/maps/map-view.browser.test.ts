@@ -6,6 +6,7 @@ import { enterArea } from '../../ui/areas/area-loader';
 import maps from '.';
 import type { MapProvider } from './map-provider';
 import { MapView } from './map-view';
+import { openMap } from './open-map';
 
 const NOT_FOUND = 'Can not create geocode';
 const MISSING = 'Some records are missing';
@@ -38,3 +39,18 @@ test.each([
     await expect.poll(getNotices).toEqual(notices);
   },
 );
+
+test.each([
+  [500, ['Cannot load MapInternal error (500). Please try again later.']],
+  // The user has to sign in again.
+  [401, ['Your session expired.']],
+])('a map that fails to load says why in a single alert (status %d)', async (status, alerts) => {
+  const network = startScreens();
+  enterArea(maps);
+  const opening = openMap({ model: app.data.createBean('Accounts', { id: 'a1' }) }, 'map');
+  await network.answer('Geocode', { error: status === 401 ? 'invalid_grant' : 'fatal_error' }, status);
+  await opening;
+  const shown = () =>
+    [...document.querySelectorAll('#alerts > *')].map((alert) => alert.textContent?.replace(/\s*\n\s*/g, ''));
+  await expect.poll(shown).toEqual(alerts);
+});

@@ -1,5 +1,7 @@
 import type { MapScreen, MapSource } from '../../app/device/maps-manager';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -103,6 +105,13 @@ export async function openRoute(ends: { model: TarvoBean }[]): Promise<void> {
 
 function showMapError(error: unknown): void {
   logError(error);
-  const messages = (error instanceof Error && error.message) || app.lang.get('LBL_MAP_ERROR_LOAD');
+  const label = app.lang.get('LBL_MAP_ERROR_LOAD');
+  let messages: string | string[] = (error instanceof Error && error.message) || label;
+  if (error instanceof HttpError) {
+    const reason = takeFailureText();
+    // Nothing is left to say when the user has to sign in again.
+    if (!reason) return;
+    messages = [label, reason];
+  }
   app.alert.show('maps_open_error', { level: 'error', messages, autoClose: true });
 }
