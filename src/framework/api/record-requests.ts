@@ -69,6 +69,8 @@ export interface RequestOptions {
   cid?: string;
   /** Address of the screen that sent the request. Errors are only shown on that screen. */
   pageHash?: string;
+  /** The version of the record that the user has changed. The device compares it with its own. */
+  seen?: Attributes;
   /** Send the request now or fail: the device must not queue it for later. */
   neverWaits?: boolean;
   /**

@@ -8,6 +8,7 @@ import type {
 } from '../api/record-requests';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import type { FilterClause } from './filter-clause';
+import type { Attributes } from './model';
 import type { Offset } from './offsets';
 
 /** A filter. A record must match all clauses. */
@@ -35,6 +36,8 @@ export interface SyncSettings {
   modelList?: unknown;
   /** When the record was last changed, as far as the app knows. The server refuses to overwrite later changes. */
   lastModified?: string;
+  /** The version of the record that the user has changed, for callers that handle conflicts. */
+  modelBackup?: Attributes | null;
   apiOptions?: RequestOptions;
   /** The caller handles conflicts with another user's changes. No other code reports them to the user. */
   handlesConflicts?: boolean;

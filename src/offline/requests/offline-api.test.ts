@@ -386,6 +386,28 @@ test('a refused change that waits for the user does not hold up later ones', asy
   expect(await phone.readLog()).toEqual([]);
 });
 
+test('without a connection, a change meets what a colleague has entered since the user opened the record', async () => {
+  const path = { id: 'a1', link: 'contacts', relatedId: 'c1' };
+  await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
+  const [seen] = await ask((callbacks) => app.api.records('read', 'Contacts', { id: 'c1' }, {}, callbacks));
+  await server.act('PUT Contacts/c1', { title: 'Baker' });
+  await ask((callbacks) => app.api.records('read', 'Contacts', {}, {}, callbacks));
+  setOnline(false);
+  const change = (values: object) => {
+    const [related, options] = [{ ...values, id: 'c1' }, { seen: membersOf(seen) }];
+    return Promise.all([
+      ask((callbacks) => app.api.records('update', 'Contacts', related, {}, callbacks, options)),
+      ask((callbacks) =>
+        app.api.relationships('update', 'Accounts', { ...path, related }, {}, callbacks, options),
+      ),
+    ]);
+  };
+  const refused = [409, 'end'];
+  expect([await change({ title: 'Chef' }), await phone.readLog()]).toEqual([[refused, refused], []]);
+  const kept = expect.objectContaining({ title: 'Baker', department: 'Kitchen' });
+  expect((await change({ department: 'Kitchen' }))[0]).toEqual([kept, 'end']);
+});
+
 test('a request that must not wait is sent before the waiting changes, or fails', async () => {
   const create = (id: string, options = {}) =>
     ask((callbacks) => app.api.records('create', 'Accounts', { id, name: id }, {}, callbacks, options));

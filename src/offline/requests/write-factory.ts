@@ -89,7 +89,7 @@ export class WriteFactory {
           isForSeries &&
             this.#storage.copies.deleteRecurrenceRecords(module, values.id, { keepsFirst: true }),
         ]),
-      writeHere: () => this.#storage.changes.update(module, values, { isForSeries }),
+      writeHere: () => this.#storage.changes.update(module, values, { isForSeries, seen: options?.seen }),
     };
   }
 
@@ -154,7 +154,7 @@ export class WriteFactory {
     const target: RelationshipPath = { id: path.id, link: path.link, relatedId, related: values };
     const writesHere = {
       create: () => changes.link(path, relatedId, values),
-      update: () => changes.updateRelated(path, { ...values, id: relatedId }),
+      update: () => changes.updateRelated(path, { ...values, id: relatedId }, { seen: options?.seen }),
       delete: () => changes.unlink(path, relatedId),
     };
     return {

@@ -1,6 +1,8 @@
-import { defaults, omit, pick } from 'lodash-es';
+import { defaults, intersection, isNull, omit, omitBy, pick } from 'lodash-es';
+import { createRefusal } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { findNews, withCompanions } from '../../framework/records/record-versions';
 import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readNames, readText } from '../sql/column-values';
@@ -24,14 +26,15 @@ import {
 } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { updateLastViewed } from '../sql/view-statements';
-import { convertTotals } from './amounts';
+import { convertTotals, listAmounts } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
 import { listUnknownResults } from './calculated-values';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import { completeRecord, markDeletedSeries } from './new-records';
-import type { FilePlace, LinkPath } from './offline-storage';
+import type { FilePlace, LinkPath, UpdateOptions } from './offline-storage';
 import { findPartLink } from './owners';
 import { listOnlyPartners, type OnlyPartner } from './related-fields';
+import { SqlStoredRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
 import { takeField } from './take-field';
@@ -45,12 +48,10 @@ interface LinkDelta {
 }
 
 /** New values of one record. */
-export interface RecordChange {
+export interface RecordChange extends UpdateOptions {
   action: SyncAction;
   values: Attributes & { id: string };
   path?: LinkPath;
-  /** The change is for all events of a series. */
-  isForSeries?: boolean;
   /** The name of the stored file, when a file field has changed. */
   file?: { field: string; name: string | null };
 }
@@ -102,7 +103,7 @@ export class LocalWrite {
   async update(
     module: string,
     values: Attributes & { id: string },
-    options: Pick<RecordChange, 'path' | 'isForSeries'> = {},
+    options?: UpdateOptions & Pick<RecordChange, 'path'>,
   ): Promise<void> {
     await this.change(this.#session.table(module), { action: SyncActions.UPDATE, values, ...options });
     await this.#changeLinks(module, values.id, values);
@@ -111,9 +112,10 @@ export class LocalWrite {
   /** Writes the new values of a record, without its links. */
   async change(
     table: ModuleTable,
-    { action, values: given, path, file, isForSeries }: RecordChange,
+    { action, values: given, path, file, isForSeries, seen }: RecordChange,
   ): Promise<void> {
     const { stored, waiting } = await this.#find(table, given.id);
+    if (stored && seen) await this.#compare(table, { given, seen, stored });
     // The stored dates identify the server's version that the change is based on, so they stay.
     const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
     const totals = convertTotals(table, own, stored);
@@ -160,6 +162,17 @@ export class LocalWrite {
       this.add(...keepAttachments(table, values.id, values[table.attachments.field]));
       this.#losesFiles = true;
     }
+  }
+
+  /** Refuses a change of values that somebody else has changed since the user has seen them. */
+  async #compare(
+    table: ModuleTable,
+    { given, seen, stored }: { given: Attributes; seen: Attributes; stored: SqlRow },
+  ): Promise<void> {
+    const record = omitBy(await new SqlStoredRecords(this.#session).complete(table.name, stored), isNull);
+    const names = withCompanions(Object.keys(given), listAmounts(table, record));
+    const known = pick(record, intersection(names, Object.keys(seen)));
+    if (findNews(seen, known, (name) => table.field(name)?.type).length) throw createRefusal(409, { record });
   }
 
   /** Hides the record until the server has deleted it. */

@@ -126,20 +126,29 @@ export interface LinkedRecords {
 export interface LocalChanges {
   /** Keeps the id in the values, if there is one: a request is repeated with the same id when its answer was lost. */
   create(module: string, values: Attributes): Promise<StoredRecord>;
-  /** With `isForSeries`, the change is sent for all events of the record's series. */
-  update(
-    module: string,
-    values: Attributes & { id: string },
-    options?: { isForSeries?: boolean },
-  ): Promise<StoredRecord>;
+  update(module: string, values: Attributes & { id: string }, options?: UpdateOptions): Promise<StoredRecord>;
   delete(module: string, id: string, options?: { isForSeries?: boolean }): Promise<{ id: string }>;
   favorite(module: string, id: string, flag: boolean): Promise<StoredRecord>;
   follow(module: string, id: string, flag: boolean): Promise<StoredRecord>;
   createRelated(path: LinkPath, values: Attributes): Promise<LinkedRecords>;
-  updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords>;
+  updateRelated(
+    path: LinkPath,
+    values: Attributes & { id: string },
+    options?: UpdateOptions,
+  ): Promise<LinkedRecords>;
   /** Does nothing when the records are linked already. The values belong to the link itself, such as a role. */
   link(path: LinkPath, relatedId: string, values?: Attributes): Promise<LinkedRecords>;
   unlink(path: LinkPath, relatedId: string): Promise<LinkedRecords>;
+}
+
+export interface UpdateOptions {
+  /** The change is sent for all events of the record's series. */
+  isForSeries?: boolean;
+  /**
+   * The version that the user has changed. If the device has got other values of the same fields since, it refuses the change
+   * as the server would, with status 409 and the newer record.
+   */
+  seen?: Attributes;
 }
 
 /** Copies of the server's records. They never overwrite values that still wait to be sent. */

@@ -4,7 +4,7 @@ import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
 import { type RecordReference, SyncActions } from '../sql/log-row';
 import { LocalWrite } from './local-write';
-import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord } from './offline-storage';
+import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord, UpdateOptions } from './offline-storage';
 import { isDocument, listTops, OWNERS } from './owners';
 import { rollbackTransaction } from './rollback-transaction';
 import { findLink, toRecords } from './sql-stored-records';
@@ -26,10 +26,10 @@ export class SqlLocalChanges implements LocalChanges {
   update(
     module: string,
     values: Attributes & { id: string },
-    { isForSeries = false } = {},
+    options?: UpdateOptions,
   ): Promise<StoredRecord> {
     return this.#writeRecord(module, values, async (write) => {
-      await write.update(module, values, { isForSeries });
+      await write.update(module, values, options);
       return values.id;
     });
   }
@@ -73,9 +73,13 @@ export class SqlLocalChanges implements LocalChanges {
     });
   }
 
-  updateRelated(path: LinkPath, values: Attributes & { id: string }): Promise<LinkedRecords> {
+  updateRelated(
+    path: LinkPath,
+    values: Attributes & { id: string },
+    options?: UpdateOptions,
+  ): Promise<LinkedRecords> {
     return this.#writePair(path, async (write, link) => {
-      await write.update(link.relatedModule, values, { path });
+      await write.update(link.relatedModule, values, { ...options, path });
       write.view(link.relatedModule, values.id);
       const isOfPair =
         link.type === 'table' && Object.values(link.extraColumns).some((field) => field in values);

@@ -1,4 +1,5 @@
 import { logError } from '../../app/logger';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { SerialQueue } from '../../framework/utils/serial-queue';
@@ -88,7 +89,8 @@ export class StorageSession {
 
   /**
    * Runs one task after the other. What a task has read must still be true when it writes, so a task never waits for
-   * the network or for another task. It uses `read` and `write`.
+   * the network or for another task. It uses `read` and `write`. It can refuse a change like the server, with an `HttpError`:
+   * that is no failure of the device.
    */
   run<Result>(task: () => Promise<Result>): Promise<Result> {
     return this.#queue.run(async () => {
@@ -96,6 +98,7 @@ export class StorageSession {
         if (this.#isClosed) throw OfflineError.OfflineDisabledError;
         return await task();
       } catch (error) {
+        if (error instanceof HttpError) throw error;
         const offlineError = error instanceof OfflineError ? error : toOfflineError(error);
         logError(offlineError);
         app.events.trigger('offline:failure', offlineError);

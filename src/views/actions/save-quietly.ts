@@ -22,7 +22,7 @@ export async function saveQuietly(
   const converted = amounts.filter((name) => record.get(name) !== seen[name]);
   const fields = union(Object.keys(values), converted);
   try {
-    await record.saveAsync(null, { ...options, fields, handlesConflicts: true });
+    await record.saveAsync(null, { ...options, fields, modelBackup: seen, handlesConflicts: true });
     return true;
   } catch (error) {
     const server = error instanceof HttpError ? error.newerRecord : undefined;

@@ -139,14 +139,15 @@ export class FormSaver {
 
   /**
    * When the record is sent in a single request, the server notices if somebody else has changed it. Any other save would
-   * be half done by then, so this asks for the server's version first.
+   * be half done by then, so this asks for the server's version first. Without a connection, the device may have a newer
+   * version than the form.
    */
   async #meetServer(): Promise<SaveStop | undefined> {
     const { isCreate, serverSync, parts } = this.#form;
     const { record, waitingFiles } = this.#unsaved;
     const isSingleRequest = !this.#sendRecord && !waitingFiles.length && !parts?.hasChanges();
-    if (isCreate || !serverSync || isSingleRequest || !isOnline()) return undefined;
-    const server = await readLatest(record);
+    if (isCreate || !serverSync || isSingleRequest || !(isOnline() || app.offlineEnabled)) return undefined;
+    const server = await readLatest(record, { skipServerSync: !isOnline() });
     return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
   }
 

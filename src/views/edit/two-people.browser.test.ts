@@ -147,6 +147,31 @@ test.each(cases)('a colleague changes the %s, and the user %j, saved %s', async 
   }
 });
 
+test.each<[Change[]]>([[['title']], [['title', 'picture']]])(
+  "without a network, the user saves %j, and is asked about a colleague's title that only the device knows",
+  async (changed) => {
+    for (const isMerged of [true, false]) {
+      await start();
+      const device = await TestDevice.start();
+      onTestFinished(() => device.stop());
+      showConfirm.mockResolvedValue(isMerged);
+      const { form } = await openForm(`${CONTACT}/edit`);
+      for (const each of changed) enter(form, each);
+      await changeAsColleague('title');
+      const records = [await read(CONTACT)];
+      await device.layers.storage.copies.saveRecords({ module: 'Contacts', records, isWhole: true });
+      const { network } = app;
+      Object.assign(app, { network: { type: 'none' } });
+      expect([await save(form), await device.readLog()]).toEqual([false, '[[]]']);
+      Object.assign(app, { network });
+      await save(form);
+      expect(showConfirm).toHaveBeenCalledTimes(1);
+      const authors = await findAuthors();
+      for (const each of changed) expect(authors[each].includes('own'), each).toBe(isMerged);
+    }
+  },
+);
+
 const MEETING = 'Meetings/meeting-1';
 
 test('a colleague changes the place of a meeting that the user moves', async () => {

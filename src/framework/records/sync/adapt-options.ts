@@ -50,7 +50,8 @@ export function adaptOptions(method: RequestMethod, target: SyncTarget, options:
   // Progress is shown in the list that sent the request. A failed load only matters on its own screen, but if a change
   // fails, the user must know it on any screen.
   const pageHash = method === 'read' ? app.navigation.history.getCurrentUrl() : undefined;
-  options.apiOptions = { ...options.apiOptions, cid: target.cid, pageHash };
+  const seen = options.modelBackup ?? undefined;
+  options.apiOptions = { ...options.apiOptions, cid: target.cid, pageHash, seen };
   if (method === 'update' && options.lastModified) {
     // With this header, the server refuses to overwrite later changes of other users.
     options.apiOptions.headers = { ...options.apiOptions.headers, 'X-TIMESTAMP': options.lastModified };
