@@ -137,6 +137,12 @@ export class ModuleTable {
     return NAME_LISTS.includes(name) ? JSON.stringify(value ?? []) : undefined;
   }
 
+  /** Converts a column's value to the value that the server gets. */
+  toValue(name: string, stored: SqlValue, restoresFlags = true): unknown {
+    const field = this.#fields.get(name);
+    return field ? toFieldValue(field, stored, restoresFlags) : stored;
+  }
+
   /** Converts a row to a record. Flags only become booleans in records that are read one by one. */
   toRecord<Row extends SqlRow>(
     row: Row,
@@ -144,8 +150,7 @@ export class ModuleTable {
   ): Attributes & { id: string; _module: string } {
     const record: Attributes = {};
     for (const [name, stored] of Object.entries(row)) {
-      const field = this.#fields.get(name);
-      const value = field ? toFieldValue(field, stored, restoresFlags) : stored;
+      const value = this.toValue(name, stored, restoresFlags);
       if (value !== undefined) record[name] = value;
     }
     const { _acl } = row;

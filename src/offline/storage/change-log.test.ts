@@ -797,3 +797,29 @@ test('a change that an earlier version has logged keeps what only the server cal
   const total = { before: 5, after: 4, isLeftToServer: true };
   expect((await storage.log.next())?.row._tx_updated_fields).toEqual({ name, total });
 });
+
+test('yes or no stays what it is in a change when the device calculates it again', async () => {
+  const asks = (name: string, formula: string) => ({
+    [name]: { name, type: 'bool', calculated: true, formula },
+  });
+  Object.assign(device.metadata.modules?.Opportunities?.fields ?? {}, {
+    ...asks('is_likely', 'greaterThan($probability, 50)'),
+    ...asks('is_wide', 'greaterThan(count($revenuelineitems), 1)'),
+  });
+  await storage.setup.migrate(device.metadata, { serverTime: EARLIER });
+  const items = ['r1', 'r2'].map((id) => ({ id, name: id }));
+  const deal = { id: 'o1', name: 'Oven', is_wide: true, revenuelineitems: { create: items } };
+  await storage.changes.create('Opportunities', deal);
+  await storage.changes.delete('RevenueLineItems', 'r1');
+  const created = (await storage.log.next())?.row._tx_updated_fields;
+  expect(created).toMatchObject({ is_wide: { after: false } });
+
+  const server = { id: 'o2', probability: 20, is_likely: false, date_modified: EARLIER };
+  await storage.copies.saveRecords({ module: 'Opportunities', records: [server] });
+  await storage.changes.update('Opportunities', { id: 'o2', probability: 80, is_likely: true });
+  const [row] = await storage.log.readTransactions({ limit: 1 });
+  const record = { ...server, name: 'Ovens', date_modified: LATER };
+  await storage.log.resolve(row as LogRow, { kind: 'conflict', record });
+  const [renewed] = await storage.log.readTransactions({ limit: 1 });
+  expect(renewed?._tx_updated_fields).toMatchObject({ is_likely: { before: false, after: true } });
+});

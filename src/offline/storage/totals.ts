@@ -140,7 +140,10 @@ async function tellServer(session: StorageSession, record: TarvoBean, results: S
   const table = session.table(record.module);
   const link = findPartLink(session.model, table.name);
   if (!link || findPartialList(session, record) || !record.getRelatedCollection(link.name).isEmpty()) return;
-  const own = pickBy(results, (_value, name) => !table.field(name)?.enforced);
+  const own = mapValues(
+    pickBy(results, (_value, name) => !table.field(name)?.enforced),
+    (value, name) => table.toValue(name, value),
+  );
   const write = new LocalWrite(session);
   await write.update(table.name, { ...own, id: getId(record) });
   await write.carryOut();
@@ -195,7 +198,7 @@ function correctLog(update: LogUpdate, table: ModuleTable, id: string, results: 
     const holder = first?._tx_action === SyncActions.CREATE ? first : last;
     const fields = holder && corrected.get(holder);
     if (fields && change && table.toColumn(name, change.before) !== after)
-      fields[name] = { ...change, after };
+      fields[name] = { ...change, after: table.toValue(name, after) };
   }
   for (const [row, fields] of corrected) {
     if (row._tx_action === SyncActions.UPDATE && !listSentFields(fields).length) update.end(row);
