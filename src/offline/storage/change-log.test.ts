@@ -798,6 +798,37 @@ test('a change that an earlier version has logged keeps what only the server cal
   expect((await storage.log.next())?.row._tx_updated_fields).toEqual({ name, total });
 });
 
+test('a deal adds refused changes of its line items to the total of the server, until the server has them', async () => {
+  const ofDeal = { opportunity_id: 'o1', currency_id: '-99', quantity: 1 };
+  const items = { r1: 20, r2: 30, r3: 40 };
+  const records = Object.entries(items).map(([id, likely_case]) => ({ ...ofDeal, id, likely_case }));
+  await storage.copies.saveRecords({ module: 'RevenueLineItems', records });
+  // The device doesn't know all of its line items.
+  const deal = { id: 'o1', currency_id: '-99', amount: 100, total_revenue_line_items: 4 };
+  const readTotals = async (server: Attributes, id = 'o1') => {
+    await storage.copies.saveRecords({ module: 'Opportunities', records: [{ ...deal, ...server, id }] });
+    const shown = await read('Opportunities', id);
+    return [shown?.amount, shown?.total_revenue_line_items];
+  };
+  const path = { module: 'Opportunities', id: 'o1', link: 'revenuelineitems' };
+  await storage.changes.createRelated(path, { ...ofDeal, id: 'r4', likely_case: 5 });
+  await answer(refused);
+  expect(await readTotals({})).toEqual([105, 5]);
+  await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 21.5 });
+  await storage.changes.delete('RevenueLineItems', 'r2');
+  await storage.changes.update('RevenueLineItems', { id: 'r3', opportunity_id: 'o2' });
+  for (let count = 0; count < 3; count += 1) await answer(refused);
+  expect(await readTotals({ amount: 200 })).toEqual([136.5, 3]);
+
+  // The amount of a deal without line items was entered.
+  expect(await readTotals({ amount: 900, total_revenue_line_items: 0 }, 'o2')).toEqual([900, 1]);
+
+  await storage.log.tryAgain({ module: 'RevenueLineItems', id: 'r4' });
+  const owner = { ...deal, amount: 205, total_revenue_line_items: 5, date_modified: LATER };
+  await answer({ kind: 'accepted', record: { ...ofDeal, id: 'r4', likely_case: 5 }, owner });
+  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
+});
+
 test('yes or no stays what it is in a change when the device calculates it again', async () => {
   const asks = (name: string, formula: string) => ({
     [name]: { name, type: 'bool', calculated: true, formula },

@@ -16,6 +16,7 @@ import { listTops, OWNERS } from './owners';
 import type { StorageSession } from './storage-session';
 import { mergeCopy, storeCopy } from './store-copy';
 import { listFiles, WaitingChanges } from './waiting-changes';
+import { addWaitingParts } from './waiting-parts';
 
 /** Updates rows of the log together with the records that they name, in one transaction. */
 export class LogUpdate {
@@ -79,7 +80,8 @@ export class LogUpdate {
   ): Promise<void> {
     const { table, stored } = await this.findStored(module, id);
     if (!table || !stored) return;
-    const copy = mergeCopy(table, { ...values, id }, stored, this.waiting.columnsOf(id));
+    const [server] = await addWaitingParts(this.session, [{ table, values: { ...values, id } }], this.#ended);
+    const copy = mergeCopy(table, server?.values ?? {}, stored, this.waiting.columnsOf(id));
     const row = table.toRow(merged, copy);
     this.add(...storeCopy(this.session.model, table, row, stored));
   }

@@ -1,5 +1,7 @@
 import { uniq } from 'lodash-es';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { readText } from '../sql/column-values';
 import { selectPartners } from '../sql/link-statements';
 import type { Link } from '../sql/links';
@@ -67,6 +69,17 @@ export async function listParts(session: StorageSession, module: string, id: str
 export function findPartLink(model: OfflineModel, module: string): Link | undefined {
   if (isDocument(module)) return undefined;
   return model.links(module).find(({ relatedModule }) => OWNERS[relatedModule] === module);
+}
+
+/** The record with the given parts, for formulas. They take the loaded records for all only if their owner is new. */
+export function createOwner(
+  { module, name }: Link,
+  { id, ...values }: Attributes,
+  parts: Attributes[],
+): TarvoBean {
+  const record = Object.assign(app.data.createBean(module), { newId: id }).set(values);
+  record.getRelatedCollection(name).add(parts);
+  return record;
 }
 
 /** The records behind such a link. */

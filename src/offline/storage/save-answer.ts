@@ -11,6 +11,7 @@ import { type AnsweredLink, type AnswerParts, takeApart } from './server-answer-
 import type { StorageSession } from './storage-session';
 import { mergeCopy, storeCopy } from './store-copy';
 import { WaitingChanges } from './waiting-changes';
+import { addWaitingParts } from './waiting-parts';
 
 /** A record's own fields say which partners it shows, so the answer for the record updates them. */
 const BOTH: End[] = ['own', 'related'];
@@ -29,7 +30,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
   const { stored, partners, waiting } = await readStored(session, parts);
   const entries = new Map<string, Entry>();
 
-  for (const { table, values, knownLists } of parts.records) {
+  for (const { table, values, knownLists } of await addWaitingParts(session, parts.records)) {
     const key = keyOf(table.name, values.id);
     const before = stored.get(key);
     const columns = waiting.columnsOf(values.id);

@@ -15,7 +15,7 @@ import type { ModuleTable } from '../sql/module-table';
 import { calculate, listSources } from './calculated-values';
 import { LocalWrite } from './local-write';
 import { LogUpdate } from './log-update';
-import { findPartLink, isDocument, listParts, OWNERS, readParts } from './owners';
+import { createOwner, findPartLink, isDocument, listParts, OWNERS, readParts } from './owners';
 import { SqlStoredRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 import { listFields, listSentFields, WaitingChanges } from './waiting-changes';
@@ -157,11 +157,7 @@ async function readOwners(session: StorageSession, { module, id }: RecordReferen
   if (!stored) return [];
   if (isDocument(module)) return listOwners(app.data.createBean(module, stored));
   const link = findPartLink(session.model, module);
-  if (!link) return [];
-  // Formulas take the loaded records for all only if their owner is new.
-  const record = Object.assign(app.data.createBean(module), { newId: id }).set(omit(stored, 'id'));
-  record.getRelatedCollection(link.name).add(await readParts(session, link, id));
-  return [record];
+  return link ? [createOwner(link, stored, await readParts(session, link, id))] : [];
 }
 
 /** The list of a deal's line items, if the server may have others. */
