@@ -2,6 +2,9 @@ import type { PerModule } from './per-module';
 
 export type StorageAdapter = 'native' | 'webSql';
 
+/** Other records only show the names of these. */
+const NAMED_MODULES = ['Users', 'Teams', 'ProductCategories', 'ProductTypes', 'Manufacturers'];
+
 const initialPages: PerModule = { default: 1, modules: { ProductTypes: 2 } };
 
 const completePages: PerModule = {
@@ -61,8 +64,8 @@ export const offline = {
   ],
   /** Lists that exist only on the device. */
   customOfflineModules: ['TxLog', 'Recents'],
-  /** Others only show the names of these records, so the app doesn't pull their changes. */
-  staticModules: ['Users', 'Teams', 'ProductCategories', 'ProductTypes', 'Manufacturers'],
+  /** The app doesn't pull the changes of these records. */
+  staticModules: NAMED_MODULES,
   bulkLoad: {
     enabled: true,
     /** Milliseconds between two pages. */
@@ -72,16 +75,7 @@ export const offline = {
     initial: {
       pageSize: 100,
       numPages: initialPages,
-      modules: [
-        'Users',
-        'Teams',
-        'ProductCategories',
-        'ProductTypes',
-        'ProductTemplates',
-        'Manufacturers',
-        'TaxRates',
-        'Tags',
-      ],
+      modules: [...NAMED_MODULES, 'ProductTemplates', 'TaxRates', 'Tags'],
     },
     complete: { pageSize: 300, numPages: completePages },
   },
