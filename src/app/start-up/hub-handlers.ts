@@ -62,7 +62,7 @@ export const globalEvents = [
 export function listenToHub(): void {
   for (const name of globalEvents) app.events.register(name, app);
   const hub: Emitter = app.events;
-  // The table is also the listeners' context, so that extensions can remove them with it.
+  // The table is also the listeners' context: extensions can remove them with it, and the hub tells them from others.
   app.events.owner = hubHandlers;
   hub.on(hubHandlers, hubHandlers);
   hub.on('all', callNamespacedListeners);
