@@ -1,4 +1,4 @@
-import { omitBy, pick } from 'lodash-es';
+import { pick } from 'lodash-es';
 import type { Currency } from '../../src/framework/metadata/metadata-types.ts';
 import { currencies } from '../data/index.ts';
 import { ApiError } from '../http/api-error.ts';
@@ -45,8 +45,8 @@ export function planSave(
   return () => {
     const saved = record ?? crm.records.create(module, body.id);
     const before = record && pick(record, Object.keys(values));
-    for (const [name, value] of Object.entries(omitBy(values, isForLineItems))) {
-      setValue(scope, saved, name, value);
+    for (const [name, value] of Object.entries(values)) {
+      if (!isForLineItems(name)) setValue(scope, saved, name, value);
     }
     passOn(scope, saved, values);
     takePrice(scope, saved, values, before);

@@ -105,14 +105,14 @@ function renew(
 }
 
 /** Whether a value of a deal is for its line items. Its name is that of their field, with an ending. */
-export function isForLineItems(_value: unknown, name: string): boolean {
+export function isForLineItems(name: string): boolean {
   return name.endsWith(ENDING);
 }
 
 /** Copies new values of a deal to its open line items, with what follows from them, such as the probability of a stage. */
 export function passOn(scope: Scope, deal: StoredRecord, values: Values): void {
   const { records } = scope.crm;
-  const given = pickBy(values, (value, name) => value && isForLineItems(value, name));
+  const given = pickBy(values, (value, name) => value && isForLineItems(name));
   const copies = mapKeys(given, (_value, name) => name.slice(0, -ENDING.length));
   if (isEmpty(copies)) return;
   for (const item of records.all('RevenueLineItems')) {
