@@ -53,7 +53,7 @@ export class SqlChangeLog implements ChangeLog {
       return {
         failedTransactions: Number(row.failed),
         totalTransactions: Number(row.total),
-        isContested: contested.size > 0 && row.contested === row.total,
+        isContested: row.contested === row.total,
       };
     });
   }

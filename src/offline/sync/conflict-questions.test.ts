@@ -117,6 +117,36 @@ test('a later change of the same record waits for the same decision, and one of 
   expect(await log.countTransactions()).toMatchObject({ totalTransactions: 3, isContested: false });
 });
 
+test('the user is asked once if they have undone the first of two changes while the question waited', async () => {
+  const release = app.interruptions.hold();
+  await write({ name: 'earlier' });
+  await meetConflict();
+  const [first] = await phone.readLog();
+  await phone.layers.storage.log.rollbackTransaction(String(first?._tx_uid));
+  release();
+  vi.advanceTimersByTime(10);
+  await settle();
+  await sync();
+  await answer(2);
+  expect(phone.questions).toEqual([]);
+  expect(await phone.readLog()).toEqual([]);
+  expect(server.crm.records.get('Accounts', 'a1').name).toBe('own');
+});
+
+test('a change waits for the next sync if a colleague is faster each time', async () => {
+  let changes = 0;
+  const change = () => letColleagueWrite({ phone_office: String(++changes) });
+  await write({ name: 'own' });
+  await change();
+  app.events.on('offline:tx:error', change);
+  await sync();
+  expect(await phone.readLog()).toHaveLength(1);
+  app.events.off('offline:tx:error', change);
+  await sync();
+  expect(await phone.readLog()).toEqual([]);
+  expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ name: 'own', phone_office: '3' });
+});
+
 test('nobody is asked about the values of a record that the user has deleted since', async () => {
   await meetConflict();
   await answer(0);
