@@ -36,17 +36,21 @@ test("sends nothing without the user's permission", async () => {
   expect(await new PushNotifications().registerForNotifications()).toBe(PushStatus.BLOCKED_BY_USER);
 });
 
-test.each([true, false])(
-  'the server has no reason to ask for a sync while and after the user changes the notifications (answered: %s)',
-  async (isAnswered) => {
+test.each<[what: string, isAnswered: boolean, stored: boolean]>([
+  ['saves', true, true],
+  ['saves, but does not answer', false, true],
+  ['does not save', false, false],
+])(
+  'the server %s a change of the notifications, and has no reason to ask for a sync',
+  async (_what, isAnswered, stored) => {
     Object.assign(app, { network: { type: 'wifi' } });
     app.cache.set('userpref:hash', 'old');
     const saving = new PushNotifications().saveKorvelSettings({ on_mention: true });
-    const end = isAnswered ? saving : expect(saving).rejects.toThrow();
+    const end = stored ? saving : expect(saving).rejects.toThrow();
     const request = await network.next('me/preferences');
     expect(app.cache.get('userpref:hash')).toBeUndefined();
     await (isAnswered ? request.answer({ _hash: 'newer' }) : request.fail('error'));
-    await network.answer('/me?', { current_user: { _hash: 'newest' } });
+    await network.answer('/me?', { current_user: { _hash: 'newest', preferences: { on_mention: stored } } });
     await end;
     expect(app.cache.get('userpref:hash')).toBe('newest');
   },

@@ -1,4 +1,4 @@
-import { isNil } from 'lodash-es';
+import { every, isNil } from 'lodash-es';
 import { app } from '../../framework/app';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import type { LocalNotification } from '../../plugins/device-services';
@@ -194,7 +194,11 @@ export class PushNotifications {
     const save = new Promise<void>((resolve, reject) => {
       app.user.updatePreferences(preferences, (error) => (error ? reject(error) : resolve()));
     });
-    await save.finally(readUser);
+    await save.finally(readUser).catch((error: unknown) => {
+      const isSaved = (isOn: boolean, name: string) => Boolean(app.user.getPreference(name)) === isOn;
+      // Perhaps only the response got lost.
+      if (!every(preferences, isSaved)) throw error;
+    });
   }
 
   showLocalNotification({ title = '', body = '', data, id = '', delay = 0 }: LocalNotification): void {

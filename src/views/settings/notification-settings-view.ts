@@ -72,8 +72,10 @@ export class NotificationSettingsView extends StaticView {
         () => false,
       );
       app.syncAlertManager.hideSyncAlert();
+      // A request can fail although the server has saved the changes.
+      const reason = takeFailureText();
       if (isSaved) this.#tell('success', app.lang.get('LBL_SAVED'));
-      else this.#tell('error', app.lang.get('ERR_SYNC_FAILED'), takeFailureText());
+      else this.#tell('error', app.lang.get('ERR_SYNC_FAILED'), reason);
     }
     if (!this.disposed) app.controller.goBack();
   }
