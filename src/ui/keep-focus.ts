@@ -1,4 +1,5 @@
-import { holdCursor, isTextInput } from '../app/device/hold-cursor';
+import { holdCursor } from '../app/device/hold-cursor';
+import { isTextInput } from '../framework/utils/browser';
 
 /** What can have the focus. A screen's heading gets it when the screen opens, for screen readers. */
 const CONTROLS = 'a[href], button, input, select, textarea, h1';

@@ -1,3 +1,5 @@
+import { isTextInput } from '../../framework/utils/browser';
+
 /** Remembers the cursor or the selection of an input. The returned function sets it in the input's replacement. */
 export function holdCursor(input: Element | null): (successor?: Element) => void {
   // Some input types, such as date inputs, have no cursor.
@@ -12,8 +14,4 @@ export function holdCursor(input: Element | null): (successor?: Element) => void
     if (end === null || !value || !isTextInput(successor)) return;
     successor.setSelectionRange(start, isSelectedToEnd ? successor.value.length : end);
   };
-}
-
-export function isTextInput(element?: unknown): element is HTMLInputElement | HTMLTextAreaElement {
-  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 }

@@ -1,3 +1,4 @@
+import { isTextInput } from '../utils/browser';
 import type { Field } from './field';
 
 /** Renders a field. If the user is typing in it, waits until they leave the input. */
@@ -16,6 +17,5 @@ export function redrawField(field: Field): void {
 /** The field's input if the user is typing in it. The record only gets the text when they leave the input. */
 export function getTypedInput({ el }: Field): HTMLInputElement | HTMLTextAreaElement | undefined {
   const input = document.activeElement;
-  const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
-  return isText && el.contains(input) && input.value !== input.defaultValue ? input : undefined;
+  return isTextInput(input) && el.contains(input) && input.value !== input.defaultValue ? input : undefined;
 }

@@ -15,3 +15,7 @@ export function setCookie(
   // biome-ignore lint/suspicious/noDocumentCookie: web views on phones may lack the asynchronous cookie store
   document.cookie = parts.join('; ');
 }
+
+export function isTextInput(element?: unknown): element is HTMLInputElement | HTMLTextAreaElement {
+  return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+}

@@ -1,4 +1,4 @@
-import { isTextInput } from '../../app/device/hold-cursor';
+import { isTextInput } from '../../framework/utils/browser';
 import { goToEnd } from '../keep-focus';
 
 /**

@@ -11,6 +11,7 @@ import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
 import type { LoadOptions } from '../../framework/components/load-context';
+import { getTypedInput } from '../../framework/components/redraw-field';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
@@ -460,16 +461,8 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[] {
-    const input = document.activeElement;
-    const isText = input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement;
-    if (!isText || input.value === input.defaultValue) return [];
-    return this.#getFieldsAround(input).map(({ name }) => name);
-  }
-
-  /** Finds the fields that contain an element. */
-  #getFieldsAround(element: Element | null): Field[] {
     const fields = [...this.fields.values(), ...this.nestedFields.values()];
-    return fields.filter(({ el }) => el.contains(element));
+    return fields.filter(getTypedInput).map(({ name }) => name);
   }
 
   /** Writes text that is still being typed anywhere on the screen to its record. */
