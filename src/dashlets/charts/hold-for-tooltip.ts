@@ -49,7 +49,7 @@ export function holdForTooltip(chart: HTMLElement): void {
   chart.addEventListener(
     'mouseover',
     (event) => {
-      if (event.isTrusted && !isTouched && matchMedia('(hover: none)').matches) event.stopPropagation();
+      if (!isTouched && matchMedia('(hover: none)').matches) event.stopPropagation();
     },
     { capture: true },
   );

@@ -3,8 +3,8 @@ import { goToEnd } from '../keep-focus';
 
 /**
  * Selects the text of an input that gets the focus inside an element of class "typed-over": a number or a suggested name.
- * What the user types replaces it, instead of mixing with it. Another tap sets the cursor. After a tap on its label, other
- * text goes on at its end.
+ * What the user types replaces it, instead of mixing with it. Another tap sets the cursor. In all other inputs, a tap on
+ * the label puts the cursor behind the text.
  */
 export function typeOver(): void {
   let pressed: EventTarget | null = null;
