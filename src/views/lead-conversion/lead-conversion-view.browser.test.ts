@@ -100,33 +100,23 @@ test('keeps a new record selected when the search for duplicates ends late', asy
   expect(getChoices()).toEqual(entered);
 });
 
-test('does not convert a lead that another user has converted in the meantime', async () => {
+test.each([
+  ['another user has converted it in the meantime', ['Converted'], 'already converted', false],
+  ['the second try shows that the first one did it', ['New', 'Converted'], 'successfully converted', true],
+])('does not convert a lead twice: %s', async (_how, states, message, isDone) => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
   const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
   if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
-  const conversion = wizard.convert();
-  press('Yes');
-  await network.answer('Leads/l1', { ...LEAD, status: 'Converted' });
-  await conversion;
-  expect(document.body.textContent).toContain('already converted');
-  expect(wizard.disposed, 'the choices are still there').toBe(false);
-});
-
-test('takes a lead for converted whose second try shows that the first one was carried out', async () => {
-  await open();
-  await network.answer('Contacts/duplicateCheck', { records: [] });
-  const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
-  if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
-  for (const status of ['New', 'Converted']) {
+  for (const status of states) {
     const conversion = wizard.convert();
     press('Yes');
     await network.answer('Leads/l1?', { ...LEAD, status });
     if (status === 'New') await network.answer('Leads/l1/convert', { error: 'edit_conflict' }, 409);
     await conversion;
   }
-  expect(document.body.textContent).toContain('successfully converted');
-  expect(wizard.disposed).toBe(true);
+  expect(document.body.textContent).toContain(message);
+  expect(wizard.disposed, 'the choices are still there until it is done').toBe(isDone);
 });
 
 test('reports no crash when the session ends during the search for duplicates', async () => {
