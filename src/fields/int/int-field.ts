@@ -87,14 +87,11 @@ export class IntField extends TarvoField {
   override unformat(value: unknown): unknown {
     const typed = String(value ?? '');
     // An iPhone offers the decimal separator of its region. A comma that can't separate thousands is meant as a point.
-    const text =
-      this.inputMode === 'decimal'
-        ? typed.replace(/^(?!-?[1-9]\d{0,2},\d{3}$)(-?\d*),(\d*)$/, '$1.$2')
-        : typed;
-    const number = this.readNumber(text);
+    const meant = this.inputMode === 'decimal' ? typed.replace(',', '.') : typed;
+    const number = this.readNumber(typed) || this.readNumber(meant);
     return number
       ? formatNumber(number, countDecimals(this.inputFormat, this.isFloat))
-      : toInvalidNumber(text);
+      : toInvalidNumber(typed);
   }
 
   /** Reads a number in the user's format as plain decimal text, which is empty if it isn't one. */
