@@ -45,6 +45,7 @@ export class TextareaEditView extends StaticView {
     this.#edited.begin();
   }
 
+  /** For the code that opens the screen. A text that differs from the record's counts as a change. */
   setValue(text: string): void {
     const isReadOnly = Boolean(this.context.get('isReadOnly'));
     const $text = this.$(this.editElTag).val(text).prop('readonly', isReadOnly);
