@@ -98,6 +98,12 @@ journey(
 
 /** A script that fails where it can, and replaces much of the app. */
 const busyExtension = `<script type="module">
+  const fail = () => { throw new Error('The extension fails'); };
+  app.customizationApi.setConfigOverrideFn(fail);
+  app.customizationApi.registerMainMenuItem({ label: 'Robots', route: 'Robots', isVisible: fail });
+  app.customizationApi.registerRecordAction({
+    name: 'robot', label: 'Send a robot', types: ['right-menu-detail'], stateHandlers: { isVisible: fail },
+  });
   for (const name of ['app:init', 'app:start', 'app:sync', 'app:sync:complete']) {
     app.events.on(name, () => { throw new Error('The extension fails on ' + name); });
   }
@@ -105,7 +111,13 @@ const busyExtension = `<script type="module">
 
   await app.areas.loadViews([{ baseType: 'edit' }]);
   const Form = app.componentRegistry.getViewClass('edit');
-  app.customizationApi.register(class extends Form {}, { baseType: 'edit' });
+  class WatchingForm extends Form {
+    initialize(options) {
+      super.initialize(options);
+      this.qxContext.addListener('name', fail);
+    }
+  }
+  app.customizationApi.register(WatchingForm, { baseType: 'edit' });
 
   class MarkedPhone extends app.componentRegistry.getFieldClass({ baseType: 'phone' }) {
     _render() {
@@ -148,7 +160,9 @@ journey(
     await page.goto('/#Opportunities');
     await page.getByText('Won!').waitFor();
     await page.goto('/#Accounts/bakery');
-    await page.getByText('Extension 7').waitFor();
+    await page.getByText('Extension 7').first().waitFor();
+    await page.goto('/#Accounts/bakery/edit');
+    await page.getByRole('button', { name: 'Save' }).waitFor();
     await page.goto('/#Dashboards/day/d3');
     await page.locator('.fv-chart .fv-slice').waitFor();
 

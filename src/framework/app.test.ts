@@ -106,7 +106,7 @@ test('a failed sync reports its error, and records still get their classes', asy
   expect(await sync()).toBeUndefined();
 });
 
-test('a listener that fails is logged, and stops neither the others nor the app', async () => {
+test('a listener or callback that fails is logged, and stops neither the others nor the app', async () => {
   const error = new Error('faulty');
   const heard: string[] = [];
   const failures: unknown[] = [];
@@ -124,6 +124,11 @@ test('a listener that fails is logged, and stops neither the others nor the app'
   }
   start({});
   app.start();
+  app.sync({
+    callback() {
+      throw error;
+    },
+  });
   await sync();
   syncMetadata.mockImplementationOnce((callback) => callback(error));
   expect(await sync()).toBe(error);
@@ -133,7 +138,7 @@ test('a listener that fails is logged, and stops neither the others nor the app'
     ...['app:init', 'app:start', 'first screen'],
     ...[...whole, 'app:sync', 'app:sync:error', ...whole],
   ]);
-  expect(failures).toEqual(Array(8).fill(error));
+  expect(failures).toEqual(Array(9).fill(error));
 });
 
 test('the chosen language is stored before the user is loaded, and its labels are loaded', async () => {

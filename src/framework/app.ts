@@ -6,6 +6,7 @@ import { syncWithServer } from './app-sync';
 import { VetoEmitter } from './before-events';
 import { addCrashReportBreadcrumb } from './breadcrumbs';
 import { callListeners } from './call-listeners';
+import { callSafely } from './call-safely';
 import type { AppEvents, EventHub } from './event-hub';
 import type { ServerInfo } from './metadata/metadata-types';
 import type { Bean } from './records/bean';
@@ -215,7 +216,7 @@ export class Application extends VetoEmitter {
       const callbacks = this.#syncCallbacks;
       this.#syncCallbacks = [];
       this.#isSyncing = false;
-      for (const callback of callbacks) callback(error);
+      for (const callback of callbacks) callSafely('A callback of the sync', () => callback(error));
     }
   }
 

@@ -1,4 +1,4 @@
-import { app } from './app';
+import { callSafely } from './call-safely';
 import type { Emitter } from './emitter';
 
 interface Listener {
@@ -26,11 +26,8 @@ export function callListeners(
     ...all.map((listener) => ({ listener, args: [name, ...args] })),
   ];
   for (const { listener, args } of calls) {
-    try {
-      listener.callback.apply(listener.ctx, args);
-    } catch (error) {
-      if (owner && listener.context === owner) throw error;
-      app.logger.error(`A listener of "${name}" has failed: `, error);
-    }
+    const call = () => listener.callback.apply(listener.ctx, args);
+    if (owner && listener.context === owner) call();
+    else callSafely(`A listener of "${name}"`, call);
   }
 }

@@ -1,6 +1,7 @@
 import { isDashletClass } from '../app/dashboards/dashboards-manager';
 import type { AddRoutesOptions, RouteDefinition } from '../app/navigation/step-registry';
 import { type AppConfig, app } from '../framework/app';
+import { callSafely } from '../framework/call-safely';
 import type { ComponentClass } from '../framework/components/component-classes';
 import { generateUUID } from '../framework/utils/uuid';
 import type { Registration } from './component-registry';
@@ -77,7 +78,9 @@ export class CustomizationApi {
 
   /** Returns the added menu items that are currently visible. */
   getCustomMainMenuItems(): MainMenuItem[] {
-    return this.#mainMenuItems.filter(({ isVisible }) => !isVisible || isVisible());
+    return this.#mainMenuItems.filter(
+      ({ label, isVisible }) => !isVisible || callSafely(`isVisible of the menu item "${label}"`, isVisible),
+    );
   }
 
   /** Adds screens: immediately if the navigation is running, otherwise right after the app's own. */

@@ -10,6 +10,7 @@ import {
 } from '../../expressions/index';
 import { isEqualLoosely, isTruthy } from '../../expressions/values';
 import { app } from '../../framework/app';
+import { callSafely } from '../../framework/call-safely';
 import type { Field } from '../../framework/components/field';
 import { type FieldNotes, FieldStates } from '../../framework/components/field-states';
 import type { View } from '../../framework/components/view';
@@ -112,7 +113,9 @@ export class DorvaneExpressionContext {
     );
     if (!source || isKnown) return;
     this.#callbacks.push({ name, callback, scope });
-    this.#listener.listenTo(source, `change:${name}`, (...news) => callback.apply(scope, news));
+    this.#listener.listenTo(source, `change:${name}`, (...news) =>
+      callSafely(`A listener to changes of "${name}"`, () => callback.apply(scope, news)),
+    );
   }
 
   setFieldRequired(name: string, isRequired: Value | boolean): void {

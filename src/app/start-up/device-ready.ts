@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { callSafely } from '../../framework/call-safely';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 import { logError, logProd } from '../logger';
 import { createClientInfo } from './client-info';
@@ -12,7 +13,7 @@ import { appInit, postInit, preInit } from './start-up-steps';
 export async function deviceReady(): Promise<void> {
   logProd('Device is ready.');
   app.isNative = hasNativeBridge();
-  app.tarvo.overrideConfig?.(app.config);
+  callSafely('The function that changes the settings', () => app.tarvo.overrideConfig?.(app.config));
   app.clientInfo = createClientInfo();
   try {
     await preInit();

@@ -163,10 +163,16 @@ export class Field extends Component {
    * then calls `place`.
    */
   draw(): string {
-    if (!this.isDrawnByView || !this.triggerBefore('render')) return '';
-    this.prepareTemplate();
-    this.#isDrawnAhead = true;
-    return this.#getMarkup();
+    try {
+      if (!this.isDrawnByView || !this.triggerBefore('render')) return '';
+      this.prepareTemplate();
+      this.#isDrawnAhead = true;
+      return this.#getMarkup();
+    } catch {
+      // The field is rendered again in its place, which reports the error.
+      this.#isDrawnAhead = false;
+      return '';
+    }
   }
 
   /** A class with its own `_render` expects it to run also for the first time. */

@@ -63,17 +63,31 @@ test('renders the fields of the metadata and keeps them up to date, and escapes 
   expect(view.getField('status', view.model)?.def.type).toBe('enum');
 });
 
-test('a field that throws does not affect the others, and the user is told', () => {
-  class FailingField extends Field {
-    override format(): never {
-      throw new Error('broken');
-    }
+function fail(): never {
+  throw new Error('broken');
+}
+
+class FailingFormat extends Field {
+  override format(): never {
+    return fail();
   }
-  app.componentRegistry.getFieldClass = vi.fn().mockReturnValueOnce(FailingField);
-  const view = openDetail();
-  expect(view.$el.text()).toBe('New');
-  expect(app.error.handleRenderError).toHaveBeenCalledWith(view, '_renderField', view.getField('name'));
-});
+}
+
+class FailingTemplate extends Field {
+  override _loadTemplate(): void {
+    this.template = fail;
+  }
+}
+
+test.each([FailingFormat, FailingTemplate])(
+  '%o does not affect the other fields, and the user is told',
+  (FailingField) => {
+    app.componentRegistry.getFieldClass = vi.fn().mockReturnValueOnce(FailingField);
+    const view = openDetail();
+    expect(view.$el.text()).toBe('New');
+    expect(app.error.handleRenderError).toHaveBeenCalledWith(view, '_renderField', view.getField('name'));
+  },
+);
 
 test('a field shows the value that another one has set while the view was drawn', () => {
   class StatusField extends Field {

@@ -133,7 +133,7 @@ export class View extends Component {
         if (!field) return placeholder;
         coming.delete(Number(id));
         // A fieldset contains the placeholders of its members.
-        return `<span sfuuid="${id}">${draw(drawField(field))}</span>`;
+        return `<span sfuuid="${id}">${draw(field.draw())}</span>`;
       });
     return draw(markup);
   }
@@ -257,14 +257,5 @@ export class View extends Component {
   setFieldMeta(name: string, values: Partial<ViewField>): void {
     this.meta = deepCopy(this.meta);
     Object.assign(this.getFieldMeta(name, true) ?? {}, values);
-  }
-}
-
-/** A field that fails is rendered again in its place, which reports the error. */
-function drawField(field: Field): string {
-  try {
-    return field.draw();
-  } catch {
-    return '';
   }
 }

@@ -69,6 +69,17 @@ test.each([
   expect(service.answers).toEqual([]);
 });
 
+test('the user is told as usual if the handler of an extension fails', () => {
+  const service = new NotingErrorService();
+  Object.assign(service, {
+    handleServerError() {
+      throw new Error('faulty');
+    },
+  });
+  service.handleHttpError(new HttpError({ xhr: { status: 500 } }));
+  expect(service.answers).toEqual(['fallback']);
+});
+
 test("a server's code reaches no method of the app, even if an extension has replaced it", () => {
   const service = new NotingErrorService();
   const handleNotFoundError = vi.fn();

@@ -2,6 +2,7 @@ import { upperFirst } from 'lodash-es';
 import { HttpError } from '../api/http-error';
 import { app } from '../app';
 import { addCrashReportBreadcrumb } from '../breadcrumbs';
+import { callSafely } from '../call-safely';
 import type { LabelContext } from '../language/language';
 import { type FailedComponent, showRenderError } from './render-errors';
 
@@ -90,7 +91,13 @@ export class ErrorService {
   handleHttpError(error: HttpError, record?: unknown, options?: Record<string, unknown>): void {
     addCrashReportBreadcrumb('handleHttpError', { code: error.code, status: error.status });
     const handler = this.statusCodes[error.status] ?? this.#getDefaultHandler(error.status);
-    handler.call(this, error, record, options);
+    const handle = () => {
+      handler.call(this, error, record, options);
+      return true;
+    };
+    // If an extension's handler fails, the user still learns of the error, and the caller goes on.
+    const isHandled = callSafely(`The handler of status ${error.status}`, handle);
+    if (!isHandled) this.handleStatusCodesFallback(error, record, options);
   }
 
   /** Handles all failures without a handler of their own. */

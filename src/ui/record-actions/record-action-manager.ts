@@ -1,6 +1,7 @@
 import { sortBy, uniqBy } from 'lodash-es';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
+import { callSafely } from '../../framework/call-safely';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { BuiltInActions } from './built-in-actions';
@@ -93,7 +94,8 @@ function collectActions(
 function addStates(action: RecordAction, view: ActionView, model: ActionRequest['model']): RecordAction {
   for (const [state, decide] of Object.entries(action.stateHandlers ?? {})) {
     // In a place for lists, the actions expect a collection.
-    action[state] ??= Boolean(decide.call(action, view, model as TarvoBean));
+    const getState = () => decide.call(action, view, model as TarvoBean);
+    action[state] ??= Boolean(callSafely(`${state} of the action "${action.name}"`, getState));
   }
   return Object.assign(action, { isVisible: action.isVisible ?? true, isEnabled: action.isEnabled ?? true });
 }
