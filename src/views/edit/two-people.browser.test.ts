@@ -10,6 +10,7 @@ import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
 import { TestDevice } from './simulation/test-device';
+import { type } from './test-form';
 import {
   create,
   openForm,
@@ -411,3 +412,15 @@ test.each(MODES)(
     expect(Number((await read('RevenueLineItems/line-item-1')).likely_case)).toBe(400);
   },
 );
+
+test('the changes of a colleague arrive while an amount is being typed', async () => {
+  await start();
+  const id = await create('Accounts', { name: 'Mill', currency_id: 'usd', annual_revenue: 500 });
+  const { form, record } = await openForm(`Accounts/${id}/edit`);
+  type('annual_revenue', '4');
+  await sendAsColleague('PUT', `Accounts/${id}`, { website: 'theirs' });
+  await form.readStoredRecord({ date_modified: '2030-01-01T00:00:00Z' });
+  expect(record.get('website')).toBe('theirs');
+  await form.save();
+  expect(await read(`Accounts/${id}`)).toMatchObject({ annual_revenue: '4', website: 'theirs' });
+});

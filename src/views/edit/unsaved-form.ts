@@ -27,8 +27,8 @@ export interface FileOperation {
   isUnanswered?: boolean;
 }
 
-/** Stands for text that the record doesn't have yet. */
-const TYPING = Symbol('typing');
+/** Stands for text that the record doesn't have yet. Like the number for a text that is none, it equals no other value. */
+const TYPING = Number.NaN;
 
 /** The form that edits the record. */
 interface EnteringForm {
