@@ -47,8 +47,10 @@ it('on an iPhone, ignores the days that the wheels pass until the user leaves th
 it('on an iPhone, clears a day that was just entered', () => {
   Object.assign(app.platform, { ios: true, phone: true });
   const field = openField('edit', { type: 'date' }, { name: '' });
-  field.$('input').trigger('focus').val('2024-02-29');
+  // An input with text has a cross.
+  field.$('input').trigger('focus').val('2024-02-29').parent().addClass('not-empty');
   field.$('.clear-button').trigger('click');
+  expect(field.$('.not-empty')).toHaveLength(0);
   field.$('input').trigger('blur');
   expect([field.$('input').val(), field.model.get('name')]).toEqual(['', '']);
 });

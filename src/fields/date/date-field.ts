@@ -84,6 +84,7 @@ export class DateField extends TarvoField {
   onClear(): boolean {
     this.$(this.fieldTag).val('');
     this.handleValueChange();
+    this.toggleControls();
     return false;
   }
 
