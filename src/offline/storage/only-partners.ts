@@ -3,11 +3,12 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { TableLink } from '../sql/links';
-import { isLinkRow, type LinkRow, type LogRow } from '../sql/log-row';
+import { isLinkRow, type LinkRow, type LogRow, type RecordRow } from '../sql/log-row';
 import { selectOldestTransactions, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import type { LogUpdate } from './log-update';
 import { listOnlyPartners } from './related-fields';
+import { WaitingChanges } from './waiting-changes';
 
 /**
  * A record and the column in which it shows its only partner: within one module, it can show others in other columns. Empty
@@ -16,6 +17,7 @@ import { listOnlyPartners } from './related-fields';
 type Place = `${string} ${string}` | '';
 
 const placeOf = (column: string, id: unknown): Place => (id ? `${column} ${id}` : '');
+const columnOf = (place: Place) => place.slice(0, place.indexOf(' '));
 const idOf = (place: Place): string => place.slice(place.indexOf(' ') + 1);
 
 /** A change that chose or removed the only partner of a record, which can have no other one either. */
@@ -88,6 +90,35 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
     }
     update.add(...showPairs(model, all, pairs));
   }
+}
+
+/**
+ * The server has carried out a choice, which has also changed the partners of other records. Their waiting changes continue
+ * from there: nobody else has changed anything.
+ */
+export async function noteParting(update: LogUpdate, row: LogRow): Promise<void> {
+  for (const { own, before, after, takenFrom } of listChoices(update.session.model, row)) {
+    const places = uniq(compact([before, after, takenFrom]));
+    for (const place of places) {
+      const [column, id] = [columnOf(place), idOf(place)];
+      const { rows } = await WaitingChanges.of(update.session, [id]);
+      const isNext = (other: LogRow): other is RecordRow =>
+        !isLinkRow(other) && other._tx_bean_id === id && column in (other._tx_updated_fields ?? {});
+      const next = rows.find(isNext);
+      const fields = next?._tx_updated_fields ?? {};
+      const { [column]: change } = fields;
+      if (!next || !change) continue;
+      const before = place === after ? idOf(own) : '';
+      update.change({ ...next, _tx_updated_fields: { ...fields, [column]: { ...change, before } } });
+    }
+  }
+}
+
+/** The places whose partner a change affects. */
+export function listAffected(model: OfflineModel, row: LogRow): Place[] {
+  return listChoices(model, row).flatMap(({ own, before, after, takenFrom }) =>
+    compact([own, before, after, takenFrom]),
+  );
 }
 
 /** Updates all pairs that the changes have made or parted. */

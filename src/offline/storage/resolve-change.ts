@@ -22,7 +22,7 @@ import { calculateAgain, listResults } from './calculated-values';
 import { isDifferent, SERVER_DATES } from './field-changes';
 import { LogUpdate } from './log-update';
 import type { StoredRecord } from './offline-storage';
-import { pairAgain } from './only-partners';
+import { noteParting, pairAgain } from './only-partners';
 import type { PushOutcome } from './push-outcome';
 import { removeRecords } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
@@ -77,6 +77,7 @@ async function accept(
   if (!isLinkRow(row)) forgetOlderValues(update, row, refused?.fields);
   if (refused && !isLinkRow(row)) refuse(update, keepRefused(row, refused.fields), refused);
   else update.end(row);
+  await noteParting(update, row);
   update.session.noteChange({ ...record, id });
   const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
   if (link) update.session.noteLinkChange(link, { id: row._tx_related_id ?? '', relatedId: id });

@@ -1,6 +1,7 @@
 import { intersection } from 'lodash-es';
 import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
 import type { OfflineModel } from '../sql/offline-model';
+import { listAffected } from './only-partners';
 import { isAbout, WaitingChanges } from './waiting-changes';
 
 /**
@@ -50,6 +51,8 @@ export class SendOrder {
     const listColumns = (each: LogRow, id: string) => [
       ...new WaitingChanges(this.#model, [each]).columnsOf(id),
     ];
+    const [own, others] = [row, earlier].map((each) => listAffected(this.#model, each));
+    if (intersection(own, others).length) return true;
     return [row._tx_bean_id, row._tx_related_id ?? ''].some(
       (id) => intersection(listColumns(row, id), listColumns(earlier, id)).length > 0,
     );

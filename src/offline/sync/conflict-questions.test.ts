@@ -147,6 +147,29 @@ test('a change waits for the next sync if a colleague is faster each time', asyn
   expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ name: 'own', phone_office: '3' });
 });
 
+test.each([undefined, 0, 1, 2, 3, 4])(
+  'nobody is asked about only partners that the user has chosen from both sides; lost answer: %s',
+  async (lost) => {
+    const ids = ['c1', 'c2', 'c3'];
+    for (const id of ids) await server.act('POST Contacts', { id, last_name: id });
+    const { changes, copies, records: stored } = phone.layers.storage;
+    const records = ids.map((id) => structuredClone(server.crm.records.get('Contacts', id)));
+    await copies.saveRecords({ module: 'Contacts', records, isWhole: true });
+    for (const [id, deputy_id] of ['c1 c2', 'c3 c1', 'c1 ', 'c3 c1', 'c1 c2'].map((pair) =>
+      pair.split(' '),
+    )) {
+      await changes.update('Contacts', { id: String(id), deputy_id });
+    }
+    if (lost !== undefined) server.fault = { in: lost, fault: { cut: 'after' } };
+    for (let count = 0; count < 3; count += 1) await sync();
+    expect([phone.questions, await phone.readLog()]).toEqual([[], []]);
+    const readAll = async () =>
+      Promise.all(ids.map(async (id) => (await stored.read('Contacts', id))?.deputy_id));
+    expect(await readAll()).toEqual(['c2', 'c1', '']);
+    expect(ids.map((id) => server.crm.records.get('Contacts', id).deputy_id)).toEqual(['c2', 'c1', '']);
+  },
+);
+
 test('nobody is asked about the values of a record that the user has deleted since', async () => {
   await meetConflict();
   await answer(0);
