@@ -53,8 +53,10 @@ export class SyncManager {
     }
   }
 
+  /** While the server can't be reached, only the status monitor asks for it, and less and less often. */
   readonly #runSoon = (): void => {
-    this.sync();
+    const isSearched = app.config.offline.debug.monitorStatus && app.offline?.status?.noConnection;
+    if (!isSearched) this.sync();
   };
 
   readonly #onChange = (): void => {

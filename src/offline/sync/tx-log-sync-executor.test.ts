@@ -54,6 +54,20 @@ test('a change that gets no answer does not block others, and is sent when possi
   expect(await listWaiting()).toEqual([]);
 });
 
+test('waiting changes are not sent again and again while the server can not be reached', async () => {
+  await rename('a1', 'Mill');
+  const { requests } = server;
+  for (const noConnection of [true, false]) {
+    Object.assign(app.offline?.status ?? {}, { noConnection });
+    await vi.advanceTimersByTimeAsync(60_000);
+    await settle();
+    expect([server.requests > requests, (await listWaiting()).length]).toEqual([
+      !noConnection,
+      noConnection ? 1 : 0,
+    ]);
+  }
+});
+
 test('the time of the last synchronization is that of an answer of the CRM', async () => {
   await rename('a1', 'Mill');
   // A Wi-Fi answers with a page of its own.
