@@ -1,4 +1,5 @@
 import { isUndefined, omitBy, pick, range } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
 import type { ScreenOptions } from '../../app/screens/screen-options';
@@ -401,6 +402,8 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   #showRefusal(): void {
+    // The notice replaces the alert.
+    takeFailureText();
     this.$el.html(app.template.render('list-not-authorized', this));
   }
 
