@@ -45,6 +45,7 @@ export const editing = {
   LBL_ZULO_LABEL_DUEDATE: 'Due date',
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',
   WARN_MOBILE_LINK_LOST: '{{module}} "{{name}}" has been deleted by somebody else and could not be added.',
+  WARN_MOBILE_LINK_REFUSED: '{{module}} "{{name}}" could not be added: you may not change it.',
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
   LBL_DROPDOWN_VIEW_CHANGE_INFO: 'An edit you made to this record has changed this view.',
   LBL_LOCKED_FIELD_RECORD_VIEW_WARNING:

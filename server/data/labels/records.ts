@@ -83,6 +83,8 @@ export const records = {
   ),
   WARN_MOBILE_LINK_LOST:
     '{{module}} „{{name}}“ wurde von jemand anderem gelöscht und ließ sich nicht hinzufügen.',
+  WARN_MOBILE_LINK_REFUSED:
+    '{{module}} „{{name}}“ ließ sich nicht hinzufügen: Sie dürfen den Datensatz nicht ändern.',
   WARN_STATUS_CHANGED: 'Jemand hat den Status geändert: {{{status}}}',
   ERR_MOBILE_RECORD_NOT_STORED:
     'Dieser Datensatz liegt nicht auf diesem Gerät. Er lässt sich nur mit Verbindung öffnen.',

@@ -20,6 +20,11 @@ export function tellOfLostParent(parent: Bean): void {
   warn(getRecordName(parent) ? 'WARN_MOBILE_LINK_LOST' : 'ERR_OFFLINE_SYNC_GONE', parent);
 }
 
+/** Tells the user that they may not link a record. */
+export function tellOfRefusedLink(record: Bean): void {
+  warn('WARN_MOBILE_LINK_REFUSED', record);
+}
+
 function warn(label: string, record: Bean): void {
   const { id, module } = record;
   showLastingAlert(`lost_record_${id}`, {

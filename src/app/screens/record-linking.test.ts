@@ -30,6 +30,36 @@ test.each<[what: string, ids: string[], deleted: string[], isOver: boolean, isOn
   ]);
 });
 
+test('the selection ends with a word about each record that the user may not link', async () => {
+  const network = startApp();
+  const navigate = vi.fn();
+  Object.assign(app, {
+    controller: { navigate, layoutManager: { invalidateLayouts: vi.fn(), watchShown: () => () => true } },
+    syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
+  });
+  const choose = async (...ids: string[]) => {
+    const contacts = ids.map((id) => app.data.createBean('Contacts', { id }));
+    const linking = linkRecords(contacts, {
+      parentModule: 'Accounts',
+      parentModelId: 'a1',
+      link: 'contacts',
+    });
+    await network.answer('link/contacts/c1', { error: 'not_authorized' }, 403);
+    if (ids.includes('c2')) await network.answer('link/contacts/c2', {});
+    await network.answer('Contacts/c1?', { id: 'c1' });
+    await linking;
+  };
+  // This may be about the account.
+  await choose('c1');
+  expect([app.alert.show, navigate].map((each) => vi.mocked(each).mock.calls.length)).toEqual([1, 0]);
+  await choose('c1', 'c2');
+  expect(app.alert.show).toHaveBeenLastCalledWith(
+    'lost_record_c1',
+    expect.objectContaining({ messages: expect.stringContaining('you may not change it') }),
+  );
+  expect(navigate).toHaveBeenCalledOnce();
+});
+
 test('the related list reloads if only some of the records were linked', async () => {
   const network = startApp();
   const [navigate, invalidateLayouts] = [vi.fn(), vi.fn()];
@@ -42,7 +72,7 @@ test('the related list reloads if only some of the records were linked', async (
   await network.answer('link/contacts/c1', {});
   await network.answer('link/contacts/c2', {}, 500);
   await network.answer('Contacts/c2?', { id: 'c2' });
-  await linking;
+  expect((await linking).map(({ id }) => id)).toEqual(['c1']);
   expect(navigate).not.toHaveBeenCalled();
   expect(invalidateLayouts).toHaveBeenCalledWith(
     expect.objectContaining({ list: { modules: ['Contacts'] } }),

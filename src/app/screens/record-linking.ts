@@ -1,7 +1,9 @@
 import { difference } from 'lodash-es';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { takeDeletedLinks } from '../errors/deleted-links';
+import { tellOfRefusedLink } from '../errors/lost-record-alert';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 import type { ScreenComponent, ScreenLayout } from './screen-layout';
 import type { ScreenPlace } from './screen-options';
@@ -9,6 +11,7 @@ import type { ScreenPlace } from './screen-options';
 /** A list from which the user picks records. */
 interface RecordPicker extends ScreenComponent {
   getSelectedModels(): TarvoBean[];
+  deselect(records: TarvoBean[]): void;
   onHeaderSaveClick(): unknown;
 }
 
@@ -19,7 +22,8 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
   if (!picker) return;
   if (layout.getDefinition().multiselect) {
     picker.onHeaderSaveClick = () => {
-      linkRecords(picker.getSelectedModels(), place);
+      // If the screen stays open, only the others are still to be linked.
+      linkRecords(picker.getSelectedModels(), place).then((linked) => picker.deselect(linked));
       return true;
     };
   } else {
@@ -28,31 +32,34 @@ export function linkChosenRecords(layout: ScreenLayout, place: ScreenPlace): voi
 }
 
 /**
- * Links the records one by one. If one fails, the screen stays open, except when the only reason is that some of the
- * records were deleted.
+ * Links the records one by one, and returns those that are linked. If one fails, the screen stays open, except when
+ * nothing is left to do: the others were deleted, or the user may not link them.
  */
-export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Promise<void> {
+export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Promise<TarvoBean[]> {
   const { parentModule = '', parentModelId, link = '' } = place;
   const [first] = records;
-  if (!first) return;
+  if (!first) return [];
   const parent = app.data.createBean(parentModule, { id: parentModelId });
   const { layoutManager } = app.controller;
   const isOnShow = layoutManager.watchShown();
-  const failed: TarvoBean[] = [];
-  let failure: unknown;
+  const failures = new Map<TarvoBean, unknown>();
   app.syncAlertManager.pause('update', parent);
   for (const record of records) {
     const related = app.data.createRelatedBean(parent, record.id ?? null, link);
     await related.saveAsync(null, { relate: true, fields: ['id'] }).catch((error) => {
-      failed.push(record);
-      failure = error;
+      failures.set(record, error);
     });
   }
+  const failed = [...failures.keys()];
   const deleted = await takeDeletedLinks(failed);
   const linked = difference(records, failed);
   const isAnyLinked = linked.length > 0;
-  const isDone = deleted.length === failed.length && isAnyLinked;
-  app.syncAlertManager.resume('update', parent, isDone ? undefined : failure);
+  // If others were linked, it isn't the parent that the user may not change.
+  const refused = isAnyLinked ? failed.filter((record) => isForbidden(failures.get(record))) : [];
+  if (refused.length) app.alert.dismiss('not_found_error');
+  for (const record of refused) tellOfRefusedLink(record);
+  const isDone = deleted.length + refused.length === failed.length && isAnyLinked;
+  app.syncAlertManager.resume('update', parent, isDone ? undefined : [...failures.values()].at(-1));
   // If only some of the records were linked, the lists must show those when the user returns. Linked records may show
   // their new parent.
   if (isAnyLinked) {
@@ -62,4 +69,7 @@ export async function linkRecords(records: TarvoBean[], place: ScreenPlace): Pro
     });
   }
   if (isDone && isOnShow()) app.controller.navigate({ initiator: NavigationInitiator.RELATE });
+  return linked;
 }
+
+const isForbidden = (error: unknown) => error instanceof HttpError && error.isForbidden;

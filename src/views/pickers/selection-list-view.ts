@@ -105,6 +105,11 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
     return ids.map((id) => known[id] ?? app.data.createBean(this.module, { id }));
   }
 
+  deselect(records: TarvoBean[]): void {
+    const list = this.getCurrentList();
+    for (const { id, cid } of records) list?.toggleItemSelected(id ?? cid, false);
+  }
+
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
     const events = super.getChildViewEvents(child);
     if (!(child instanceof AssociateListView)) return events;
