@@ -24,13 +24,14 @@ export function keepFocus($element: JQuery, draw: () => void): void {
 
 /**
  * Remembers the text that is being typed, as it is: without the formats that the record gives it. The returned function
- * goes on with it in the input's replacement.
+ * gives the focus to the control's replacement, and goes on with the text there.
  */
-export function holdTyping(input: Element | null): (successor?: Element) => void {
-  const placeCursor = holdCursor(input);
-  if (!isTextInput(input)) return () => {};
-  const { value, defaultValue } = input;
+export function holdTyping(control: Element | null): (successor?: HTMLElement) => void {
+  const placeCursor = holdCursor(control);
+  if (!isTextInput(control)) return (successor) => successor?.focus();
+  const { value, defaultValue } = control;
   return (successor) => {
+    successor?.focus();
     if (!isTextInput(successor)) return;
     document.execCommand('selectAll');
     // Afterwards the cursor is at the end, also in inputs that don't tell its position.

@@ -266,10 +266,7 @@ export class EditView extends RecordView implements ActionHandlers {
     super._render();
     // A new form is at the top already. Scrolling it there would force a layout before the header exists.
     if (scrollTop) this.$('.scroll').scrollTop(scrollTop);
-    if (!goOnTyping) return;
-    const successor = findSuccessor(control);
-    successor?.focus();
-    goOnTyping(successor);
+    goOnTyping?.(findSuccessor(control));
   }
 
   /** The field of each control, and its place there: a field can have several, such as a date and a time. */

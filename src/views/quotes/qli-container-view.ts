@@ -179,9 +179,7 @@ export class QliContainerView extends ContainerView {
     // The items that were loaded again are other objects.
     const isSame = (other: TarvoBean) => other === model || (model.id && other.id === model.id);
     const field = this.#groupFields.find((other) => other.name === name && isSame(other.model));
-    const successor = field?.$(`[name="${activeElement?.getAttribute('name')}"]`).get(0);
-    successor?.focus();
-    goOnTyping(successor);
+    goOnTyping(field?.$(`[name="${activeElement?.getAttribute('name')}"]`).get(0));
   }
 
   get #groupFields(): Field[] {
