@@ -186,8 +186,8 @@ export function treeChart(): TreeChart {
       .data(nodes.slice(1), getKey)
       .join(
         (enter) => {
-          const link = enter.append('path').attr('class', 'link').attr('fill', 'none').attr('stroke', '#bbb');
-          return source ? link.attr('d', drawAt(source.before)).attr('opacity', 0) : link;
+          const path = enter.append('path').attr('class', 'link').attr('fill', 'none').attr('stroke', '#bbb');
+          return source ? path.attr('d', drawAt(source.before)).attr('opacity', 0) : path;
         },
         (known) => known,
         (gone) => leave(gone, source, ({ after }) => gone.attr('d', drawAt(after))),
