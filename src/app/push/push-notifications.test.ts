@@ -45,13 +45,20 @@ test.each<[what: string, isAnswered: boolean, stored: boolean]>([
   async (_what, isAnswered, stored) => {
     Object.assign(app, { network: { type: 'wifi' } });
     app.cache.set('userpref:hash', 'old');
-    const saving = new PushNotifications().saveKorvelSettings({ on_mention: true });
+    const save = (isOn: boolean) => new PushNotifications().saveKorvelSettings({ on_mention: isOn });
+    const saving = save(true);
     const end = stored ? saving : expect(saving).rejects.toThrow();
     const request = await network.next('me/preferences');
     expect(app.cache.get('userpref:hash')).toBeUndefined();
     await (isAnswered ? request.answer({ _hash: 'newer' }) : request.fail('error'));
     await network.answer('/me?', { current_user: { _hash: 'newest', preferences: { on_mention: stored } } });
     await end;
+    expect(app.cache.get('userpref:hash')).toBe('newest');
+    // Without any answer, the server may have changed nothing.
+    const isLost = expect(save(!stored)).rejects.toThrow();
+    await (await network.next('me/preferences')).fail('error');
+    await (await network.next('/me?')).fail('error');
+    await isLost;
     expect(app.cache.get('userpref:hash')).toBe('newest');
   },
 );

@@ -175,14 +175,20 @@ test('a request with outdated hashes is sent again once the app has newer ones, 
   const outdated = { error: 'metadata_out_of_date' };
   send('a', 'update');
   send('b');
+  send('failed', 'update');
   await network.last('/b').answer(outdated, 412);
   expect(events).toEqual(['b metadata_out_of_date', 'b complete']);
   keyValueStore.set('meta:hash', 'h2');
+  // The server may have carried it out.
+  await network.last('/failed').fail('timeout');
   await network.last('/a').answer(outdated, 412);
   expect(network.last('/a')).toMatchObject({ body: '{}', headers: { 'X-Metadata-Hash': 'h2' } });
   await network.last('/a').answer(outdated, 412);
-  expect(events.slice(2)).toEqual(['a metadata_out_of_date', 'a complete']);
-  expect(network.sent).toHaveLength(3);
+  expect(events.slice(2)).toEqual([
+    ...['failed timeout', 'failed complete'],
+    ...['a metadata_out_of_date', 'a complete'],
+  ]);
+  expect(network.sent).toHaveLength(4);
 });
 
 test('a new token that is refused as well ends the session instead of being renewed again', async () => {

@@ -104,7 +104,7 @@ test('an interrupted download continues where it stopped, and later ones only re
   await expect.poll(countStored).toEqual({ Accounts: 5, Calls: 5 });
 });
 
-test('a module that gets new fields is read from the start, also during its download', async () => {
+test('a module that gets new fields is read from the start, also during its last page', async () => {
   const download = startDownload();
   const stored = vi.spyOn(ground.storage.records, 'getStoredFields');
   const addField = () => {
@@ -113,7 +113,7 @@ test('a module that gets new fields is read from the start, also during its down
     download.followMetadata();
   };
   answer = (...asked) => {
-    if (requests.length === 2) {
+    if (requests.length === 4) {
       answer = answerPage;
       addField();
     }
@@ -123,7 +123,7 @@ test('a module that gets new fields is read from the start, also during its down
   download.start();
   await waitForEnd();
   const whole = ['Accounts from 0', 'Accounts from 1', 'Accounts from 3', 'Accounts from 0'];
-  expect(requests).toEqual([...whole.slice(0, 2), ...whole]);
+  expect(requests).toEqual([...whole, ...whole]);
   expect(download.isOutdated('Accounts')).toBe(false);
 
   addField();

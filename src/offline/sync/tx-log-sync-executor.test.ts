@@ -313,6 +313,18 @@ test.each<[after: string, meet: () => Promise<unknown>]>([
   expect(await listWaiting()).toEqual([]);
 });
 
+test('nothing is left of a refused change of a series after a newer one has replaced its values', async () => {
+  const change = (name: string) =>
+    phone.layers.storage.changes.update('Accounts', { id: 'a1', name }, { isForSeries: true });
+  server.fault = { in: 0, fault: { status: 422 } };
+  await change('Tasting');
+  await sync();
+  expect(await listWaiting()).toEqual([['a1', '422']]);
+  await change('Dinner');
+  await sync();
+  expect(await listWaiting()).toEqual([]);
+});
+
 test.each([false, true])(
   'a new series that was deleted before it was sent leaves no events, with a lost answer: %s',
   async (isLost) => {

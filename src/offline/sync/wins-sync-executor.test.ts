@@ -29,13 +29,13 @@ beforeEach(async () => {
   );
 });
 
-async function answer(module: string, { filter, fields }: QueryParams): Promise<object[]> {
+async function answer(module: string, { filter, fields, max_num }: QueryParams): Promise<object[]> {
   const [wanted] = [filter].flat() as {
     date_modified?: { $gte: string; $lt: string };
     id?: { $in: string[] };
   }[];
   const { $gte = '', $lt = '9' } = wanted?.date_modified ?? {};
-  const ids = wanted?.id?.$in ?? changed[module] ?? [];
+  const ids = (wanted?.id?.$in ?? changed[module] ?? []).slice(0, Number(max_num));
   if (!ids.length || LATER < $gte || LATER >= $lt) return [];
   const records = ids.map((id) => ({ id, name, date_modified: LATER }));
   if (fields !== 'id') await onRead();
@@ -49,7 +49,7 @@ function pull(serverTime = '2024-05-03T08:00:00+00:00'): Promise<unknown> {
     queueMicrotask(() => callbacks.success?.(serverTime, request));
     return request;
   });
-  const options = { enabled: true, interval: 0, priority: 1, preSyncMaxRecords: 120, syncPageSize: 20 };
+  const options = { enabled: true, interval: 0, priority: 1, preSyncMaxRecords: 1, syncPageSize: 20 };
   return new WinsSyncExecutor(options, device.storage, server, app.cache).sync();
 }
 
@@ -77,11 +77,15 @@ test('after a failure at any point, the next pull reads what is missing', async 
   expect(failures).toBeGreaterThan(5);
 });
 
-test('new records are only added of modules that others refer to', async () => {
-  changed = { Accounts: ['a1', 'a2'], Tags: ['t1'] };
+test('the newest records are added, and all others updated, only of modules that others refer to', async () => {
+  const old = { id: 't2', name: 'Sails', date_modified: SERVER_TIME };
+  await device.storage.copies.saveRecords({ module: 'Tags', records: [old] });
+  changed = { Accounts: ['a2', 'a1'], Tags: ['t1', 't2', 't3'] };
   await pull();
-  const { count } = await device.storage.space.getStats(['Accounts', 'Tags']);
-  expect(count).toEqual({ Accounts: 1, Tags: 1 });
+  expect(await readName()).toBe('Sails');
+  const { records, space } = device.storage;
+  expect((await space.getStats(['Accounts', 'Tags'])).count).toEqual({ Accounts: 1, Tags: 2 });
+  expect(await records.read('Tags', 't2')).toMatchObject({ name: 'Masts' });
 });
 
 test('a record that changes while it is read is read again', async () => {
