@@ -21,15 +21,19 @@ beforeEach(() => {
 test.each([
   ['its subject', undefined, '[CASE:12] Cold oven'],
   ['the subject that the user has entered', 'Sorry', 'Sorry'],
-])('a reply that belongs to a case gets %s', async (_what, entered, subject) => {
+])('a reply that belongs to a case is sent with %s', async (_what, entered, subject) => {
   app.controller.navigate('Emails');
   const sourceModel = app.data.createBean('Emails', { id: 'e1', name: 'Help!' });
+  const sender = { _module: 'EmailParticipants', _link: 'from', email_address: 'a@x.example' };
+  sourceModel.set({ from_collection: { records: [sender] } }, { method: 'read' });
   const place = { parentModule: 'Cases', parentModelId: 'c1' };
   const form = await openForm('Emails', { create: true, sourceModel, reply: true, ...place });
   expect(form?.model?.get('name')).toBe('Re: Help!');
-  if (entered) form?.model?.set('name', entered);
+  form?.model?.set({ description_html: 'Yes', ...(entered && { name: entered }) });
+  form?.save();
+  await expect.element(page.getByText('Sending')).toBeVisible();
   await network.answer('Cases/c1', { id: 'c1', case_number: 12, name: 'Cold oven' });
-  expect(form?.model?.get('name')).toBe(subject);
+  expect(JSON.parse(String((await network.next('compose-email')).body)).name).toBe(subject);
 });
 
 test('quotes an e-mail that only has plain text', async () => {

@@ -1,4 +1,5 @@
 import { compact, intersection, mapValues, uniqBy, without } from 'lodash-es';
+import { ServerAnswers } from '../../app/field-rules/server-answers';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection, isOnline } from '../../app/utils/connection';
@@ -194,15 +195,13 @@ export class EmailComposeView extends NotesEditView {
     if (!macro || !id || parentModule !== 'Cases') return;
     const subject = mail.get('name');
     const owner = app.data.createBean('Cases', { id });
-    owner.fetch({
-      fields: ['case_number', 'name'],
-      backgroundSync: true,
-      success: () => {
-        const { case_number: number, name } = owner.attributes;
-        // The user may have changed the subject meanwhile.
-        if (this.disposed || !number || mail.get('name') !== subject) return;
-        mail.set('name', `${macro.replace('%1', String(number))} ${name}`);
-      },
+    const answer = owner.fetchAsync({ fields: ['case_number', 'name'], backgroundSync: true });
+    // Sending waits for the number. If it can't be read, the e-mail goes out without it.
+    ServerAnswers.of(mail).wait('case', answer, () => {
+      const { case_number: number, name } = owner.attributes;
+      // The user may have changed the subject meanwhile.
+      if (this.disposed || !number || mail.get('name') !== subject) return;
+      mail.set('name', `${macro.replace('%1', String(number))} ${name}`);
     });
   }
 
