@@ -1,8 +1,8 @@
 import { app } from './app';
 
 /**
- * Calls a function that an extension may have added, and returns its result. When it fails, its error is logged, and the
- * app goes on without a result.
+ * Runs what the app hasn't defined itself, such as a function of an extension, and returns the result. When it fails, its
+ * error is logged, and the app goes on without a result.
  */
 export function callSafely<Result>(what: string, call: () => Result): Result | undefined {
   try {

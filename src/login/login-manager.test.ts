@@ -238,13 +238,20 @@ describe('a link that sets up a server', () => {
     expect(secrets.has('password')).toBe(true);
   });
 
-  it('applies a server that is listed without "https://", as in the link', async () => {
-    app.config.deepLinking.configUrlWhiteList = ['^evil\\.example$'];
-    const done = app.loginManager.reconfigure({ ...evil, serverUrl: 'evil.example' });
-    await vi.runAllTimersAsync();
-    await done;
-    expect(app.loginManager.getTempSetting().siteUrl).toBe('https://evil.example');
-  });
+  it.each([
+    ['^evil\\.example$', 'evil.example'],
+    ['^https://evil\\.example/$', 'https://evil.example/'],
+  ])(
+    'applies a server that is listed as %s, like in the link, beside a faulty entry',
+    async (entry, serverUrl) => {
+      Object.assign(app, { logger: { error() {} } });
+      app.config.deepLinking.configUrlWhiteList = ['*.crm.example', entry];
+      const done = app.loginManager.reconfigure({ ...evil, serverUrl });
+      await vi.runAllTimersAsync();
+      await done;
+      expect(app.loginManager.getTempSetting().siteUrl).toBe('https://evil.example');
+    },
+  );
 
   it.each([
     [[], 'https://crm.example'],

@@ -1,6 +1,6 @@
 import { logProd } from '../app/logger';
 import { app } from '../framework/app';
-import { stripHttpPrefix } from '../framework/utils/urls';
+import { callSafely } from '../framework/call-safely';
 import { isSameUser, type SignIn } from './login-config';
 import type { LoginConfigs } from './login-configs';
 import { logout } from './logout';
@@ -91,14 +91,15 @@ function readSignIn(
 
 /**
  * A web page has no form to return to its own server. There, a link may only set servers from the list. The list can name
- * servers with or without "https://", like the link.
+ * a server by its whole address, or as the link does.
  */
 function isAllowed(siteUrl: string, loginUrl: string): boolean {
   const patterns = app.config.deepLinking.configUrlWhiteList;
   if (!siteUrl) return false;
-  const addresses = loginUrl === stripHttpPrefix(siteUrl) ? [siteUrl, loginUrl] : [siteUrl];
+  const isMatch = (pattern: string) =>
+    [siteUrl, loginUrl].some((address) => new RegExp(pattern).test(address));
   return patterns.length
-    ? patterns.some((pattern) => addresses.some((address) => new RegExp(pattern).test(address)))
+    ? patterns.some((pattern) => callSafely(`"${pattern}" in configUrlWhiteList`, () => isMatch(pattern)))
     : app.isNative;
 }
 
