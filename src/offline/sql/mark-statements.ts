@@ -4,7 +4,14 @@ import { forIds, ident, marks } from './statement';
 
 /** Statements on `_to_be_synced`: the records that the pull has to read or remove. */
 
-export type MarkAction = 'update' | 'delete';
+type MarkAction = 'update' | 'delete';
+
+export interface NewMark {
+  id: string;
+  action: MarkAction;
+  /** The device is to have the record even if it isn't stored yet. */
+  isAdded?: boolean;
+}
 
 export interface PullMark {
   id: string;
@@ -13,21 +20,12 @@ export interface PullMark {
   number: number;
 }
 
-/** Marks the record if it is stored. */
-export function markToBeSynced(table: ModuleTable, id: string, action: MarkAction): SqlStatement {
+/** Marks a record. Without `isAdded`, only if it is stored. */
+export function markToBeSynced({ name }: ModuleTable, { id, action, isAdded }: NewMark): SqlStatement {
+  const record = isAdded ? 'VALUES (?, ?, ?)' : `SELECT ?, ?, ? FROM ${ident(name)} WHERE "id" = ?`;
   return {
-    sql:
-      'REPLACE INTO _to_be_synced (bean_id, bean_module, action)' +
-      ` SELECT "id", ?, ? FROM ${ident(table.name)} WHERE "id" = ?`,
-    params: [table.name, action, id],
-  };
-}
-
-/** Marks a record that the device may not have yet. */
-export function markToBeAdded(table: ModuleTable, id: string): SqlStatement {
-  return {
-    sql: "REPLACE INTO _to_be_synced (bean_id, bean_module, action) VALUES (?, ?, 'update')",
-    params: [id, table.name],
+    sql: `REPLACE INTO _to_be_synced (bean_id, bean_module, action) ${record}`,
+    params: isAdded ? [id, name, action] : [id, name, action, id],
   };
 }
 

@@ -118,7 +118,7 @@ export class LogUpdate {
     const released = uniqBy(records, 'id').filter(({ id }) => !this.waiting.names(id));
     return released.flatMap(({ module, id }) => {
       const table = this.session.model.table(module);
-      return table ? markToBeSynced(table, id, 'update') : [];
+      return table ? markToBeSynced(table, { id, action: 'update' }) : [];
     });
   }
 }

@@ -4,7 +4,7 @@ import type { FileWithContent } from '../../plugins/local-file-store';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { ListParameters } from '../sql/list-statements';
 import type { FieldChanges, LinkRow, LogRow } from '../sql/log-row';
-import type { MarkAction, PullMark } from '../sql/mark-statements';
+import type { NewMark, PullMark } from '../sql/mark-statements';
 import type { PushOutcome } from './push-outcome';
 
 /*
@@ -251,8 +251,8 @@ export type LogEntry = LogRow & {
 
 /** Records that the pull has to read again or to remove. */
 export interface PullMarks {
-  /** Marks the given records. Those that aren't stored are only marked with `isAdded`. */
-  add(module: string, marks: { id: string; action: MarkAction; isAdded?: boolean }[]): Promise<void>;
+  /** Skips records that aren't stored, unless they are to be added. */
+  add(module: string, marks: NewMark[]): Promise<void>;
   read(module: string, limit: number): Promise<PullMark[]>;
   /** Keeps marks that were set again after they were read, since the record that was read may be outdated. */
   remove(marks: PullMark[]): Promise<void>;

@@ -1,9 +1,8 @@
 import { app } from '../../framework/app';
 import { readText } from '../sql/column-values';
 import {
-  type MarkAction,
-  markToBeAdded,
   markToBeSynced,
+  type NewMark,
   type PullMark,
   readToBeSynced,
   removeMarks,
@@ -18,14 +17,12 @@ export class SqlPullMarks implements PullMarks {
     this.#session = session;
   }
 
-  add(module: string, marks: { id: string; action: MarkAction; isAdded?: boolean }[]): Promise<void> {
+  add(module: string, marks: NewMark[]): Promise<void> {
     return this.#session.run(async () => {
       // Only the pull removes marks, so don't set any when it is disabled.
       if (!app.config.offline.syncManager.executors.wins.enabled) return;
       const table = this.#session.table(module);
-      const mark = ({ id, action, isAdded }: (typeof marks)[0]) =>
-        isAdded ? markToBeAdded(table, id) : markToBeSynced(table, id, action);
-      await this.#session.write(marks.map(mark));
+      await this.#session.write(marks.map((mark) => markToBeSynced(table, mark)));
     });
   }
 
