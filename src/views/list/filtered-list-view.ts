@@ -461,7 +461,7 @@ export class FilteredListView extends ContainerView {
     this.getCurrentList()?.unbindCollectionEvents();
   }
 
-  /** Lets the list follow its collection again after another one has taken its place. */
+  /** Lets the current list follow its records. For screens that switch between several lists. */
   resetCollectionEvents(): void {
     this.unbindCollectionEvents();
     this.getCurrentList()?.bindCollectionEvents();
