@@ -92,22 +92,23 @@ describe('the filter', () => {
     expect(onFilter.mock.calls).toEqual([[{ filter: [OPEN], order_by: 'date_modified:desc' }]]);
     expect(document.activeElement?.textContent?.trim()).toBe('Open');
     expect(document.querySelector('dialog')).toBeNull();
-    press('Open');
-    press('Open');
-    expect(onFilter).toHaveBeenCalledOnce();
     expect(open().getActiveFilter()?.id).toBe('open');
     expect(open({ subType: 'selector' }).getActiveFilter()?.id).toBe('all_records');
     expect(open({ initOptions: { isStatePersistent: false } }).getActiveFilter()?.id).toBe('all_records');
   });
 
-  test('disappears when it was only applied and another one is selected', () => {
+  test.each([
+    ['another one', 'big', 'Big', 1],
+    ['the active one', 'all_records', 'All', 0],
+  ])('disappears when it was only applied and %s is selected', (_which, id, name, loads) => {
     storeFilters('Accounts', [APPLIED, BIG]);
     open();
     press('All');
     expect(getMenu()).toEqual(['AppliedLBL_FILTER_TEMPORARY', 'Big', 'All', 'Open']);
-    press('Big');
+    document.querySelector<HTMLElement>(`.item[value=${id}]`)?.click();
     expect(getStoredFilters('Accounts')).toEqual([BIG]);
-    press('Big');
+    expect(onFilter).toHaveBeenCalledTimes(loads);
+    press(name);
     expect(getMenu()).toEqual(['Big', 'All', 'Open']);
   });
 
