@@ -103,7 +103,7 @@ export class EmailComposeView extends NotesEditView {
     if (this.isCreate) this.#checkAccounts();
   }
 
-  /** Otherwise, what was written to one person would appear in the next e-mail, which goes to somebody else. */
+  /** What was written to one person must not appear in the next e-mail, which goes to somebody else. */
   override getOrigin(): unknown[] {
     const { recipients, sourceModel } = this.options.data ?? {};
     const people = [sourceModel, ...Object.values(membersOf(recipients)).flat()];
