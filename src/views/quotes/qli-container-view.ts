@@ -4,6 +4,7 @@ import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
+import { getTypedInput } from '../../framework/components/redraw-field';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
 import { ADOPTED } from '../../framework/records/record-versions';
@@ -171,19 +172,24 @@ export class QliContainerView extends ContainerView {
     if (!this._rendered) return;
     const { scrollTop } = this.el;
     const { activeElement } = document;
-    const { name, model } = this.#groupFields.find(({ el }) => el.contains(activeElement)) ?? {};
+    const { name, model } = this.#shownFields.find(({ el }) => el.contains(activeElement)) ?? {};
     const goOnTyping = holdTyping(activeElement);
     this.render();
     this.el.scrollTop = scrollTop;
     if (!model) return;
     // The items that were loaded again are other objects.
     const isSame = (other: TarvoBean) => other === model || (model.id && other.id === model.id);
-    const field = this.#groupFields.find((other) => other.name === name && isSame(other.model));
+    const field = this.#shownFields.find((other) => other.name === name && isSame(other.model));
     goOnTyping(field?.$(`[name="${activeElement?.getAttribute('name')}"]`).get(0));
   }
 
-  get #groupFields(): Field[] {
-    return this.getViews().flatMap(({ fields }) => [...fields.values()]);
+  get #shownFields(): Field[] {
+    return [this, ...this.getViews()].flatMap(({ fields }) => [...fields.values()]);
+  }
+
+  /** Names of the quote's own fields being typed in, such as the delivery costs. */
+  getTypingFields(): string[] {
+    return [...this.fields.values()].filter(getTypedInput).map(({ name }) => name);
   }
 
   addNewGroup(): void {

@@ -9,6 +9,7 @@ import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
 import { takeAddresses } from './customer-addresses';
+import type { QliContainerView } from './qli-container-view';
 import type { QuoteLineItems } from './quote-line-items';
 import { refreshTotals } from './refresh-totals';
 import { readFirstTaxRate } from './tax-rate';
@@ -26,6 +27,8 @@ interface QuoteProfileOptions extends EditViewOptions {
 export class QuoteProfileEditView extends EditView {
   declare options: QuoteProfileOptions;
   declare parts?: QuoteLineItems;
+  /** The tab with the line items. The user enters values of the quote there, too. */
+  itemsTab?: QliContainerView;
 
   override initialize(options: QuoteProfileOptions): void {
     super.initialize(options);
@@ -51,6 +54,10 @@ export class QuoteProfileEditView extends EditView {
 
   override getFullFieldList(): string[] {
     return without(super.getFullFieldList(), AUTO_POPULATE);
+  }
+
+  override getTypingFields(): string[] {
+    return [...super.getTypingFields(), ...(this.itemsTab?.getTypingFields() ?? [])];
   }
 
   override onAfterRender(): void {

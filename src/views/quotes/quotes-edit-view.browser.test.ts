@@ -165,6 +165,20 @@ test('text that is being typed stays with its line item when a colleague has del
   ]);
 });
 
+test('typed delivery costs stay when a colleague has removed a line item', async () => {
+  const { quote: record } = await open();
+  const getDelivery = () => document.querySelector<HTMLInputElement>('.qli-totals [name="shipping"]');
+  getDelivery()?.select();
+  document.execCommand('insertText', false, '5');
+  const changed = deepCopy(quote);
+  changed.bundles.records[0]?.product_bundle_items.records.shift();
+  await receive(changed);
+  await expect.poll(() => document.querySelectorAll('.qli-item [name="quantity"]').length).toBe(2);
+  document.execCommand('insertText', false, '0');
+  getDelivery()?.blur();
+  expect(Number(record.get('shipping'))).toBe(50);
+});
+
 test.each([
   ['keeps the own number', true, 40],
   ["takes the colleague's", false, 7],

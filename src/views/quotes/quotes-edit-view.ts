@@ -74,7 +74,11 @@ export class QuotesEditView extends EditTabsView {
 
   override createView(definition: ViewDefinition): TarvoView {
     const child = super.createView(definition);
-    if (child instanceof QliContainerView) this.getEditView().parts = child.options.lineItems;
+    const form = this.getEditView();
+    if (child instanceof QliContainerView && form instanceof QuoteProfileEditView) {
+      form.parts = child.options.lineItems;
+      form.itemsTab = child;
+    }
     return child;
   }
 }
