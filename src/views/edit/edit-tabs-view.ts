@@ -1,4 +1,5 @@
 import type { EventHandler } from 'backbone';
+import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { SwitchOptions } from '../../ui/container/switcher';
@@ -7,6 +8,7 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import { type EditView, getEditForm } from './edit-view';
 import { revealFirstError } from './field-errors';
 import { copyForDuplicate } from './new-record';
+import { onStart } from './unsaved-form';
 
 /**
  * An edit screen with tabs. The first tab has the record's form, the others show data that is saved with it. The form
@@ -16,6 +18,11 @@ export abstract class EditTabsView extends SwitchContainerView {
   override _stringType = 'edit';
   override className = 'view__edit-tabs';
   override viewSwitcher: SwitchContainerView['viewSwitcher'] = SwitchContainerView.SwitcherTypes.TABS;
+
+  /** The other tabs can change values of the record, too. */
+  override events(own?: DomEvents): DomEvents {
+    return super.events({ ...onStart(() => getEditForm(this)?.unsaved?.begin()), ...own });
+  }
 
   override initialize(options: SwitchContainerOptions): void {
     if (options.context?.get('duplicate')) copyForDuplicate(options.context);

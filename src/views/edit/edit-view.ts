@@ -40,7 +40,7 @@ import { ParentFiller } from './parent-filler';
 import { isNamedAfterParent, takeFromParent } from './parent-values';
 import { RecordFiles } from './record-files';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
-import { type FileOperationKind, UnsavedForm } from './unsaved-form';
+import { type FileOperationKind, onStart, UnsavedForm } from './unsaved-form';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -124,13 +124,8 @@ export class EditView extends RecordView implements ActionHandlers {
   #hasWarnedOfLocks = false;
 
   override events(own?: DomEvents): DomEvents {
-    const begin = () => this.unsaved?.begin();
     return super.events({
-      pointerdown: begin,
-      // A screen reader's tap only fires this event.
-      mousedown: begin,
-      keydown: begin,
-      input: begin,
+      ...onStart(() => this.unsaved?.begin()),
       'click .edit__retry': this.#retry,
       'click .delete': this.onDeleteClick,
       ...own,

@@ -3,6 +3,7 @@ import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
@@ -29,6 +30,12 @@ export interface FileOperation {
 
 /** Stands for text that the record doesn't have yet. Like the number for a text that is none, it equals no other value. */
 const TYPING = Number.NaN;
+
+/** The DOM events with which the user starts to interact with a screen. */
+export function onStart(begin: () => void): DomEvents {
+  // A screen reader's tap only fires the second one.
+  return { pointerdown: begin, mousedown: begin, keydown: begin, input: begin };
+}
 
 /** The form that edits the record. */
 interface EnteringForm {

@@ -165,7 +165,7 @@ test('text that is being typed stays with its line item when a colleague has del
   ]);
 });
 
-test('typed delivery costs stay when a colleague has removed a line item', async () => {
+test('typed delivery costs stay when a colleague has removed a line item, and after a new sign-in', async () => {
   const { quote: record } = await open();
   const getDelivery = () => document.querySelector<HTMLInputElement>('.qli-totals [name="shipping"]');
   getDelivery()?.select();
@@ -177,6 +177,8 @@ test('typed delivery costs stay when a colleague has removed a line item', async
   document.execCommand('insertText', false, '0');
   getDelivery()?.blur();
   expect(Number(record.get('shipping'))).toBe(50);
+  app.controller.clean({ disposeAll: true });
+  expect(Number((await open()).quote.get('shipping'))).toBe(50);
 });
 
 test.each([
