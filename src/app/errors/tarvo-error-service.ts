@@ -43,7 +43,7 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
 };
 
 function showServerFailure(...[error, , options]: HttpFailure): void {
-  showSystemError(error, { forceAlert: Boolean(options?.forceAlert) });
+  showSystemError(error, { forceAlert: Boolean(options?.forceAlert), requestOptions: options });
 }
 
 /** These don't point to a server fault: either the device was offline, or the app is out of date. */
@@ -81,7 +81,7 @@ export class TarvoErrorService extends ErrorService {
   }
 
   override handleTimeoutError(...[error, , options]: HttpFailure): void {
-    showTimeout(error, { forceAlert: Boolean(options?.forceAlert) });
+    showTimeout(error, { forceAlert: Boolean(options?.forceAlert), requestOptions: options });
   }
 
   /** The server answers like this to a wrong password, and to requests without a session. */

@@ -44,13 +44,17 @@ test.each([
   [500, ['Cannot load MapInternal error (500). Please try again later.']],
   // The user has to sign in again.
   [401, ['Your session expired.']],
-])('a map that fails to load says why in a single alert (status %d)', async (status, alerts) => {
+])('a map that fails to load says why in a single alert, every time (status %d)', async (status, alerts) => {
   const network = startScreens();
   enterArea(maps);
-  const opening = openMap({ model: app.data.createBean('Accounts', { id: 'a1' }) }, 'map');
-  await network.answer('Geocode', { error: status === 401 ? 'invalid_grant' : 'fatal_error' }, status);
-  await opening;
-  const shown = () =>
+  app.offlineEnabled = true;
+  const getAlerts = () =>
     [...document.querySelectorAll('#alerts > *')].map((alert) => alert.textContent?.replace(/\s*\n\s*/g, ''));
-  await expect.poll(shown).toEqual(alerts);
+  for (const _time of ['first', 'second']) {
+    app.alert.dismissAll();
+    const opening = openMap({ model: app.data.createBean('Accounts', { id: 'a1' }) }, 'map');
+    await network.answer('Geocode', { error: status === 401 ? 'invalid_grant' : 'fatal_error' }, status);
+    await opening;
+    await expect.poll(getAlerts).toEqual(alerts);
+  }
 });
