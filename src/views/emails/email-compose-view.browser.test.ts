@@ -270,6 +270,9 @@ test('is only saved with the files of all documents, also when the session expir
     ['Plan d1', undefined],
     ['Plan d2', undefined],
   ]);
+  app.network.type = 'none';
+  expect((await form.save()).result).toBe('cancelled');
+  app.network.type = 'wifi';
   const saving = form.save();
   await network.answer('Documents/d1', { id: 'd1', filename: 'plan.pdf', document_revision_id: 'r1' });
   await network.answer('Documents/d2', { error: 'not_found' }, 404);

@@ -23,7 +23,7 @@ import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { NotesEditView } from '../note-form/notes-edit-view';
 import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
-import { findFiles } from './fields/email-attachments/attached-documents';
+import { findFiles, isOpen } from './fields/email-attachments/attached-documents';
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { hasGone, isWaiting, SentBefore, sendMail } from './send-mail';
@@ -465,6 +465,7 @@ export class EmailComposeView extends NotesEditView {
     const isDraft = this.model?.get('state') === 'Draft';
     const steps: SaveStep[] = [
       { name: 'recipients', run: async () => this.#checkTypedRecipients() },
+      { name: 'documents', run: async () => this.#checkDocuments() },
       ...(isDraft ? [] : [{ name: 'question', run: () => this.#checkBeforeSending() }]),
     ];
     return [...steps, ...super._getSavingTasks(extraFields)];
@@ -488,6 +489,12 @@ export class EmailComposeView extends NotesEditView {
     // If the address is complete, the server couldn't accept it, and the user has already been told.
     if (openField.entry.addresses.length) return 'cancelled';
     return this.#refuse('LBL_MOBILE_EMAIL_OPEN_RECIPIENT', { text: openField.typedText });
+  }
+
+  /** Not even a draft can be saved while the files of its documents are unknown. */
+  #checkDocuments(): SaveStop | undefined {
+    const isReady = !this.model?.getRecords(ATTACHMENTS)?.some(isOpen);
+    return isReady || checkConnection('send_email_warning') ? undefined : 'cancelled';
   }
 
   async #checkBeforeSending(): Promise<SaveStop | undefined> {

@@ -15,14 +15,17 @@ export function attachDocument({ id, attributes: { name, filename } }: TarvoBean
   return app.data.createBean('Notes', values);
 }
 
+/** Whether an attachment is a document whose file hasn't been looked up. */
+export function isOpen({ id, attributes: { korvel_document_id, upload_id } }: TarvoBean): boolean {
+  return Boolean(!id && korvel_document_id && !upload_id);
+}
+
 /**
  * Looks up the missing files. Removes documents that the user may no longer see. Rejects if a file is still missing, or a
  * document was removed.
  */
 export async function findFiles(attachments: BeanCollection): Promise<void> {
-  const open = attachments.filter(({ id, attributes: { korvel_document_id, upload_id } }) =>
-    Boolean(!id && korvel_document_id && !upload_id),
-  );
+  const open = attachments.filter(isOpen);
   const results = await Promise.allSettled(open.map(findFile));
   const failures = results.map((result) => (result.status === 'rejected' ? result.reason : undefined));
   attachments.remove(open.filter((_attachment, index) => isLost(failures[index])));

@@ -1,4 +1,5 @@
 import { pick as pickValues } from 'lodash-es';
+import { checkConnection } from '../../../../app/utils/connection';
 import { getCurrentField } from '../../../../fields/base/current-field';
 import { MultiAttachmentsField } from '../../../../fields/multi-attachments/multi-attachments-field';
 import { app } from '../../../../framework/app';
@@ -53,6 +54,7 @@ export class EmailAttachmentsField extends MultiAttachmentsField {
   }
 
   async #pickDocuments(): Promise<void> {
+    if (!checkConnection('multi_attach')) return;
     const selections = this.items.flatMap(({ korvel_document_id: id }) => id ?? []);
     const title = app.lang.get('LBL_ASSIGN', 'Documents', [app.lang.getModuleName('Documents')]);
     const take = (records: TarvoBean[]) => getCurrentField(this)?.onDocumentsSelected(records);
