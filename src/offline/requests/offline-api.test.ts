@@ -200,6 +200,20 @@ test('late answers do not undo a newer change of the record', async () => {
   expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Mill' }), 'end']);
 });
 
+test('screens hear of a new version also if another answer has brought it before their own', async () => {
+  await read('a1');
+  await server.act('PUT Accounts/a1', { name: 'Mill' });
+  server.isHolding = true;
+  await read('a1');
+  const records = [structuredClone(server.crm.records.get('Accounts', 'a1'))];
+  await phone.layers.storage.copies.saveRecords({ module: 'Accounts', records, isWhole: true });
+  server.release();
+  await settle();
+  expect(changes).toMatchObject([{ action: 'update', id: 'a1' }]);
+  expect(await read('a1')).toMatchObject([{ name: 'Mill' }, 'end']);
+  expect(changes).toHaveLength(1);
+});
+
 test('a record that the server has deleted is removed, and a record that is missing everywhere is reported', async () => {
   await list();
   await server.act('DELETE Accounts/a1');

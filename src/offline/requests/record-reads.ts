@@ -123,7 +123,9 @@ export class RecordReads {
         !wishes.skipOfflineSave &&
         (await copies.saveRecords({ module, records: [answer], owner, isWhole, askedAt }));
       app.events.trigger('offline:api:read:success');
-      if (!isChanged || !isAnswered) return 'answered';
+      // Another answer may have brought the same version meanwhile. Its screens still show the former one.
+      const isNews = isChanged || (known && !isSameTime(known.date_modified, answer.date_modified));
+      if (!isNews || !isAnswered) return 'answered';
       const date_modified = getTimestamp(String(answer.date_modified));
       app.events.trigger('offline:data:updated', { action: 'update', module, id, date_modified });
       return 'answered';
@@ -147,3 +149,5 @@ export class RecordReads {
     app.events.trigger('offline:data:updated', { action: 'delete', module, id, status, data });
   }
 }
+
+const isSameTime = (one: unknown, other: unknown) => Date.parse(String(one)) === Date.parse(String(other));
