@@ -829,6 +829,33 @@ test('a deal adds refused changes of its line items to the total of the server, 
   expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
 });
 
+test('a quote shows the total of its line items while the server still lacks a change of one', async () => {
+  await keepQuotes(storage);
+  const ofQuote = { currency_id: '-99', quote_id: 'q1' };
+  const items = { p1: 30, p2: 20 };
+  const products = Object.entries(items).map(([id, subtotal]) => ({
+    ...ofQuote,
+    ...{ id, bundle_id: 'g1', discount_price: 10, quantity: subtotal / 10, subtotal },
+  }));
+  const [quote, group] = ['q1', 'g1'].map((id) => ({ ...ofQuote, id, subtotal: 50, date_modified: EARLIER }));
+  const saveQuote = () => storage.copies.saveRecords({ module: 'Quotes', records: [{ ...quote }] });
+  await storage.copies.saveRecords({ module: 'Products', records: products });
+  await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ ...group }] });
+  await saveQuote();
+  await storage.changes.update('Quotes', { id: 'q1', name: 'Ovens', subtotal: 110 });
+  await storage.changes.update('ProductBundles', { id: 'g1', name: 'Extras', subtotal: 110 });
+  await storage.changes.update('Products', { id: 'p1', quantity: 9, subtotal: 90 });
+  const readTotals = async () =>
+    [await read('Quotes', 'q1'), await read('ProductBundles', 'g1')].map((record) => record?.subtotal);
+
+  await answer({ kind: 'accepted', record: { ...quote, name: 'Ovens' } });
+  await answer({ kind: 'accepted', record: { ...group, name: 'Extras' } });
+  expect(await readTotals()).toEqual([110, 110]);
+  await answer(refused);
+  await saveQuote();
+  expect([await readTotals(), await listWaiting()]).toEqual([[110, 110], ['UPDATE p1 422']]);
+});
+
 test('yes or no stays what it is in a change when the device calculates it again', async () => {
   const asks = (name: string, formula: string) => ({
     [name]: { name, type: 'bool', calculated: true, formula },

@@ -24,13 +24,14 @@ import { readList } from './attachments';
 import { LogUpdate } from './log-update';
 import { completeSeries } from './new-records';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
-import { listParts } from './owners';
+import { findTop, listParts } from './owners';
 import type { PushOutcome } from './push-outcome';
 import { resolveChange } from './resolve-change';
 import { rollbackTransaction } from './rollback-transaction';
 import { SendOrder } from './send-order';
 import { toRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
+import { keepDocumentTotals } from './totals';
 import { listFields, WaitingChanges } from './waiting-changes';
 import { findWaitingConflicts } from './waiting-conflicts';
 
@@ -136,7 +137,15 @@ export class SqlChangeLog implements ChangeLog {
   }
 
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
-    return this.#session.run(() => resolveChange(this.#session, row, outcome));
+    return this.#session.run(async () => {
+      const { id } = await findTop(this.#session, row._tx_bean_module, row._tx_bean_id);
+      return keepDocumentTotals(
+        this.#session,
+        [id],
+        () => resolveChange(this.#session, row, outcome),
+        outcome.kind === 'accepted' ? row : undefined,
+      );
+    });
   }
 
   isContested(txId: string): boolean {

@@ -14,6 +14,7 @@ import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
 import { planSave } from './save-answer';
 import { findLink } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
+import { keepDocumentTotals } from './totals';
 import { WaitingChanges } from './waiting-changes';
 
 export class SqlServerCopies implements ServerCopies {
@@ -30,11 +31,14 @@ export class SqlServerCopies implements ServerCopies {
   saveRecords(answer: ServerAnswer): Promise<boolean> {
     // Answers to requests from now on include this change.
     if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
-    return this.#session.run(async () => {
-      const statements = await planSave(this.#session, answer);
-      await this.#session.write(statements);
-      return statements.length > 0;
-    });
+    const ids = answer.records.map(({ id }) => String(id));
+    return this.#session.run(() =>
+      keepDocumentTotals(this.#session, ids, async () => {
+        const statements = await planSave(this.#session, answer);
+        await this.#session.write(statements);
+        return statements.length > 0;
+      }),
+    );
   }
 
   remove(module: string, ids: string[]): Promise<string[]> {

@@ -1,4 +1,4 @@
-import { findLast, isEqual, isNil, mapValues, omit, pickBy } from 'lodash-es';
+import { findLast, isEqual, isNil, mapValues, omit, pickBy, uniqBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -11,11 +11,12 @@ import {
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
+import { selectOldestTransactions, toLogRow } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { calculate, listSources } from './calculated-values';
 import { LocalWrite } from './local-write';
 import { LogUpdate } from './log-update';
-import { createOwner, findPartLink, isDocument, listParts, OWNERS, readParts } from './owners';
+import { createOwner, findPartLink, findTop, isDocument, listParts, OWNERS, readParts } from './owners';
 import { SqlStoredRecords } from './sql-stored-records';
 import type { StorageSession } from './storage-session';
 import { listFields, listSentFields, WaitingChanges } from './waiting-changes';
@@ -47,6 +48,28 @@ export async function keepTotals<Result>(
   const result = await change();
   for (const top of tops) await renewTotals(session, top, formers, isUndone);
   return result;
+}
+
+/**
+ * Stores answers of the server about quotes. While changes of their parts wait, it adds up other parts than the device shows.
+ * `sent` is the change that the server has answered.
+ */
+export async function keepDocumentTotals<Result>(
+  session: StorageSession,
+  ids: string[],
+  change: () => Promise<Result>,
+  sent?: LogRow,
+): Promise<Result> {
+  const [found = []] = await session.read([selectOldestTransactions()]);
+  const waiting = found
+    .map(toLogRow)
+    .filter((row) => row._tx_uid !== sent?._tx_uid && isDocument(OWNERS[row._tx_bean_module] ?? ''));
+  const tops: RecordReference[] = [];
+  for (const row of waiting.filter((each) => affectsTotals(session, each))) {
+    tops.push(await findTop(session, row._tx_bean_module, row._tx_bean_id));
+  }
+  const answered = uniqBy(tops, 'id').filter(({ id }) => ids.includes(id));
+  return keepTotals(session, answered, change);
 }
 
 /** Finds the values that stay, because users have entered them or the device can't calculate them, and all results. */
