@@ -98,8 +98,7 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
  */
 export async function noteParting(update: LogUpdate, row: LogRow): Promise<void> {
   for (const { own, before, after, takenFrom } of listChoices(update.session.model, row)) {
-    const places = uniq(compact([before, after, takenFrom]));
-    for (const place of places) {
+    for (const place of uniq(compact([before, after, takenFrom]))) {
       const [column, id] = [columnOf(place), idOf(place)];
       const { rows } = await WaitingChanges.of(update.session, [id]);
       const isNext = (other: LogRow): other is RecordRow =>
@@ -108,8 +107,8 @@ export async function noteParting(update: LogUpdate, row: LogRow): Promise<void>
       const fields = next?._tx_updated_fields ?? {};
       const { [column]: change } = fields;
       if (!next || !change) continue;
-      const before = place === after ? idOf(own) : '';
-      update.change({ ...next, _tx_updated_fields: { ...fields, [column]: { ...change, before } } });
+      const renewed = { ...change, before: place === after ? idOf(own) : '' };
+      update.change({ ...next, _tx_updated_fields: { ...fields, [column]: renewed } });
     }
   }
 }

@@ -51,8 +51,8 @@ export async function keepTotals<Result>(
 }
 
 /**
- * Stores answers of the server about quotes. While changes of their parts wait, it adds up other parts than the device shows.
- * `sent` is the change that the server has answered.
+ * Takes over what the server has answered about the quotes with these ids. While changes of their parts wait, it adds up other
+ * parts than the device shows. `sent` is a change that it has got now.
  */
 export async function keepDocumentTotals<Result>(
   session: StorageSession,
