@@ -235,7 +235,8 @@ test.each<[string, failing: string | undefined, string]>([
   go('Accounts/a1/link/contacts/associate');
   takeRequests();
   const { _header } = app.controller.layoutManager.getRootLayout() ?? {};
-  _header?.trigger('component:action', { name: 'header:save:click' });
+  const finish = () => _header?.trigger('component:action', { name: 'header:save:click' });
+  finish();
   for (const id of ['c1', 'c2', 'c3']) {
     expect(requests.map(({ line }) => line)).toEqual([`create Accounts/a1/link/contacts/${id}`]);
     const [request] = requests.splice(0);
@@ -244,6 +245,12 @@ test.each<[string, failing: string | undefined, string]>([
     await nextTurn();
   }
   expect(read()).toBe(expected);
+  if (!failing) return;
+  // Only this one is left to do.
+  takeRequests();
+  await nextTurn();
+  finish();
+  expect(takeRequests()).toEqual([`create Accounts/a1/link/contacts/${failing}`]);
 });
 
 test('on a tablet the focus moves from the list to the opened record, and back', async () => {

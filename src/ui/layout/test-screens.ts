@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es';
 import { vi } from 'vitest';
 import { NavigationHistory } from '../../app/navigation/navigation-history';
 import { NavigationManager } from '../../app/navigation/navigation-manager';
@@ -45,9 +46,14 @@ export class Picker extends TestScreen {
 /** A screen on which the user has chosen some contacts. */
 class ContactPicker extends TestScreen {
   override _stringType = 'selection-list';
+  #selected = ['c1', 'c2', 'c3'].map((id) => app.data.createBean('Contacts', { id }));
 
   getSelectedModels(): TarvoBean[] {
-    return ['c1', 'c2', 'c3'].map((id) => app.data.createBean('Contacts', { id }));
+    return this.#selected;
+  }
+
+  deselect(records: TarvoBean[]): void {
+    this.#selected = difference(this.#selected, records);
   }
 }
 
