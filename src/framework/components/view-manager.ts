@@ -113,15 +113,25 @@ export class ViewManager {
       options.module ?? (model instanceof Bean ? model.module : undefined) ?? context?.get('module') ?? '';
     const fieldClass = this.declareComponent('field', viewDefs?.type ?? def?.type ?? '', { module });
     this.#fieldId += 1;
-    const field = this._createComponent(fieldClass, {
-      ...options,
-      context,
-      model,
-      module,
-      sfId: this.#fieldId,
-    });
+    const settings = { ...options, context, model, module, sfId: this.#fieldId };
+    let field: Field;
+    try {
+      field = this._createComponent(fieldClass, settings);
+    } catch (error) {
+      field = this.#createFailedField(error, settings);
+    }
     (nested ? view.nestedFields : view.fields).set(field.sfId, field);
     return field;
+  }
+
+  /** Takes the place of a field whose class fails. Rendering it reports the error, and the others still render. */
+  #createFailedField(error: unknown, settings: FieldOptions): Field {
+    const prepareTemplate = () => {
+      throw error;
+    };
+    return Object.assign(this._createComponent(this.declareComponent('field', 'base'), settings), {
+      prepareTemplate,
+    });
   }
 
   /** The running number of the last field. */

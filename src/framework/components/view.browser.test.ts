@@ -67,6 +67,12 @@ function fail(): never {
   throw new Error('broken');
 }
 
+class FailingStart extends Field {
+  override initialize(): never {
+    return fail();
+  }
+}
+
 class FailingFormat extends Field {
   override format(): never {
     return fail();
@@ -79,7 +85,7 @@ class FailingTemplate extends Field {
   }
 }
 
-test.each([FailingFormat, FailingTemplate])(
+test.each([FailingStart, FailingFormat, FailingTemplate])(
   '%o does not affect the other fields, and the user is told',
   (FailingField) => {
     app.componentRegistry.getFieldClass = vi.fn().mockReturnValueOnce(FailingField);
