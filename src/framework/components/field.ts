@@ -111,7 +111,7 @@ export class Field extends Component {
 
   /** Renders the field after a change, unless another listener to the same change has replaced the view's fields. */
   redraw(): void {
-    if (!this.disposed) this.render();
+    if (!this.disposed) this.view._renderField(this, null);
   }
 
   /** Updates the action after the user's access to the field has changed. */

@@ -92,6 +92,8 @@ test.each([FailingStart, FailingFormat, FailingTemplate])(
     const view = openDetail();
     expect(view.$el.text()).toBe('New');
     expect(app.error.handleRenderError).toHaveBeenCalledWith(view, '_renderField', view.getField('name'));
+    view.model?.set({ name: 'Mill', status: 'Open' });
+    expect(view.$el.text()).toBe('Open');
   },
 );
 

@@ -149,8 +149,11 @@ export class View extends Component {
     for (const [id, field] of [...this.fields]) this._renderField(field, placeholders.get(id));
   }
 
-  /** Renders a field into its placeholder. If it throws, the other fields still render. */
-  _renderField(field: Field, placeholder = this.$(`span[sfuuid="${field.sfId}"]`).get(0)): void {
+  /** Renders a field into its placeholder, or in its place. If it throws, the other fields still render. */
+  _renderField(
+    field: Field,
+    placeholder: HTMLElement | null = this.$(`span[sfuuid="${field.sfId}"]`).get(0) ?? null,
+  ): void {
     try {
       if (placeholder) field.place(placeholder);
       else field.render();
