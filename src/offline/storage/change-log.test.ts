@@ -838,9 +838,11 @@ test('a quote shows the total of its line items while the server still lacks a c
     ...{ id, bundle_id: 'g1', discount_price: 10, quantity: subtotal / 10, subtotal },
   }));
   const [quote, group] = ['q1', 'g1'].map((id) => ({ ...ofQuote, id, subtotal: 50, date_modified: EARLIER }));
-  const saveQuote = () => storage.copies.saveRecords({ module: 'Quotes', records: [{ ...quote }] });
+  const saveQuote = async () => {
+    await storage.copies.saveRecords({ module: 'Quotes', records: [{ ...quote }] });
+    await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ ...group }] });
+  };
   await storage.copies.saveRecords({ module: 'Products', records: products });
-  await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ ...group }] });
   await saveQuote();
   await storage.changes.update('Quotes', { id: 'q1', name: 'Ovens', subtotal: 110 });
   await storage.changes.update('ProductBundles', { id: 'g1', name: 'Extras', subtotal: 110 });

@@ -24,7 +24,7 @@ import { readList } from './attachments';
 import { LogUpdate } from './log-update';
 import { completeSeries } from './new-records';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
-import { findTop, listParts } from './owners';
+import { listParts } from './owners';
 import type { PushOutcome } from './push-outcome';
 import { resolveChange } from './resolve-change';
 import { rollbackTransaction } from './rollback-transaction';
@@ -137,15 +137,9 @@ export class SqlChangeLog implements ChangeLog {
   }
 
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
-    return this.#session.run(async () => {
-      const { id } = await findTop(this.#session, row._tx_bean_module, row._tx_bean_id);
-      return keepDocumentTotals(
-        this.#session,
-        [id],
-        () => resolveChange(this.#session, row, outcome),
-        outcome.kind === 'accepted' ? row : undefined,
-      );
-    });
+    const sent = outcome.kind === 'accepted' ? row : undefined;
+    const resolve = () => resolveChange(this.#session, row, outcome);
+    return this.#session.run(() => keepDocumentTotals(this.#session, [row._tx_bean_module], resolve, sent));
   }
 
   isContested(txId: string): boolean {

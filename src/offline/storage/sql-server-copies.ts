@@ -1,3 +1,4 @@
+import { uniq } from 'lodash-es';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import {
@@ -31,9 +32,9 @@ export class SqlServerCopies implements ServerCopies {
   saveRecords(answer: ServerAnswer): Promise<boolean> {
     // Answers to requests from now on include this change.
     if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
-    const ids = answer.records.map(({ id }) => String(id));
+    const modules = uniq(answer.records.map(({ _module }) => String(_module ?? answer.module)));
     return this.#session.run(() =>
-      keepDocumentTotals(this.#session, ids, async () => {
+      keepDocumentTotals(this.#session, modules, async () => {
         const statements = await planSave(this.#session, answer);
         await this.#session.write(statements);
         return statements.length > 0;

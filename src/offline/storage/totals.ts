@@ -51,15 +51,16 @@ export async function keepTotals<Result>(
 }
 
 /**
- * Takes over what the server has answered about the quotes with these ids. While changes of their parts wait, it adds up other
- * parts than the device shows. `sent` is a change that it has got now.
+ * Takes over what the server has answered about records of these modules. While changes of a quote's parts wait, it adds up
+ * other parts than the device shows. `sent` is a change that it has got now.
  */
 export async function keepDocumentTotals<Result>(
   session: StorageSession,
-  ids: string[],
+  modules: string[],
   change: () => Promise<Result>,
   sent?: LogRow,
 ): Promise<Result> {
+  if (!modules.some((module) => isDocument(OWNERS[module] ?? module))) return change();
   const [found = []] = await session.read([selectOldestTransactions()]);
   const waiting = found
     .map(toLogRow)
@@ -68,8 +69,7 @@ export async function keepDocumentTotals<Result>(
   for (const row of waiting.filter((each) => affectsTotals(session, each))) {
     tops.push(await findTop(session, row._tx_bean_module, row._tx_bean_id));
   }
-  const answered = uniqBy(tops, 'id').filter(({ id }) => ids.includes(id));
-  return keepTotals(session, answered, change);
+  return keepTotals(session, uniqBy(tops, 'id'), change);
 }
 
 /** Finds the values that stay, because users have entered them or the device can't calculate them, and all results. */
