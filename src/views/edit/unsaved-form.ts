@@ -1,4 +1,4 @@
-import { intersection, isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
+import { difference, intersection, isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import type { FileUpload } from '../../framework/api/record-requests';
@@ -228,7 +228,9 @@ export class UnsavedForm extends UnsavedRecord {
     const { parts } = this.#form;
     // The user can also have returned to what the server has, from a value that a button has entered.
     const entered = this.#stored ? intersection(this.enteredFields, this.changedFields) : this.enteredFields;
-    const isEntered = entered.length || this.#form.getTypingFields().length;
+    // The parts know their own changes.
+    const own = difference(entered, parts?.separateFields ?? []);
+    const isEntered = own.length || this.#form.getTypingFields().length;
     return Boolean(isEntered || this.waitingFiles.length || parts?.hasChanges());
   }
 

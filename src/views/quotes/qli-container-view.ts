@@ -130,9 +130,12 @@ export class QliContainerView extends ContainerView {
   override onBeforeRender(): void {
     if (this.isLoaded) {
       const { lineItems } = this.options;
+      const isUntouched = !lineItems.hasChanges();
       lineItems.ensureDefaultGroup();
       lineItems.applyRules();
       this.#workOut();
+      // The group and the totals that the app adds to a new quote don't count as changes.
+      if (isUntouched) lineItems.noteBeginning();
       this.initViewDefs(this.options);
     }
     this.#shownRecords = this.#getShownRecords();

@@ -234,6 +234,16 @@ test('entered line items are only discarded by the user, and are restored after 
   expect(again.hasChanges()).toBe(true);
 });
 
+test('a look at the line items of a new quote changes nothing', async () => {
+  app.controller.navigate('Quotes/create');
+  await network.answer('TaxRates', { records: [] });
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  form?.$el.trigger('pointerdown');
+  document.querySelector<HTMLElement>('.tab[data-tab-index="1"]')?.click();
+  await expect.poll(() => document.querySelector('.qli-container__add')).not.toBeNull();
+  expect(form?.hasUnsavedChanges()).toBe(false);
+});
+
 test('a restored form shows records once that the server stored although its answer was lost', async () => {
   const lineItems = await open();
   const group = lineItems.groups[1];
