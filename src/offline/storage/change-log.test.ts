@@ -822,6 +822,7 @@ test('a deal adds refused changes of its line items to the total of the server, 
 
   // The amount of a deal without line items was entered.
   expect(await readTotals({ amount: 900, total_revenue_line_items: 0 }, 'o2')).toEqual([900, 1]);
+  expect(await readTotals({ amount: '', total_revenue_line_items: 0 }, 'o2')).toEqual([40, 1]);
 
   await storage.log.tryAgain({ module: 'RevenueLineItems', id: 'r4' });
   const owner = { ...deal, amount: 205, total_revenue_line_items: 5, date_modified: LATER };

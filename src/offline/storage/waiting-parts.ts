@@ -93,10 +93,12 @@ async function addUp(
     ({ name, calculated, formula }) =>
       calculated && !isNil(values[name]) && listSources(formula).includes(link.name),
   );
+  // If only the answer to a change was lost, the server has added it up already.
+  if (totals.every((field) => Number(values[field.name]) === calculate(table, field, shown))) return {};
   // Users enter the amount of a deal without line items. The totals that nobody can enter tell whether the server has any.
   const isSum =
     others.length || former.length || totals.some(({ name, enforced }) => enforced && Number(values[name]));
-  const affected = totals.filter(({ enforced }) => enforced || isSum);
+  const affected = totals.filter(({ name, enforced }) => enforced || isSum || !Number(values[name]));
   return Object.fromEntries(
     affected.map((field) => {
       const [from, to] = [calculate(table, field, known), calculate(table, field, shown)];
