@@ -51,6 +51,12 @@ journey.for(LOOKS)('the main screens are accessible on a %s in the %s theme', as
   await button('Share something with your colleagues').click();
   await check('post', page.getByRole('textbox', { name: 'Comment' }));
   await button('Cancel').click();
+  await page.goto('/#Accounts/account-1');
+  await page.context().setOffline(true);
+  await button('Favorite').click();
+  await app.fail({ path: 'Accounts/*', status: 422, times: 1 });
+  await page.context().setOffline(false);
+  await check('refused change', page.getByText('Some of your changes could not be saved on the server.'));
   await page.goto('/#Accounts/gone');
   await check('missing record', page.getByText('This record is gone, or you may not see it.'));
   await page.goto('/#About');
