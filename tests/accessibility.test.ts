@@ -51,6 +51,9 @@ journey.for(LOOKS)('the main screens are accessible on a %s in the %s theme', as
   await button('Share something with your colleagues').click();
   await check('post', page.getByRole('textbox', { name: 'Comment' }));
   await button('Cancel').click();
+  await page.goto('/#Emails/create');
+  await button('CC').click();
+  await check('email with copies', page.getByRole('button', { name: 'CC', pressed: true }));
   await page.goto('/#Accounts/account-1');
   await page.context().setOffline(true);
   await button('Favorite').click();
