@@ -1,4 +1,4 @@
-import { difference, sumBy } from 'lodash-es';
+import { difference, remove, sumBy } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
@@ -44,6 +44,11 @@ function configure(
   const [step = {}] = listOf(Object.values(membersOf(actions)));
   Object.assign(step, actionType && { actionType });
   Object.assign(membersOf(step.properties), properties);
+}
+
+function removeFromForm(field: string): void {
+  const [panel] = app.metadata.getView('Opportunities', 'edit')?.panels ?? [];
+  remove(panel?.fields ?? [], (each) => membersOf(each).name === field);
 }
 
 const listIds = async (module: string) =>
@@ -183,10 +188,14 @@ test('a deal that a button marks as won takes its open line items along, as its 
   expect(await openItems()).toBe(0);
 });
 
-test('a deal that a button marks as won at once takes its open line items along, too', async () => {
-  configure(deal.address, 'won', { properties: { autoSave: true } });
+test.each([
+  ['at once', () => configure(deal.address, 'won', { properties: { autoSave: true } }), false],
+  ['in a form without the stage', () => removeFromForm('sales_stage'), true],
+])('a deal that a button marks as won %s takes its open line items along, too', async (...row) => {
+  const [_case, prepare, opensForm] = row;
+  prepare();
   app.controller.navigate(deal.address);
-  await press('Won');
+  await press('Won', opensForm);
   const items = await read(`${deal.address}/link/revenuelineitems`, { fields: 'sales_stage' });
   expect(recordsOf(items).map(({ sales_stage }) => sales_stage)).toEqual(['Closed Won']);
 });

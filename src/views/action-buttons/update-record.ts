@@ -24,7 +24,7 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   // Another currency also converts the amounts that the screen doesn't show.
   const isWholeNeeded = !isInForm && entries.some(({ field }) => field.name === 'currency_id');
   const source = isWholeNeeded ? await loadWhole(model) : model;
-  const values = await resolveEntries(entries, { source, label: FAILURE });
+  const values = withLineItems(model, await resolveEntries(entries, { source, label: FAILURE }));
   const isConverted = changesCurrency(source, values, FAILURE);
   if (isInForm) enterValues(model, values);
   else if (!isSaved && isOnShow()) {
@@ -34,14 +34,14 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
-  await saveUnseen(model, withLineItems(model, values), isConverted ? source : undefined);
+  await saveUnseen(model, values, isConverted ? source : undefined);
   tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };
 
-/** A change of a deal's stage or date also goes to the open line items, as in its form. */
+/** A change of a deal's stage or date also goes to the open line items, even if its form doesn't have the field. */
 function withLineItems(model: TarvoBean, values: Attributes): Attributes {
-  if (!app.supportedFeatures.cascadeFieldEnabled) return values;
+  if (!app.supportedFeatures.cascadeFieldEnabled || model.isNew()) return values;
   const copies = mapKeys(values, (_value, name) => `${name}_cascade`);
   return { ...values, ...pickBy(copies, (_value, name) => model.getFieldDefinition(name)) };
 }
