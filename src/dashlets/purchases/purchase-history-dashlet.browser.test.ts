@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
+import { TarvoView } from '../../ui/tarvo-view';
 import { setDashboard, startDashlets } from '../test-dashboard';
 
 test('shows a saved search, so that the user can remove it', async () => {
@@ -18,4 +19,22 @@ test('shows a saved search, so that the user can remove it', async () => {
 
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect.poll(async () => (await network.next('/Purchases')).url).not.toContain('Oven');
+});
+
+test('shows the line items of a purchase in the view that an extension has registered for them', async () => {
+  const network = startDashlets();
+  setDashboard([{ id: 'x', view: { type: 'purchase-history', module: 'Purchases' } }], 'Accounts');
+  class OwnItems extends TarvoView {
+    override template = () => `Own list: ${this.collection?.pluck('name').join(', ')}`;
+  }
+  app.componentRegistry.registerComponent({ baseType: 'purchase-history-pli-view', cmp: OwnItems });
+  app.controller.navigate('Accounts/a1/Dashboards/d1/x');
+  await network.answer('/Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+  await network.answer('/Purchases', { next_offset: -1, records: [{ id: 'p1', name: 'Oven care' }] });
+  await page.getByRole('button', { name: 'Oven care' }).last().click();
+  await network.answer('/PurchasedLineItems', {}, 500);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  const records = ['Visit', 'Filter'].map((name) => ({ id: name, name }));
+  await network.answer('/PurchasedLineItems', { next_offset: -1, records });
+  await expect.element(page.getByText('Own list: Visit, Filter')).toBeVisible();
 });

@@ -10,7 +10,7 @@ import { InnerListView } from '../../views/list/inner-list-view';
 import type { DashletState } from '../base/dashlet-states';
 import type { DashletViewOptions } from '../base/dashlet-view';
 import { type ListCriteria, ListViewDashlet } from '../lists/list-view-dashlet';
-import { PurchasedItemsView } from './purchased-items-view';
+import { ExpandedPurchaseView } from './expanded-purchase-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -26,7 +26,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
   override className = 'dashlet purchase-history-dashlet';
   override isSearchEnabled = true;
   /** The line items of the expanded purchases, by purchase id. */
-  readonly #items = new Map<string, PurchasedItemsView>();
+  readonly #items = new Map<string, ExpandedPurchaseView>();
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .toggler-button': this.onTogglePliList, ...own });
@@ -130,12 +130,19 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
     const [list] = this.getViews();
     if (!entry || !place || !(list instanceof InnerListView)) return;
     const { id = '' } = entry.dataset;
+    const { parentModel, dashboardId } = this.options;
     currentTarget.ariaExpanded = String(entry.classList.toggle('is-toggled'));
     if (!place.hasChildNodes()) {
       const items = app.view.createView({
-        name: app.componentRegistry.getViewClass('purchase-history-pli-view') ?? PurchasedItemsView,
+        name: ExpandedPurchaseView,
         purchaseId: id,
         route: this.routePrefix,
+        defRouting: {
+          parentModule: parentModel?.module,
+          parentModelId: parentModel?.id,
+          dashboardId,
+          dashletId: this.meta.id,
+        },
       });
       this.#items.get(id)?.dispose();
       this.#items.set(id, items);

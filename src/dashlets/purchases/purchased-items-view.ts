@@ -1,6 +1,4 @@
-import { app } from '../../framework/app';
-import type { DomEvents } from '../../framework/components/element-owner';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { BeanCollection } from '../../framework/records/bean-collection';
 import { TarvoView, type TarvoViewOptions } from '../../ui/tarvo-view';
 
 declare module '../../ui/component-registry' {
@@ -9,66 +7,24 @@ declare module '../../ui/component-registry' {
   }
 }
 
-export interface PurchasedItemsOptions extends TarvoViewOptions {
-  purchaseId: string;
-  /** The URL of the dashlet. The line items open on top of it. */
-  route: string;
+/** The dashlet that shows a purchase, for extensions that open records on top of it. */
+export interface DashletPlace {
+  parentModule?: string;
+  parentModelId?: string;
+  dashboardId?: string;
+  dashletId: string;
 }
 
-const MODULE = 'PurchasedLineItems';
-const FIELDS = [
-  'id',
-  'name',
-  'service_start_date',
-  'service_end_date',
-  'quantity',
-  'total_amount',
-  'currency_id',
-  'base_rate',
-];
+export interface PurchasedItemsOptions extends TarvoViewOptions {
+  /** The URL of the dashlet. The line items open on top of it. */
+  route: string;
+  defRouting: DashletPlace;
+  contextMenuOnSwipeDisabled: boolean;
+}
 
-/** The line items of a purchase, latest first. */
+/** The loaded line items of a purchase. */
 export class PurchasedItemsView extends TarvoView {
   declare options: PurchasedItemsOptions;
+  declare collection: BeanCollection;
   override template = 'purchased-items';
-  override className = 'purchased-items';
-  items: TarvoBean[] = [];
-  state: 'loading' | 'failed' | 'loaded' = 'loading';
-
-  override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .purchased-items__retry': () => this.loadData(), ...own });
-  }
-
-  override async loadData(): Promise<void> {
-    const { purchaseId } = this.options;
-    const items = app.data.createBeanCollection(MODULE);
-    items.offlineReadDisabled = true;
-    items.orderBy = { field: 'service_end_date', direction: 'desc' };
-    this.#enter('loading');
-    await new Promise<void>((resolve) => {
-      items.fetch({
-        fields: FIELDS,
-        filter: [{ purchase_id: { $equals: purchaseId } }],
-        limit: app.config.fetchLimit.maxPageSize,
-        message: null,
-        complete: () => resolve(),
-      });
-    });
-    if (this.disposed) return;
-    this.items = items.models;
-    this.#enter(items.dataFetched ? 'loaded' : 'failed');
-  }
-
-  #enter(state: typeof this.state): void {
-    this.state = state;
-    this.render();
-  }
-
-  get isLoading(): boolean {
-    return this.state === 'loading';
-  }
-
-  get hasFailed(): boolean {
-    return this.state === 'failed';
-  }
 }
