@@ -7,7 +7,10 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.setSystemTime('2024-05-31T12:00:00');
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+});
 
 const createItem = (purchase_id: string, end: string, more: object = {}) => ({
   purchase_id,
@@ -35,4 +38,12 @@ test('adds up the active items of a subscription in the base currency, and leave
   expect([records[0]?.total_quantity, records[0]?.total_revenue].map(Number)).toEqual([5, 100]);
   // All bars share one scale, which includes hidden purchases.
   expect([start, end]).toEqual([Date.parse('2020-01-01'), Date.parse('2024-12-31')]);
+});
+
+test('a subscription ends at midnight where the user is', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  vi.setSystemTime('2024-05-31T17:30:00-07:00');
+  const purchase = { id: 'vans', start_date: '2024-01-01', end_date: '2024-05-31' };
+  const { records } = summarizeSubscriptions([purchase], [createItem('vans', '2024-05-31')]);
+  expect(records).toMatchObject([{ service_remaining_time_ms: Date.parse('2024-06-01T00:00:00-07:00') }]);
 });

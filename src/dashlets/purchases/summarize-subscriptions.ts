@@ -9,8 +9,6 @@ export interface Subscriptions {
   end: number;
 }
 
-const DAY = 24 * 60 * 60 * 1000;
-
 /** Adds up the active line items of each purchase. Leaves out purchases without any. */
 export function summarizeSubscriptions(purchases: Attributes[], items: Attributes[]): Subscriptions {
   const today = app.date().formatServer(true);
@@ -43,10 +41,9 @@ function addUp(items: Attributes[]): Attributes {
 }
 
 function measure({ start_date, end_date }: Attributes): Attributes {
-  const end = Date.parse(String(end_date));
   return {
-    service_duration_ms: end - Date.parse(String(start_date)),
-    // Include the last day.
-    service_remaining_time_ms: end + DAY,
+    service_duration_ms: Date.parse(String(end_date)) - Date.parse(String(start_date)),
+    // Until the last day is over where the user is.
+    service_remaining_time_ms: app.date(String(end_date)).add(1, 'day').valueOf(),
   };
 }
