@@ -47,12 +47,15 @@ export class MultienumField extends TarvoField {
     super.onBeforeRender();
   }
 
-  /** Returns each selected option on a form, and their texts elsewhere. */
+  /**
+   * Returns each selected option on a form, and their texts elsewhere. An option that is no longer in the list shows its
+   * key, so that the user can remove it.
+   */
   override format(value: unknown): unknown {
-    const keys = readKeys(value);
-    const chosen = keys.flatMap((key) => this.enumOptions.filter(([each]) => each === key));
-    if (!this.isInput) return chosen.map(([, text]) => text).join(', ');
-    return chosen.map(([key, text]) => ({ key, text }));
+    const texts = new Map(this.enumOptions);
+    const keys = this.isLoading ? [] : readKeys(value);
+    const chosen = keys.map((key) => ({ key, text: texts.get(key) ?? key }));
+    return this.isInput ? chosen : chosen.map(({ text }) => text).join(', ');
   }
 
   override getPlaceholderText(): string {
