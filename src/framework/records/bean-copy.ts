@@ -1,4 +1,4 @@
-import { isNil, mapValues } from 'lodash-es';
+import { isNil, mapValues, omitBy } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { deepCopy } from '../utils/objects';
@@ -18,7 +18,11 @@ export function copyRecord(
   options?: SetOptions,
 ): void {
   // If the source has no value for a field, the copy shouldn't have one either. Other kinds of records keep their defaults.
-  if (target.module === source.module) target.set(mapValues(target._defaults, () => ''));
+  if (target.module === source.module) {
+    const fields = app.metadata.getModule(target.module, 'fields') ?? {};
+    const cleared = omitBy(target._defaults, (_value, name) => needsValue(fields[name]));
+    target.set(mapValues(cleared, () => ''));
+  }
   target.set(getCopiedValues(source, target.module, fieldNames), options);
   copyRelatedRecords(target, source, fieldNames);
   const dropped = [...getUncopiedFields(target), ...getLockedFields(target)];
@@ -34,9 +38,20 @@ function getCopiedValues(source: TarvoBean, module: string, fieldNames?: string[
   const copied = (fieldNames ?? Object.keys(fields)).filter((name) => {
     const field = fields[name];
     if (!field || field.type === 'collection' || partners.includes(name)) return false;
-    return isCopied(name, field) && !isNil(source.get(name));
+    const value = source.get(name);
+    return isCopied(name, field) && !isNil(value) && !(value === '' && needsValue(field));
   });
   return Object.fromEntries(copied.map((name) => [name, deepCopy(source.get(name))]));
+}
+
+/**
+ * Whether servers refuse an empty value: for a yes or no, and for a choice without an empty option. An original can lack
+ * it all the same, if it is older than the field.
+ */
+function needsValue({ type, options }: Partial<FieldDefinition> = {}): boolean {
+  if (type === 'bool') return true;
+  const isChoice = type === 'enum' || type === 'radioenum';
+  return isChoice && typeof options === 'string' && !('' in app.lang.getAppListStrings(options));
 }
 
 function isCopied(name: string, field: FieldDefinition): boolean {

@@ -23,6 +23,21 @@ test('a copy leaves out what belongs to the original, and gets its own related r
   expect(copy.getRelatedCollection('contacts').hasDelta()).toBe(false);
 });
 
+test('a copy keeps the defaults of fields that the original lacks and that cannot be empty', () => {
+  const fields = {
+    is_open: { name: 'is_open', type: 'bool', default: false },
+    rank: { name: 'rank', type: 'enum', options: 'ranks', default: 'low' },
+    kind: { name: 'kind', type: 'enum', options: 'kinds', default: 'a' },
+  };
+  app.metadata.getModules().Cases = { fields };
+  const lists: Record<string, Record<string, string>> = { ranks: { low: 'Low' }, kinds: { '': '', a: 'A' } };
+  app.lang.getAppListStrings = (name) => lists[name] ?? {};
+  app.data.declareModels();
+  const copy = app.data.createBean('Cases');
+  copy.copy(app.data.createBean('Cases', { is_open: '', rank: '', kind: '' }));
+  expect(copy.attributes).toEqual({ is_open: false, rank: 'low', kind: '' });
+});
+
 test('a record that takes values from one of another module keeps its defaults', () => {
   const account = app.data.createBean('Accounts');
   account.copy(app.data.createBean('Contacts', { name: 'Mia' }));

@@ -135,12 +135,20 @@ test.each([
   expect(getForm().model?.get('status')).toBe(status);
 });
 
-test('invites the guests of a meeting to its copy', async () => {
+test.each([
+  // Earlier versions of the app have emptied this field, which the server refuses.
+  [{ repeat_interval: '' }, { repeat_interval: 1 }],
+  [
+    { repeat_type: 'Weekly', repeat_dow: '1' },
+    { repeat_dow: '1', repeat_selector: 'None' },
+  ],
+  [{ repeat_type: 'Monthly' }, { repeat_selector: 'None' }],
+])('invites the guests of a meeting with %j to its copy, which gets %j', async (rule, copied) => {
   app.controller.navigate('Meetings/m1');
   const record = app.data.createBean('Meetings', { id: 'm1' });
   duplicateRecord({}, record);
-  // Earlier versions of the app have emptied this field, which the server refuses.
-  await network.answer('Meetings/m1', { ...stored, repeat_interval: '' });
+  const series = { repeat_interval: 1, repeat_selector: '', repeat_count: 3 };
+  await network.answer('Meetings/m1', { ...stored, ...series, ...rule });
   await expect
     .poll(() => getForm().model?.toJSON({ fields: ['invitees'] }))
     .toMatchObject({ users: { add: [{ id: 'u1' }] } });
@@ -149,7 +157,7 @@ test('invites the guests of a meeting to its copy', async () => {
   getForm().model?.set('send_invites', true);
   getForm().save();
   const { body } = await network.next('/Meetings?');
-  expect(JSON.parse(String(body))).toMatchObject({ repeat_interval: 1 });
+  expect(JSON.parse(String(body))).toMatchObject(copied);
   // The server only sends invitations once it has the guests.
   expect(Object.keys(JSON.parse(String(body)))).toEqual(expect.not.arrayContaining(['send_invites']));
 });
