@@ -11,12 +11,17 @@ const mill = {
   email: [{ email_address: 'ann@mill.io', primary_address: true }],
   employees: 12,
   annual_revenue: 12.5,
+  description: 'Flour',
+  billing_address_street: 'Mill Lane 1',
 };
 const ann = { id: 'ann', last_name: 'Lee' };
 journey.override('server', { data: { records: { Accounts: [mill], Contacts: [ann] }, links: {} } });
 
-/** The fields, with what the user types in them. */
+/** The fields, with what the user types in them, and the button that opens those that have a screen of their own. */
 const FIELDS = {
+  // Not at the end: "Done" and "Save" are in the same place, where the app ignores double taps.
+  description: { label: 'Description', typed: 'f', opener: /^Description/ },
+  billing_address_street: { label: 'Street', typed: 'g', opener: /^Address/ },
   name: { label: 'Name', typed: 'a' },
   phone_office: { label: 'Phone', typed: '2' },
   website: { label: 'Website', typed: 'd' },
@@ -29,11 +34,11 @@ const FIELDS = {
 interface Hand {
   page: Page;
   phone: CDPSession;
-  /** Taps the start or the end of the input, or its label. */
+  /** Taps the start or the end of the input, or beside it: its label, or on its own screen the space below the text. */
   tap(place: Place): Promise<void>;
 }
 
-type Place = 'start' | 'end' | 'label';
+type Place = 'start' | 'end' | 'beside';
 type Use = (hand: Hand, typed: string) => Promise<void>;
 type Result = (before: string, typed: string) => string;
 
@@ -78,7 +83,7 @@ const corrected: Result = (before, typed) => before.slice(0, -1) + typed.slice(-
 const USES: [what: string, use: Use, text: Result, number: Result][] = [
   ['types at the start', typeAt('start'), (before, typed) => typed + before, alone],
   ['types behind the text', typeAt('end'), added, alone],
-  ['types after a tap on the label', typeAt('label'), added, alone],
+  ['types after a tap beside the text', typeAt('beside'), added, alone],
   ['corrects the end', correctWith('Backspace'), corrected, corrected],
   ['pastes', paste, added, alone],
   ['composes a word', compose, added, alone],
@@ -107,14 +112,22 @@ for (const system of ['ios', 'android']) {
       await expect.poll(() => page.locator('.field-coming').count()).toBe(0);
       const expected: Record<string, unknown> = {};
       for (const [name, { label, typed, ...field }] of Object.entries(FIELDS)) {
-        const input = page.getByLabel(label, { exact: true });
+        const opener = 'opener' in field && page.getByRole('button', { name: field.opener });
+        if (opener) await opener.tap();
+        const input = opener
+          ? page.getByRole('textbox', { name: label, exact: true })
+          : page.getByLabel(label, { exact: true });
         const tap: Hand['tap'] = async (place) => {
-          const target = place === 'label' ? page.locator('label', { hasText: label }).first() : input;
-          const { width = 0 } = (await target.boundingBox()) ?? {};
-          await target.tap({ position: { x: place === 'end' ? width - 2 : 2, y: 12 } });
+          const hasLabel = place === 'beside' && !opener;
+          const target = hasLabel ? page.locator('label', { hasText: label }).first() : input;
+          const { width = 0, height = 0 } = (await target.boundingBox()) ?? {};
+          const x = place === 'start' || hasLabel ? 2 : width - 2;
+          const y = place === 'beside' ? height - 2 : 24;
+          await target.tap({ position: { x, y } });
         };
         const before = await input.inputValue();
         await use({ page, phone, tap }, typed);
+        if (opener) await page.getByRole('button', { name: 'Done' }).tap();
         expected[name] = 'isNumber' in field ? Number(number(before, typed)) : text(before, typed);
       }
       await page.getByRole('button', { name: 'Save' }).tap();
