@@ -7,6 +7,7 @@ import { buildDeleteRelationship } from '../sql/link-statements';
 import {
   CONFLICT,
   type FieldChange,
+  isForSeries,
   isLinkRow,
   keepFields,
   type LinkRow,
@@ -140,13 +141,17 @@ function keepRefused(row: RecordRow, fields: string[]): RecordRow {
   return row._tx_action === SyncActions.CREATE ? toUpdate(rest) : rest;
 }
 
-/** The server has a newer value of the same fields. Drop older values that were refused or still wait. */
+/**
+ * The server has a newer value of the same fields. Drop older values that were refused or still wait, unless they are also
+ * for the other events of a series.
+ */
 function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] = []): void {
   const fields = difference(listSentFields(row._tx_updated_fields), refused);
   const { CREATE, DELETE } = SyncActions;
   for (const older of update.waiting.before(row).rows) {
     const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
     if (!isOfValues || older._tx_bean_id !== row._tx_bean_id) continue;
+    if (isForSeries(older) && !isForSeries(row)) continue;
     const rest = keepFields(older, difference(Object.keys(older._tx_updated_fields ?? {}), fields));
     if (!listSentFields(rest).length) update.end(older);
     else update.change({ ...older, _tx_updated_fields: rest });

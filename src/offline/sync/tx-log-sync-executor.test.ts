@@ -313,17 +313,27 @@ test.each<[after: string, meet: () => Promise<unknown>]>([
   expect(await listWaiting()).toEqual([]);
 });
 
-test('nothing is left of a refused change of a series after a newer one has replaced its values', async () => {
-  const change = (name: string) =>
-    phone.layers.storage.changes.update('Accounts', { id: 'a1', name }, { isForSeries: true });
-  server.fault = { in: 0, fault: { status: 422 } };
-  await change('Tasting');
-  await sync();
-  expect(await listWaiting()).toEqual([['a1', '422']]);
-  await change('Dinner');
-  await sync();
-  expect(await listWaiting()).toEqual([]);
-});
+test.each([
+  { isForSeries: true, left: [] },
+  { isForSeries: false, left: [['a1', '422']] },
+])(
+  'a refused change of a series ends only after a newer one for all of its events: %o',
+  async ({ isForSeries, left }) => {
+    const { changes, log, records } = phone.layers.storage;
+    server.fault = { in: 0, fault: { status: 422 } };
+    await changes.update('Accounts', { id: 'a1', name: 'Tasting' }, { isForSeries: true });
+    await sync();
+    expect(await listWaiting()).toEqual([['a1', '422']]);
+    await changes.update('Accounts', { id: 'a1', name: 'Dinner' }, { isForSeries });
+    await sync();
+    expect(await listWaiting()).toEqual(left);
+    for (const { _tx_uid } of await phone.readLog()) await log.rollbackTransaction(String(_tx_uid));
+    expect([await listWaiting(), await records.readRecordsByIds('Accounts', ['a1'])]).toMatchObject([
+      [],
+      [{ name: 'Dinner' }],
+    ]);
+  },
+);
 
 test.each([false, true])(
   'a new series that was deleted before it was sent leaves no events, with a lost answer: %s',
