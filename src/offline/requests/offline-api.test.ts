@@ -400,6 +400,27 @@ test('a refused change that waits for the user does not hold up later ones', asy
   expect(await phone.readLog()).toEqual([]);
 });
 
+test('a deal is read with the refused change of its line item, also if the server is asked first', async () => {
+  const sale = { currency_id: '-99', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
+  const item = { ...sale, id: 'i1', name: 'Tray', likely_case: 100 };
+  await server.act('POST Opportunities', { ...sale, id: 'o1', name: 'Oven', account_id: 'a1' });
+  await server.act('POST Opportunities/o1/link/revenuelineitems', item);
+  const readDeal = () =>
+    ask((callbacks) =>
+      app.api.records('read', 'Opportunities', { id: 'o1' }, { isServerFirst: true }, callbacks),
+    );
+  await readDeal();
+  await ask((callbacks) => app.api.records('read', 'RevenueLineItems', { id: 'i1' }, {}, callbacks));
+  setOnline(false);
+  const values = { id: 'i1', likely_case: 300 };
+  await ask((callbacks) => app.api.records('update', 'RevenueLineItems', values, {}, callbacks));
+  setOnline(true);
+  server.fault = { in: 0, fault: { status: 422 } };
+  await phone.layers.push.syncNow();
+  await server.act('PUT Opportunities/o1', { next_step: 'Call' });
+  expect(await readDeal()).toEqual([expect.objectContaining({ amount: 300, next_step: 'Call' }), 'end']);
+});
+
 test('without a connection, a change meets what a colleague has entered since the user opened the record', async () => {
   const path = { id: 'a1', link: 'contacts', relatedId: 'c1' };
   await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });

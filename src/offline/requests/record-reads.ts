@@ -50,7 +50,7 @@ export class RecordReads {
       ? undefined
       : await this.#findShown(place, isServerAsked, isWholeNeeded);
     if (stored) {
-      request.succeed(wishes.isServerFirst ? omitUnknown(stored) : stored);
+      request.succeed(toAnswer(stored, wishes));
       const { module, id } = place;
       if (query.viewed) await this.#storage.records.updateLastViewed([{ module, id }]);
       if (!wishes.skipServerSync) tellOfMissingConnection(options);
@@ -94,6 +94,11 @@ export class RecordReads {
     return (await this.#storage.log.findUnsent([id])).has(id);
   }
 
+  /** Without the database, the server's answer is the only one. */
+  #hasUnsentParts(place: RecordPlace): Promise<boolean> {
+    return this.#storage.log.hasUnsentParts(place).catch(() => false);
+  }
+
   /** Requests the record from the server. Answers the request, or updates the screens if it was answered before. */
   async #refresh(
     request: DeviceRequest,
@@ -116,12 +121,16 @@ export class RecordReads {
       const asking = isAnswered ? { ...options, needsWholeCollections: true } : options;
       const answer = await this.#server.askRecords<Attributes>(place, asked, asking, signal);
       if (!isAnswered) request.serverNews = undefined;
-      request.succeed(answer);
+      const isKept = !wishes.skipOfflineSave;
+      // The server doesn't know the user's own version of a quote whose line items wait, so that is read after storing.
+      const isOwn = !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#hasUnsentParts(place));
+      if (!isOwn) request.succeed(answer);
       // A form asks for a few fields of other records, too.
       const isWhole = Boolean(query.view || !query.fields);
       const isChanged =
-        !wishes.skipOfflineSave &&
-        (await copies.saveRecords({ module, records: [answer], owner, isWhole, askedAt }));
+        isKept && (await copies.saveRecords({ module, records: [answer], owner, isWhole, askedAt }));
+      const own = isOwn ? await this.#findShown(place, false) : undefined;
+      request.succeed(own ? toAnswer(own, wishes) : answer);
       app.events.trigger('offline:api:read:success');
       // Another answer may have brought the same version meanwhile. Its screens still show the former one.
       const isNews = isChanged || (known && !isSameTime(known.date_modified, answer.date_modified));
@@ -133,7 +142,7 @@ export class RecordReads {
       const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
       const isWanted = !request.hasEnded && !wishes.skipOfflineRead && !isLost;
       const stored = isWanted ? await this.#findShown(place, false) : undefined;
-      if (stored) request.succeed(wishes.isServerFirst ? omitUnknown(stored) : stored);
+      if (stored) request.succeed(toAnswer(stored, wishes));
       if (request.hasEnded) reportLater(error);
       request.fail(error);
       if (isLost) await this.#forget(place, error.status);
@@ -149,5 +158,8 @@ export class RecordReads {
     app.events.trigger('offline:data:updated', { action: 'delete', module, id, status, data });
   }
 }
+
+const toAnswer = (stored: StoredRecord, { isServerFirst }: RequestWishes) =>
+  isServerFirst ? omitUnknown(stored) : stored;
 
 const isSameTime = (one: unknown, other: unknown) => Date.parse(String(one)) === Date.parse(String(other));

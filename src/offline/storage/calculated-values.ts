@@ -1,4 +1,4 @@
-import { isNil } from 'lodash-es';
+import { isNil, map, mapValues, pick, pickBy } from 'lodash-es';
 import { RecordFormulas, ValueUnknown } from '../../app/field-rules/record-formulas';
 import { toStoredValue } from '../../app/field-rules/stored-value';
 import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../expressions/index';
@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { SqlRow, SqlValue } from '../../plugins/platform-calls';
+import type { FieldChanges } from '../sql/log-row';
 import type { ModuleTable } from '../sql/module-table';
 
 const parser = new ExpressionParser();
@@ -59,6 +60,27 @@ export function calculateAgain(table: ModuleTable, fields: FieldDefinition[], ro
     next[field.name] = calculate(table, field, toBean(table, next)) ?? next[field.name] ?? null;
   }
   return next;
+}
+
+/**
+ * Adds the results of formulas to a changed row, and returns them. With a connection, the app leaves them to the server, which
+ * may not answer.
+ */
+export function addResults(
+  table: ModuleTable,
+  { changes, stored, row }: { changes: FieldChanges; stored: SqlRow; row: SqlRow },
+): FieldChanges {
+  const results = listResults(table, Object.keys(changes), stored).filter(
+    ({ name, enforced }) => enforced && !(name in changes),
+  );
+  const next = pick(calculateAgain(table, results, row), map(results, 'name'));
+  Object.assign(row, next);
+  const news = pickBy(next, (value, name) => value !== stored[name]);
+  return mapValues(news, (value, name) => ({
+    before: table.toValue(name, stored[name] ?? null),
+    after: table.toValue(name, value),
+    isLeftToServer: true,
+  }));
 }
 
 /** What the app would ask the server for is unknown here, not empty. */

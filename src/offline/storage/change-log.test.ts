@@ -798,6 +798,18 @@ test('a change that an earlier version has logged keeps what only the server cal
   expect((await storage.log.next())?.row._tx_updated_fields).toEqual({ name, total });
 });
 
+test('a change that comes without the results of formulas gets them, and so replaces a refused one as a whole', async () => {
+  await keepQuotes(storage);
+  const item = { id: 'p1', currency_id: '-99', discount_price: 10, quantity: 2, subtotal: 20 };
+  await storage.copies.saveRecords({ module: 'Products', records: [item] });
+  await storage.changes.update('Products', { id: 'p1', quantity: 3, subtotal: 30 });
+  await answer(refused);
+  await storage.changes.update('Products', { id: 'p1', quantity: 4 });
+  expect(await read('Products', 'p1')).toMatchObject({ quantity: 4, subtotal: 40 });
+  await answer({ kind: 'accepted', record: { ...item, quantity: 4, subtotal: 40 } });
+  expect(await listWaiting()).toEqual([]);
+});
+
 test('a deal adds refused changes of its line items to the total of the server, until the server has them', async () => {
   const ofDeal = { opportunity_id: 'o1', currency_id: '-99', quantity: 1 };
   const items = { r1: 20, r2: 30, r3: 40 };

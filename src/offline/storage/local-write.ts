@@ -28,7 +28,7 @@ import type { ModuleTable } from '../sql/module-table';
 import { updateLastViewed } from '../sql/view-statements';
 import { convertTotals, listAmounts } from './amounts';
 import { keepAttachments, listAttachments } from './attachments';
-import { listUnknownResults } from './calculated-values';
+import { addResults, listUnknownResults } from './calculated-values';
 import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
 import { completeRecord, markDeletedSeries } from './new-records';
 import type { FilePlace, LinkPath, UpdateOptions } from './offline-storage';
@@ -136,6 +136,7 @@ export class LocalWrite {
     if (isForSeries) defaults(changes, markSeries(stored?.repeat_type));
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
+    if (stored) Object.assign(changes, addResults(table, { changes, stored, row }));
     for (const name of stored ? listUnknownResults(table, Object.keys(changes), row) : []) {
       changes[name] = { before: stored?.[name] ?? null, after: null, isLeftToServer: true };
       Object.assign(row, { [name]: null, _is_whole: 0 });

@@ -3,7 +3,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { FileWithContent } from '../../plugins/local-file-store';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { ListParameters } from '../sql/list-statements';
-import type { FieldChanges, LinkRow, LogRow } from '../sql/log-row';
+import type { FieldChanges, LinkRow, LogRow, RecordReference } from '../sql/log-row';
 import type { NewMark, PullMark } from '../sql/mark-statements';
 import type { PushOutcome } from './push-outcome';
 
@@ -216,6 +216,8 @@ export interface ChangeLog {
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Returns the ids of the records whose own values wait to be sent. */
   findUnsent(ids: string[]): Promise<Set<string>>;
+  /** Whether changes of parts wait to be sent: the line items of a quote or deal. */
+  hasUnsentParts(record: RecordReference): Promise<boolean>;
   /** The links that later changes add to a new record. */
   findNewLinks(id: string): Promise<LinkRow[]>;
   /** Names of the waiting values of the row's record that somebody else has changed, too. */

@@ -118,6 +118,13 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
+  hasUnsentParts({ module, id }: RecordReference): Promise<boolean> {
+    return this.#session.run(async () => {
+      const [, ...parts] = await listParts(this.#session, module, id);
+      return parts.length > 0 && (await WaitingChanges.of(this.#session, parts)).rows.length > 0;
+    });
+  }
+
   findNewLinks(id: string): Promise<LinkRow[]> {
     return this.#session.run(async () => {
       const { rows } = await WaitingChanges.of(this.#session, [id]);
