@@ -800,12 +800,16 @@ test('a change that an earlier version has logged keeps what only the server cal
 
 test('a change that comes without the results of formulas gets them, and so replaces a refused one as a whole', async () => {
   await keepQuotes(storage);
-  const item = { id: 'p1', currency_id: '-99', discount_price: 10, quantity: 2, subtotal: 20 };
+  const total = { currency_id: '-99', quote_id: 'q1', subtotal: 20 };
+  const item = { ...total, id: 'p1', bundle_id: 'g1', discount_price: 10, quantity: 2 };
   await storage.copies.saveRecords({ module: 'Products', records: [item] });
+  await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ ...total, id: 'g1' }] });
+  await storage.copies.saveRecords({ module: 'Quotes', records: [{ ...total, id: 'q1' }] });
   await storage.changes.update('Products', { id: 'p1', quantity: 3, subtotal: 30 });
   await answer(refused);
   await storage.changes.update('Products', { id: 'p1', quantity: 4 });
   expect(await read('Products', 'p1')).toMatchObject({ quantity: 4, subtotal: 40 });
+  expect(await read('Quotes', 'q1')).toMatchObject({ subtotal: 40 });
   await answer({ kind: 'accepted', record: { ...item, quantity: 4, subtotal: 40 } });
   expect(await listWaiting()).toEqual([]);
 });

@@ -35,24 +35,19 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   delete(module: string, id: string, { isForSeries = false } = {}): Promise<{ id: string }> {
-    return this.#run(
-      module,
-      { id },
-      async () => {
-        const waiting = await WaitingChanges.of(this.#session, [id]);
-        const refused = waiting.findRefusedCreate(id);
-        if (refused) {
-          // The server never had the record, so it doesn't need to know about the deletion.
-          await rollbackTransaction(this.#session, refused);
-          return { id };
-        }
-        const write = new LocalWrite(this.#session);
-        await write.delete(module, id, isForSeries);
-        await write.carryOut();
+    return this.#run(module, { id }, async () => {
+      const waiting = await WaitingChanges.of(this.#session, [id]);
+      const refused = waiting.findRefusedCreate(id);
+      if (refused) {
+        // The server never had the record, so it doesn't need to know about the deletion.
+        await rollbackTransaction(this.#session, refused);
         return { id };
-      },
-      true,
-    );
+      }
+      const write = new LocalWrite(this.#session);
+      await write.delete(module, id, isForSeries);
+      await write.carryOut();
+      return { id };
+    });
   }
 
   /** Marking a record as a favorite also follows it. */
@@ -159,25 +154,16 @@ export class SqlLocalChanges implements LocalChanges {
   }
 
   /** Runs a change as one task, and adds up the deal or quote of a line item again. */
-  #run<Result>(
-    module: string,
-    values: Attributes,
-    change: () => Promise<Result>,
-    isDeletion = false,
-  ): Promise<Result> {
+  #run<Result>(module: string, values: Attributes, change: () => Promise<Result>): Promise<Result> {
     return this.#session.run(async () =>
-      keepTotals(this.#session, await this.#listOwners(module, values, isDeletion), change),
+      keepTotals(this.#session, await this.#listOwners(module, values), change),
     );
   }
 
-  /** The form of a quote saves all totals itself, but line items can also be deleted without it. */
-  async #listOwners(
-    module: string,
-    { id, ...values }: Attributes,
-    isDeletion = false,
-  ): Promise<RecordReference[]> {
+  /** The form of a quote saves the totals of groups and quotes itself, and line items come after them. */
+  async #listOwners(module: string, { id, ...values }: Attributes): Promise<RecordReference[]> {
     const owner = OWNERS[module];
-    if (!owner || (isDocument(owner) && (!isDeletion || isDocument(module)))) return [];
+    if (!owner || isDocument(module)) return [];
     return listTops(this.#session, { module, id: String(id) }, Object.values(values));
   }
 
