@@ -3,7 +3,6 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import { type ActionRequest, recordActionManager } from '../../ui/record-actions/record-action-manager';
-import { AssociateListView } from '../pickers/associate-list-view';
 import { setUpActions } from './test-actions';
 
 /** Permissions that the user lacks, for example "edit Accounts". */
@@ -33,7 +32,7 @@ const list: ActionView = {
   isActionVisible: ({ isVisible, isEnabled }: RecordAction) => Boolean(isVisible && isEnabled),
 };
 const relatedList = { ...list, unlinkVisible: true, relationship: { relationship_type: 'many-to-many' } };
-const picker = Object.create(AssociateListView.prototype);
+const picker: ActionView = { isPicker: true };
 
 const values = { id: '1', phone: '1', website: 'a.example', email: [{ email_address: 'a@a.example' }] };
 const make = (module: string, others = {}) => app.data.createBean(module, { ...values, ...others });
