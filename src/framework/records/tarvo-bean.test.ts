@@ -99,6 +99,9 @@ test('an amount has its number again when the record returns to its currency, un
   expect(['eur', 'gbp', 'sek', 'eur'].map(change)).toEqual([9, 7, 100, 9]);
   record.set('amount', 10);
   expect(['sek', 'eur'].map(change)).toEqual([110, 10]);
+  change('sek');
+  rates.set('sek', 20);
+  expect(change('eur')).toBe(10);
 });
 
 test.each([

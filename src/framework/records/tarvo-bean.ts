@@ -3,7 +3,7 @@ import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } 
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { membersOf } from '../utils/members';
-import { convertAmount, isConverted, listAmountFields } from './amounts';
+import { convertAmount, listAmountFields } from './amounts';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
 import type { ContextMeta } from './context-meta';
@@ -26,6 +26,14 @@ export interface CurrencyChange {
   newCurrencyId?: string;
 }
 
+/** The last change of a record's currency. */
+export interface Conversion {
+  /** The amounts as they were entered, each with its currency. */
+  entered: Record<string, Attributes>;
+  /** The amounts and the currency after the change. */
+  result: Attributes;
+}
+
 /** The class of one module's records. */
 export type BeanClass = typeof TarvoBean;
 
@@ -42,8 +50,7 @@ export class TarvoBean extends Bean {
   /** Values that a new record got from its parent. */
   declare relatedAttributes?: Attributes;
   declare isCopied?: boolean;
-  /** The amounts as they were entered, each with its currency, while they are only converted. */
-  declare private enteredAmounts?: Record<string, Attributes>;
+  declare conversion?: Conversion;
 
   override preinitialize(attributes?: Attributes | null, options?: SetOptions): void {
     super.preinitialize(attributes, options);
@@ -195,16 +202,17 @@ export class TarvoBean extends Bean {
     const previous = String(this.get('currency_id') || app.currency.getBaseCurrencyId());
     const fields = this.getAmountFields().map(({ name }) => name);
     const amounts = pickBy(this.attributes, (value, name) => value && fields.includes(name));
-    // Back in its first currency, an amount is the same as before.
-    this.enteredAmounts = mapValues(amounts, (amount, name) => {
-      const entered = this.enteredAmounts?.[name];
-      const isKept = entered && isConverted(name, entered, this.attributes);
-      return isKept ? entered : { [name]: amount, currency_id: previous };
+    const last = this.conversion?.result.currency_id === previous ? this.conversion : undefined;
+    // Back in its first currency, an amount is the same as before, even if the rates have changed in between.
+    const entered = mapValues(amounts, (amount, name) => {
+      const isKept = Number(last?.result[name]) === Number(amount);
+      return (isKept && last?.entered[name]) || { [name]: amount, currency_id: previous };
     });
-    const converted = mapValues(this.enteredAmounts, (entered, name) =>
-      convertAmount(name, entered, { currency_id: currencyId }),
+    const converted = mapValues(entered, (values, name) =>
+      convertAmount(name, values, { currency_id: currencyId }),
     );
-    this.set({ ...converted, currency_id: currencyId }, { silent: true });
+    this.conversion = { entered, result: { ...converted, currency_id: currencyId } };
+    this.set(this.conversion.result, { silent: true });
     // The rate of the former currency. The server knows the new one.
     if (this.isNew()) this.unset('base_rate', { silent: true });
     if (!options.silent) {

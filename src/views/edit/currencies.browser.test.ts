@@ -128,3 +128,16 @@ test('a quote for a deal keeps its currency, even if the form shows no amounts',
   const records = [record, ...(form.parts?.records ?? [])];
   expect(records.map((each) => each.get('currency_id'))).toEqual(['-99', '-99', '-99']);
 });
+
+test('an amount has its number again in its first currency, also in a form that comes back after new exchange rates', async () => {
+  const id = await create('Accounts', { name: 'Mill', annual_revenue: '100' });
+  const { form, record } = await openForm(`Accounts/${id}/edit`);
+  form.unsaved?.begin();
+  record.changeCurrencyId('sek');
+  app.controller.clean({ disposeAll: true });
+  app.metadata.getCurrency = () => ({ conversion_rate: 20 });
+  const next = await openForm(`Accounts/${id}/edit`);
+  expect(Number(next.record.get('annual_revenue'))).toBe(1120);
+  next.record.changeCurrencyId('-99');
+  expect(Number(next.record.get('annual_revenue'))).toBe(100);
+});

@@ -2,7 +2,7 @@ import { mapValues, omit, pickBy } from 'lodash-es';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
 import type { FileOperation } from './unsaved-form';
 import type { SentSave } from './unsaved-record';
 
@@ -17,6 +17,8 @@ export interface Draft {
   values: Attributes;
   /** The server's values of the changed fields; empty for a new record. */
   before: Attributes;
+  /** The amounts that the user has only converted to another currency. */
+  conversion?: Conversion;
   /** The id that a new record may have been sent with. */
   newId: string;
   /** The server's version of a new record that it already has, if the save failed only afterwards. */

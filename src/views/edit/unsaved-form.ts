@@ -263,6 +263,7 @@ export class UnsavedForm extends UnsavedRecord {
     return {
       values,
       before: pick(this.stored, Object.keys(values)),
+      conversion: this.record.conversion,
       newId: this.newId,
       created: (this.#isForNewRecord && this.record.id && this.stored) || undefined,
       files: [...this.files],
@@ -279,6 +280,7 @@ export class UnsavedForm extends UnsavedRecord {
     this.unanswered = draft.unanswered;
     for (const [field, operation] of draft.files) this.files.set(field, operation);
     enterAgain(this.record, draft.values);
+    this.record.conversion = draft.conversion;
     if (draft.parts) this.#form.parts?.enterDraft(draft.parts);
   }
 
