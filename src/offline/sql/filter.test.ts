@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { Crm } from '../../../server/crm/crm';
 import { compileFilter } from '../../../server/crm/filter';
 import { presenterOf } from '../../../server/crm/record-answer';
+import { sortRecords } from '../../../server/crm/record-order';
 import type { Scope } from '../../../server/crm/scope';
 import { ApiError } from '../../../server/http/api-error';
 import type { SampleRecord } from '../../../server/module-definition';
@@ -213,6 +214,17 @@ test.each(['Pacific/Auckland', 'Asia/Kolkata', 'America/New_York'])(
         expect(found.map(({ id }) => id).sort(), JSON.stringify(definition)).toEqual(expected);
       }
     }
+  },
+);
+
+test.each(['annual_revenue:asc', 'annual_revenue:desc', 'customer_since:desc'])(
+  'the device sorts by %s like the server, also records without a value',
+  async (order_by) => {
+    const [name = ''] = order_by.split(':');
+    const valuesOf = (sorted: Record<string, unknown>[]) => sorted.map((record) => record[name] ?? '');
+    const found = await device.storage.records.list('Accounts', { order_by, max_num: 100 });
+    const expected = sortRecords(scope, [...scope.crm.records.all('Accounts')], order_by);
+    expect(valuesOf(found)).toEqual(valuesOf(expected));
   },
 );
 

@@ -103,9 +103,16 @@ export function buildOrderBy(table: ModuleTable, orderBy = ''): string {
     const [, name = '', direction = ''] = /^\s*(?:\w+\.)?(\w+)(?:[:\s]\s*(asc|desc))?\s*$/i.exec(item) ?? [];
     const columns = name === 'name' ? getNameOrder(table) : [OTHER_COLUMNS[name] ?? name];
     const known = columns.filter((column) => table.hasColumn(column));
-    return known.map((column) => `d.${ident(column)} ${direction.toUpperCase()}`.trim());
+    return known.map((column) => `${getSortKey(table, column)} ${direction.toUpperCase()}`.trim());
   });
   return items.length ? items.join(', ') : 'd."_client_date_modified" DESC';
+}
+
+/** Records without a number come before all numbers, as on the server. The database would put their empty text last. */
+function getSortKey(table: ModuleTable, column: string): string {
+  const key = `d.${ident(column)}`;
+  const isText = getSqlTypeByMetaType(table.field(column)?.type) === DEFAULT_TEXT_COLUMN_TYPE;
+  return isText ? key : `NULLIF(${key}, '')`;
 }
 
 /** People are sorted by last name, then by first name. */
