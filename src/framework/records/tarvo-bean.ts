@@ -26,7 +26,7 @@ export interface CurrencyChange {
   newCurrencyId?: string;
 }
 
-/** The last change of a record's currency. */
+/** The last change of a record's currency, until all amounts are back in their own. */
 export interface Conversion {
   /** The amounts as they were entered, each with its currency. */
   entered: Record<string, Attributes>;
@@ -211,8 +211,10 @@ export class TarvoBean extends Bean {
     const converted = mapValues(entered, (values, name) =>
       convertAmount(name, values, { currency_id: currencyId }),
     );
-    this.conversion = { entered, result: { ...converted, currency_id: currencyId } };
-    this.set(this.conversion.result, { silent: true });
+    const result = { ...converted, currency_id: currencyId };
+    const isBack = Object.values(entered).every(({ currency_id }) => currency_id === currencyId);
+    this.conversion = isBack ? undefined : { entered, result };
+    this.set(result, { silent: true });
     // The rate of the former currency. The server knows the new one.
     if (this.isNew()) this.unset('base_rate', { silent: true });
     if (!options.silent) {

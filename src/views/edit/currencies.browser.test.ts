@@ -129,15 +129,21 @@ test('a quote for a deal keeps its currency, even if the form shows no amounts',
   expect(records.map((each) => each.get('currency_id'))).toEqual(['-99', '-99', '-99']);
 });
 
-test('an amount has its number again in its first currency, also in a form that comes back after new exchange rates', async () => {
-  const id = await create('Accounts', { name: 'Mill', annual_revenue: '100' });
-  const { form, record } = await openForm(`Accounts/${id}/edit`);
+test('amounts have their numbers again in their first currency, also in a form that comes back after new exchange rates', async () => {
+  const { form, record } = await openForm('Quotes/quote-1/edit');
+  const getAmounts = (quote: TarvoBean, { parts }: EditView) =>
+    [
+      quote.get('shipping'),
+      parts?.records?.find(({ module }) => module === 'Products')?.get('discount_price'),
+    ].map(Number);
+  const amounts = getAmounts(record, form);
   form.unsaved?.begin();
   record.changeCurrencyId('sek');
+  const converted = getAmounts(record, form);
   app.controller.clean({ disposeAll: true });
   app.metadata.getCurrency = () => ({ conversion_rate: 20 });
-  const next = await openForm(`Accounts/${id}/edit`);
-  expect(Number(next.record.get('annual_revenue'))).toBe(1120);
+  const next = await openForm('Quotes/quote-1/edit');
+  expect(getAmounts(next.record, next.form)).toEqual(converted);
   next.record.changeCurrencyId('-99');
-  expect(Number(next.record.get('annual_revenue'))).toBe(100);
+  expect(getAmounts(next.record, next.form)).toEqual(amounts);
 });

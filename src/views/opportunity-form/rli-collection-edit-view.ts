@@ -7,7 +7,7 @@ import { copyAttributes } from '../../framework/records/bean-changes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
-import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Conversion, CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
@@ -34,6 +34,7 @@ interface ItemDraft {
   values: Attributes;
   /** The id that the line item has if the server already stored it. */
   newId?: string;
+  conversion?: Conversion;
 }
 
 interface LineItemsOptions extends ContainerViewOptions {
@@ -199,7 +200,11 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   // Keeping them when the screen is closed
 
   getDraft(): ItemDraft[] {
-    return this.collection.map(({ attributes, newId }) => ({ values: copyAttributes(attributes), newId }));
+    return this.collection.map(({ attributes, newId, conversion }) => ({
+      values: copyAttributes(attributes),
+      newId,
+      conversion,
+    }));
   }
 
   enterDraft(draft: ItemDraft[]): void {
@@ -210,7 +215,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   }
 }
 
-function makeItem(opportunity: Bean, { values, newId }: ItemDraft): TarvoBean {
+function makeItem(opportunity: Bean, { values, newId, conversion }: ItemDraft): TarvoBean {
   const item = skipPreferredCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values));
-  return Object.assign(item, { newId });
+  return Object.assign(item, { newId, conversion });
 }

@@ -14,7 +14,7 @@ import { isLeftOut } from '../../framework/records/is-left-out';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { isSameFieldValue } from '../../framework/records/record-versions';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
 import { listOf, recordsOf } from '../../framework/utils/members';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
 import { followCurrency } from '../edit/follow-currency';
@@ -41,6 +41,7 @@ interface RecordDraft {
   /** The id that a new record has if the server already stored it. */
   newId?: string;
   values: Attributes;
+  conversion?: Conversion;
 }
 
 interface ItemDraft extends RecordDraft {
@@ -389,7 +390,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     if (this.#areRulesApplied) this.applyRules();
   }
 
-  #enterItem(group: TarvoBean, { id, newId, values, link, isMoved, name }: ItemDraft): void {
+  #enterItem(group: TarvoBean, { id, newId, values, conversion, link, isMoved, name }: ItemDraft): void {
     const knownId = id ?? newId;
     const home = knownId ? this.groups.find((each) => each.getRecords(ITEMS)?.get(knownId)) : undefined;
     const known = home?.getRecords(ITEMS)?.get(knownId);
@@ -399,13 +400,13 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     }
     const item = known ?? this.addItem(group, link);
     if (home && home !== group && isMoved) this.#moveItem(item, home, group);
-    Object.assign(item.set(values), { newId });
+    Object.assign(item.set(values), { newId, conversion });
   }
 }
 
 function describeRecord(record: TarvoBean): RecordDraft {
-  const { id, newId, attributes } = record;
-  return { id, newId, values: copyAttributes(pick(attributes, getUnsavedFields(record))) };
+  const { id, newId, attributes, conversion } = record;
+  return { id, newId, conversion, values: copyAttributes(pick(attributes, getUnsavedFields(record))) };
 }
 
 function getLink(item: TarvoBean): ItemLink {
