@@ -13,7 +13,7 @@ import { isEmptyValue } from '../../framework/utils/objects';
 import { canCopyAmounts, canCopyValue } from '../actions/copy-amounts';
 import { getCopiedFields, openForm } from '../actions/dynamic-forms';
 import { completeAppointment } from '../appointments/copied-appointment';
-import { fillNewRecord } from '../edit/new-record';
+import { addRequiredDates, fillNewRecord } from '../edit/new-record';
 import { takeFromParent } from '../edit/parent-values';
 import { completeOpportunity } from '../opportunity-form/copied-opportunity';
 import type { ActionHandler } from './action-buttons';
@@ -22,7 +22,7 @@ import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
 import { announceSave, demandValid, tellOfSuccess } from './save-values';
-import { addRequiredDates, dropCalculatedDefaults } from './unseen-defaults';
+import { dropCalculatedDefaults } from './unseen-defaults';
 
 const FAILURE = 'LBL_ACTION_CREATE_FAILURE';
 

@@ -215,6 +215,22 @@ test.each<[what: string, failure: [status: number, payload?: object], again: str
   expect(repeated.slice(0, answers.length)).toEqual([...again, 'create Accounts/new/file/logo']);
 });
 
+test('gives a new record the required date that its form lacks', async () => {
+  const { fields } = app.metadata.getModules().Accounts ?? {};
+  const since = { type: 'date', required: true, display_default: 'now' };
+  Object.assign(fields ?? {}, {
+    since: { ...since, name: 'since' },
+    until: { ...since, name: 'until', required: false },
+  });
+  app.controller.navigate('Accounts/create');
+  type('name', 'Mill');
+  await answerAll(getForm().save(), [accept]);
+  const today = expect.stringMatching(/^\d{4}-\d\d-\d\d$/);
+  const sent = requests.find(({ line }) => line.startsWith('create Accounts'))?.body;
+  expect(sent).toMatchObject({ name: 'Mill', since: today });
+  expect(sent).not.toHaveProperty('until');
+});
+
 test('continues the save of a new record after the session ended before the upload', async () => {
   app.controller.navigate('Accounts/create');
   type('name', 'Mill');

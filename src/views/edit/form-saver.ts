@@ -11,6 +11,7 @@ import { tidyEmailAddresses } from './email-addresses';
 import { dismissValueAlerts } from './field-errors';
 import { refillLostFields } from './fields-to-validate';
 import type { LeaveGuard } from './leave-guard';
+import { addRequiredDates } from './new-record';
 import { PARENT_FIELDS } from './parent-values';
 import { readLatest } from './read-latest';
 import type { RecordFiles } from './record-files';
@@ -69,6 +70,7 @@ export class FormSaver {
     await this.#waitForRules();
     this.#uploadCount = this.#unsaved.files.size - this.#unsaved.waitingFiles.length;
     if (form._getChangedFields().includes('email')) tidyEmailAddresses(this.#unsaved.record);
+    if (form.isCreate) addRequiredDates(this.#unsaved.record);
     const steps = form._getSavingTasks(extraFields);
     const outcome = await runSaveSteps(sendRecord ? sortBy(steps, ({ name }) => name === 'record') : steps);
     if (form.isCreate) await this.#files.release();

@@ -1,8 +1,11 @@
 import { isEmpty } from 'lodash-es';
+import { toDay } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
+import { parseDisplayDefault } from '../../framework/format/display-default';
 import type { Context } from '../../framework/records/context';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
+import { getChosenDuration, getEnd } from '../appointments/appointment-times';
 
 const EVERYBODY = [{ id: 1, name: 'Global', primary: true }];
 
@@ -28,6 +31,22 @@ function assignToUser(record: TarvoBean): void {
   if (field?.type !== 'relate' || !field.id_name || field.default === '' || field.default === null) return;
   if (record.get(field.id_name) && record.get(field.name)) return;
   record.set({ [field.id_name]: app.user.get('id'), [field.name]: app.user.get('full_name') });
+}
+
+/**
+ * Adds the required dates that no form has proposed, because there is none or because it lacks their fields, and the end of a
+ * call or meeting.
+ */
+export function addRequiredDates(record: TarvoBean): void {
+  for (const { name, type, required, display_default } of Object.values(record.fields ?? {})) {
+    if (!required || record.has(name) || !app.acl.hasAccessToModel('create', record, name)) continue;
+    const date = parseDisplayDefault(String(display_default ?? ''));
+    if (date instanceof Date) record.set(name, type === 'date' ? toDay(date) : date.toISOString());
+  }
+  const { date_start, date_end } = record.attributes;
+  if (['Calls', 'Meetings'].includes(record.module) && !date_end) {
+    record.set('date_end', getEnd(date_start, getChosenDuration(record.attributes)));
+  }
 }
 
 /**
