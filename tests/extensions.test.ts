@@ -5,13 +5,18 @@ import { enter, getTitle, journey } from './journey.ts';
 
 /** What the script below uses of the app. */
 interface ExtensionApp {
-  api: { buildURL(module: string): string; call(method: string, address: string): void };
+  api: {
+    buildURL(module: string): string;
+    call(method: string, address: string): void;
+    abortRequest(uid: string): void;
+  };
   controller: { navigate(address: string): void };
   data: {
     createBean(
       module: string,
       values: object,
     ): { id: string; get(name: string): string; saveAsync(values: null, options: object): Promise<unknown> };
+    createBeanCollection(module: string): { fetch(options: object): { uid: string } };
   };
   events: { trigger(name: string, id: string): void };
 }
@@ -126,6 +131,16 @@ const busyExtension = `<script type="module">
     }
   }
   app.customizationApi.register(MarkedPhone, { metadataType: 'phone', module: 'Accounts' });
+  for (const place of [{ baseType: 'taggable' }, { baseType: 'list', module: 'Comments' }]) {
+    await app.areas.loadViews([place]);
+    class KindView extends app.componentRegistry.getViewClass(place) {
+      onAfterRender() {
+        super.onAfterRender();
+        this.$el.append('<b>Be kind.</b>');
+      }
+    }
+    app.customizationApi.register(KindView, place);
+  }
   app.template.add('f.enum.list.Opportunities', ({ value }) => '<i>' + app.utils.escapeHtml(value) + '!</i>');
 
   const { ChartDashletView } = await app.areas.load('dashlets');
@@ -161,6 +176,12 @@ journey(
     await page.getByText('Won!').waitFor();
     await page.goto('/#Accounts/bakery');
     await page.getByText('Extension 7').first().waitFor();
+    await page.getByRole('tab', { name: 'Activity Stream' }).click();
+    await page.getByRole('button', { name: 'Share something with your colleagues' }).click();
+    await page.getByText('Be kind.').waitFor();
+    await page.getByRole('textbox', { name: 'Comment' }).fill('Hello');
+    await page.getByRole('button', { name: 'Comment' }).click();
+    await page.getByRole('article').getByText('Be kind.').waitFor();
     await page.goto('/#Accounts/bakery/edit');
     await page.getByRole('button', { name: 'Save' }).waitFor();
     await page.goto('/#Dashboards/day/d3');
@@ -181,6 +202,16 @@ journey(
     });
     await page.getByRole('button', { name }).waitFor();
     await getTitle(page, 'Accounts').waitFor();
+
+    const isAborted = await page.evaluate(() => {
+      const { app: client } = globalThis as unknown as { app: ExtensionApp };
+      return new Promise((resolve) => {
+        const complete = ({ aborted }: { aborted: boolean }) => resolve(aborted);
+        const request = client.data.createBeanCollection('Accounts').fetch({ complete });
+        client.api.abortRequest(request.uid);
+      });
+    });
+    expect(isAborted).toBe(true);
 
     await app.fail({ path: 'Accounts*', status: 500 });
     await page.evaluate(() => {
