@@ -1,3 +1,4 @@
+import { mapValues } from 'lodash-es';
 import type { FieldDefinition, ModuleMetadata } from '../../framework/metadata/metadata-types';
 import { getLinkNames } from '../../framework/records/link-names';
 import type { Attributes } from '../../framework/records/model';
@@ -137,7 +138,11 @@ export class ModuleTable {
     return NAME_LISTS.includes(name) ? JSON.stringify(value ?? []) : undefined;
   }
 
-  /** Converts a column's value to the value that the server gets. */
+  /** Converts columns to the values that the server gets. */
+  toValues(columns: SqlRow): Attributes {
+    return mapValues(columns, (stored, name) => this.toValue(name, stored));
+  }
+
   toValue(name: string, stored: SqlValue, restoresFlags = true): unknown {
     const field = this.#fields.get(name);
     return field ? toFieldValue(field, stored, restoresFlags) : stored;

@@ -48,7 +48,7 @@ interface LinkDelta {
 }
 
 /** New values of one record. */
-export interface RecordChange extends UpdateOptions {
+interface RecordChange extends UpdateOptions {
   action: SyncAction;
   values: Attributes & { id: string };
   path?: LinkPath;

@@ -4,7 +4,6 @@ import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { TableLink } from '../sql/links';
 import { isLinkRow, type LinkRow, type LogRow, type RecordRow } from '../sql/log-row';
-import { selectOldestTransactions, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import type { LogUpdate } from './log-update';
 import { listOnlyPartners } from './related-fields';
@@ -68,8 +67,7 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
   const { model } = update.session;
   const relationships = uniq(changed.flatMap((row) => listChoices(model, row)).map(nameOf));
   if (!relationships.length) return;
-  const [found = []] = await update.session.read([selectOldestTransactions()]);
-  const rows = found.map(toLogRow);
+  const { rows } = await WaitingChanges.all(update.session);
   const removed = differenceBy(former, update.waiting.rows, '_tx_uid');
   const left = new Map(differenceBy(rows, removed, '_tx_uid').map((row) => [row._tx_uid, row]));
   for (const row of update.waiting.rows) left.set(row._tx_uid, row);

@@ -218,10 +218,7 @@ async function continueFrom(
     const merged = { ...own, ...mergeLists(versions), ...amounts };
     const results = listResults(table, Object.keys(own), table.toRow(own, stored));
     const next = calculateAgain(table, results, table.toRow({ ...known, ...merged }, stored));
-    const calculated = mapValues(pick(next, map(results, 'name')), (value, name) =>
-      table.toValue(name, value),
-    );
-    const values: Attributes = { ...merged, ...calculated };
+    const values: Attributes = { ...merged, ...table.toValues(pick(next, map(results, 'name'))) };
     const renewed = mapValues(values, (after, name) => ({
       ...(!(name in own) && table.field(name)?.calculated && { isLeftToServer: true }),
       ...fields[name],

@@ -61,9 +61,9 @@ export class SqlChangeLog implements ChangeLog {
 
   isInWayOf(subject: unknown): Promise<boolean> {
     return this.#session.run(async () => {
-      const [found = []] = await this.#session.read([selectOldestTransactions()]);
       const held = new Set(this.#session.held.values());
-      const rows = found.map(toLogRow).filter(({ _tx_uid }) => !held.has(_tx_uid));
+      const waiting = await WaitingChanges.all(this.#session);
+      const rows = waiting.rows.filter(({ _tx_uid }) => !held.has(_tx_uid));
       const order = new SendOrder(this.#session.model, new Set(this.#session.contested.keys()));
       const names = JSON.stringify(subject);
       return rows.some(
@@ -144,7 +144,7 @@ export class SqlChangeLog implements ChangeLog {
   }
 
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
-    const sent = outcome.kind === 'accepted' ? row : undefined;
+    const sent = outcome.kind === 'accepted' ? [row] : [];
     const resolve = () => resolveChange(this.#session, row, outcome);
     return this.#session.run(() => keepDocumentTotals(this.#session, [row._tx_bean_module], resolve, sent));
   }
@@ -227,8 +227,7 @@ export class SqlChangeLog implements ChangeLog {
 
   /** The changes that wait for an earlier one which was refused or couldn't be sent yet. */
   async #findNeeded(): Promise<Map<string, LogRow>> {
-    const [found = []] = await this.#session.read([selectOldestTransactions()]);
-    const rows = found.map(toLogRow);
+    const { rows } = await WaitingChanges.all(this.#session);
     const left = rows.filter((row) => row._tx_error_count > 0).map(({ _tx_uid }) => _tx_uid);
     const order = new SendOrder(this.#session.model, new Set(left));
     for (const row of rows) order.canBeSent(row);

@@ -11,7 +11,6 @@ import {
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
-import { selectOldestTransactions, toLogRow } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { calculate, listSources } from './calculated-values';
 import { LocalWrite } from './local-write';
@@ -52,22 +51,21 @@ export async function keepTotals<Result>(
 
 /**
  * Takes over what the server has answered about records of these modules. While changes of a quote's parts wait, it adds up
- * other parts than the device shows. `sent` is a change that it has got now.
+ * other parts than the device shows. `sent` are changes that it has got now.
  */
 export async function keepDocumentTotals<Result>(
   session: StorageSession,
   modules: string[],
   change: () => Promise<Result>,
-  sent?: LogRow,
+  sent: LogRow[] = [],
 ): Promise<Result> {
   if (!modules.some((module) => isDocument(OWNERS[module] ?? module))) return change();
-  const [found = []] = await session.read([selectOldestTransactions()]);
-  const waiting = found
-    .map(toLogRow)
-    .filter((row) => row._tx_uid !== sent?._tx_uid && isDocument(OWNERS[row._tx_bean_module] ?? ''));
+  const { rows } = (await WaitingChanges.all(session)).without(sent);
   const tops: RecordReference[] = [];
-  for (const row of waiting.filter((each) => affectsTotals(session, each))) {
-    tops.push(await findTop(session, row._tx_bean_module, row._tx_bean_id));
+  for (const row of rows) {
+    const isOfPart = isDocument(OWNERS[row._tx_bean_module] ?? '');
+    if (isOfPart && affectsTotals(session, row))
+      tops.push(await findTop(session, row._tx_bean_module, row._tx_bean_id));
   }
   return keepTotals(session, uniqBy(tops, 'id'), change);
 }
@@ -163,10 +161,7 @@ async function tellServer(session: StorageSession, record: TarvoBean, results: S
   const table = session.table(record.module);
   const link = findPartLink(session.model, table.name);
   if (!link || findPartialList(session, record) || !record.getRelatedCollection(link.name).isEmpty()) return;
-  const own = mapValues(
-    pickBy(results, (_value, name) => !table.field(name)?.enforced),
-    (value, name) => table.toValue(name, value),
-  );
+  const own = table.toValues(pickBy(results, (_value, name) => !table.field(name)?.enforced));
   const write = new LocalWrite(session);
   await write.update(table.name, { ...own, id: getId(record) });
   await write.carryOut();

@@ -9,13 +9,13 @@ import {
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
-import { selectTransactionsOf, toLogRow } from '../sql/log-statements';
+import { selectOldestTransactions, selectTransactionsOf, toLogRow } from '../sql/log-statements';
 import type { OfflineModel } from '../sql/offline-model';
 import type { StorageSession } from './storage-session';
 
 const FILE_ENTRY = '__fsEntry';
 
-/** The log rows that name certain records, and the values that these rows protect from being overwritten. */
+/** Rows of the log, and the values that these rows protect from being overwritten. */
 export class WaitingChanges {
   readonly rows: LogRow[];
   readonly #model: OfflineModel;
@@ -25,6 +25,12 @@ export class WaitingChanges {
     this.rows = rows;
   }
 
+  /** The whole log, oldest first. */
+  static async all(session: StorageSession): Promise<WaitingChanges> {
+    return WaitingChanges.from(session.model, await session.read([selectOldestTransactions()]));
+  }
+
+  /** The rows that name any of the given records. */
   static async of(session: StorageSession, ids: string[]): Promise<WaitingChanges> {
     return WaitingChanges.from(session.model, await session.read(selectTransactionsOf(ids)));
   }

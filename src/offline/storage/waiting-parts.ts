@@ -1,16 +1,15 @@
-import { compact, differenceBy, isNil, round, uniq } from 'lodash-es';
+import { compact, isNil, round, uniq } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import type { SqlRow } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { getShownColumns, type Link } from '../sql/links';
 import type { LogRow } from '../sql/log-row';
-import { selectOldestTransactions, toLogRow } from '../sql/log-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { calculate, listSources } from './calculated-values';
 import { createOwner, findPartLink, readParts } from './owners';
 import { readSide } from './record-state';
 import type { StorageSession } from './storage-session';
-import { isAbout } from './waiting-changes';
+import { isAbout, WaitingChanges } from './waiting-changes';
 
 /*
  * The server adds up the line items that it has. While changes of line items wait, for days if it has refused them, the
@@ -53,8 +52,7 @@ async function findChangedParts(
   { relatedModule }: Link,
   ended: LogRow[],
 ): Promise<ChangedParts> {
-  const [found = []] = await session.read([selectOldestTransactions()]);
-  const changes = differenceBy(found.map(toLogRow), ended, '_tx_uid');
+  const { rows: changes } = (await WaitingChanges.all(session)).without(ended);
   const ids = changes.flatMap((row) => [
     row._tx_bean_module === relatedModule && row._tx_bean_id,
     row._tx_related_module === relatedModule && row._tx_related_id,
