@@ -33,6 +33,11 @@ export interface RecordVersions {
   seen: (Attributes | null | undefined)[];
 }
 
+/** Whether two answers have the same version of a record. Its date can be written in several ways. */
+export function isSameVersion(one: Attributes, other: Attributes): boolean {
+  return Date.parse(String(one.date_modified)) === Date.parse(String(other.date_modified));
+}
+
 /** Tells the type of a field. */
 export type TypeOf = (field: string) => string | undefined;
 

@@ -3,6 +3,7 @@ import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { isSameVersion } from '../../framework/records/record-versions';
 import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
@@ -133,7 +134,7 @@ export class RecordReads {
       request.succeed(own ? toAnswer(own, wishes) : answer);
       app.events.trigger('offline:api:read:success');
       // Another answer may have brought the same version meanwhile. Its screens still show the former one.
-      const isNews = isChanged || (known && !isSameTime(known.date_modified, answer.date_modified));
+      const isNews = isChanged || (known && !isSameVersion(known, answer));
       if (!isNews || !isAnswered) return 'answered';
       const date_modified = getTimestamp(String(answer.date_modified));
       app.events.trigger('offline:data:updated', { action: 'update', module, id, date_modified });
@@ -161,5 +162,3 @@ export class RecordReads {
 
 const toAnswer = (stored: StoredRecord, { isServerFirst }: RequestWishes) =>
   isServerFirst ? omitUnknown(stored) : stored;
-
-const isSameTime = (one: unknown, other: unknown) => Date.parse(String(one)) === Date.parse(String(other));

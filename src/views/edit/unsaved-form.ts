@@ -7,7 +7,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
-import { ADOPTED, findNews, withCompanions } from '../../framework/records/record-versions';
+import { ADOPTED, findNews, isSameVersion, withCompanions } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
@@ -28,7 +28,7 @@ export interface FileOperation {
   isUnanswered?: boolean;
 }
 
-/** Stands for text that the record doesn't have yet. Like the number for a text that is none, it equals no other value. */
+/** Stands for text that the record doesn't have yet. It equals no value, and can be compared as an amount, too. */
 const TYPING = Number.NaN;
 
 /** The DOM events with which the user starts to interact with a screen. */
@@ -288,8 +288,4 @@ export class UnsavedForm extends UnsavedRecord {
   end(): void {
     this.record.parse = this.#parse;
   }
-}
-
-function isSameVersion(one: Attributes, other: Attributes): boolean {
-  return Date.parse(String(one.date_modified)) === Date.parse(String(other.date_modified));
 }
