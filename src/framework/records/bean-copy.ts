@@ -19,8 +19,7 @@ export function copyRecord(
 ): void {
   // If the source has no value for a field, the copy shouldn't have one either. Other kinds of records keep their defaults.
   if (target.module === source.module) {
-    const fields = app.metadata.getModule(target.module, 'fields') ?? {};
-    const cleared = omitBy(target._defaults, (_value, name) => needsValue(fields[name]));
+    const cleared = omitBy(target._defaults, (_value, name) => needsValue(target.getFieldDefinition(name)));
     target.set(mapValues(cleared, () => ''));
   }
   target.set(getCopiedValues(source, target.module, fieldNames), options);

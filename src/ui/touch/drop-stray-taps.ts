@@ -21,7 +21,8 @@ interface Tap {
 export function dropStrayTaps(): void {
   let former: Tap | undefined;
   let pressedWith = '';
-  const isStray = (event: MouseEvent): boolean => {
+  /** Cancels the press or click of a stray tap, and returns whether it was one. */
+  const cancelStray = (event: MouseEvent): boolean => {
     // Use the time of the tap itself: the first tap may have kept the page busy since then.
     const { clientX: x, clientY: y, timeStamp: time, detail } = event;
     const pointerType = event instanceof PointerEvent ? event.pointerType : pressedWith;
@@ -33,7 +34,7 @@ export function dropStrayTaps(): void {
     return true;
   };
   const onClick = (event: MouseEvent) => {
-    if (isStray(event)) {
+    if (cancelStray(event)) {
       event.stopImmediatePropagation();
       return;
     }
@@ -46,7 +47,7 @@ export function dropStrayTaps(): void {
   };
   document.addEventListener('pointerdown', onPointerDown, { capture: true });
   // A press already moves the focus to an input, and opens a list of options.
-  document.addEventListener('mousedown', isStray, { capture: true });
+  document.addEventListener('mousedown', cancelStray, { capture: true });
   document.addEventListener('click', onClick, { capture: true });
 }
 
