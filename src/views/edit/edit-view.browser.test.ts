@@ -223,8 +223,12 @@ test('gives a new record the required date that its form lacks', async () => {
     until: { ...since, name: 'until', required: false },
   });
   app.controller.navigate('Accounts/create');
+  const form = getForm();
+  form.unsaved?.begin();
+  expect(await form.save()).toEqual({ result: 'invalid' });
+  expect(form.hasUnsavedChanges()).toBe(false);
   type('name', 'Mill');
-  await answerAll(getForm().save(), [accept]);
+  await answerAll(form.save(), [accept]);
   const today = expect.stringMatching(/^\d{4}-\d\d-\d\d$/);
   const sent = requests.find(({ line }) => line.startsWith('create Accounts'))?.body;
   expect(sent).toMatchObject({ name: 'Mill', since: today });

@@ -4,6 +4,7 @@ import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { OfflineError } from '../../offline/storage/offline-error';
 import { updateComposedName } from './composed-name';
 import type { EditView } from './edit-view';
@@ -54,6 +55,11 @@ export class FormSaver {
     return this.#running !== undefined;
   }
 
+  /** The form's record, and those that are saved with it. */
+  get #records(): TarvoBean[] {
+    return [this.#unsaved.record, ...(this.#form.parts?.records ?? [])];
+  }
+
   /** A second save during the first returns the same promise. */
   save(extraFields: string[], request: SaveRequest): Promise<SaveOutcome> {
     this.#running ??= this.#save(extraFields, request).finally(() => {
@@ -70,7 +76,7 @@ export class FormSaver {
     await this.#waitForRules();
     this.#uploadCount = this.#unsaved.files.size - this.#unsaved.waitingFiles.length;
     if (form._getChangedFields().includes('email')) tidyEmailAddresses(this.#unsaved.record);
-    if (form.isCreate) addRequiredDates(this.#unsaved.record);
+    for (const record of this.#records) if (record.isNew()) addRequiredDates(record);
     const steps = form._getSavingTasks(extraFields);
     const outcome = await runSaveSteps(sendRecord ? sortBy(steps, ({ name }) => name === 'record') : steps);
     if (form.isCreate) await this.#files.release();
@@ -88,12 +94,10 @@ export class FormSaver {
 
   /** Waits for the server's rules, so that the values they set are saved with the user's changes. */
   async #waitForRules(): Promise<void> {
-    const { record } = this.#unsaved;
-    const records = [record, ...(this.#form.parts?.records ?? [])];
-    if (!ServerAnswers.isAwaited(records)) return;
+    if (!ServerAnswers.isAwaited(this.#records)) return;
     this.#leaveGuard.setBusy(true);
-    if (this.#form.serverSync) app.syncAlertManager.showSyncAlert('update', record);
-    await ServerAnswers.whenComplete(records);
+    if (this.#form.serverSync) app.syncAlertManager.showSyncAlert('update', this.#unsaved.record);
+    await ServerAnswers.whenComplete(this.#records);
     app.syncAlertManager.hideSyncAlert();
   }
 

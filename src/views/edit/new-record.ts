@@ -41,12 +41,18 @@ export function addRequiredDates(record: TarvoBean): void {
   for (const { name, type, required, display_default } of Object.values(record.fields ?? {})) {
     if (!required || record.has(name) || !app.acl.hasAccessToModel('create', record, name)) continue;
     const date = parseDisplayDefault(String(display_default ?? ''));
-    if (date instanceof Date) record.set(name, type === 'date' ? toDay(date) : date.toISOString());
+    if (date instanceof Date) addDate(record, name, type === 'date' ? toDay(date) : date.toISOString());
   }
   const { date_start, date_end } = record.attributes;
   if (['Calls', 'Meetings'].includes(record.module) && !date_end) {
-    record.set('date_end', getEnd(date_start, getChosenDuration(record.attributes)));
+    addDate(record, 'date_end', getEnd(date_start, getChosenDuration(record.attributes)));
   }
+}
+
+/** The date doesn't count as a change by the user, who may still leave the form without a question. */
+function addDate(record: TarvoBean, name: string, value: string | undefined): void {
+  record.set(name, value);
+  record.trigger('default:taken', name);
 }
 
 /**

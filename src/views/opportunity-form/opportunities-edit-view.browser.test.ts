@@ -1,8 +1,9 @@
-import { pick } from 'lodash-es';
+import { pick, remove } from 'lodash-es';
 import { expect, test } from 'vitest';
 import type { UserAttributes } from '../../framework/access/user';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { membersOf } from '../../framework/utils/members';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { openForm } from '../actions/dynamic-forms';
@@ -86,6 +87,25 @@ test('an opportunity can be saved below an account that the user may not see', a
   // The app doesn't know the account's name.
   const getAlerts = () => document.querySelector('#alerts')?.textContent;
   await expect.poll(getAlerts).toContain('The record that this belongs to has been deleted.');
+});
+
+test('an opportunity and its line items get the required date that their forms lack', async () => {
+  const network = start();
+  for (const module of ['Opportunities', 'RevenueLineItems']) {
+    const [panel] = app.metadata.getView(module, 'edit')?.panels ?? [];
+    remove(panel?.fields ?? [], (field) => membersOf(field).name === 'date_closed');
+  }
+  const { form, deal, items } = await open();
+  deal.set({ name: 'Two ovens', account_id: 'a1', account_name: 'Bakery' });
+  items.addNewRLItem();
+  items.collection.last()?.set({ name: 'Oven', likely_case: 70 });
+  form.save();
+  const { body } = await network.next('/Opportunities');
+  const date_closed = expect.stringMatching(/^\d{4}-\d\d-\d\d$/);
+  expect(JSON.parse(String(body))).toMatchObject({
+    date_closed,
+    revenuelineitems: { create: [{ date_closed }] },
+  });
 });
 
 test('without line items the typed amount stays', async () => {
