@@ -43,6 +43,16 @@ test('moves the end when the user changes the start, but not when the meeting is
   expect(model?.get('date_end')).toBe('2026-07-02T09:30:00.000Z');
 });
 
+test('a new meeting is not saved with an end that the user has cleared', async () => {
+  app.controller.navigate('Meetings/create');
+  await expect.poll(getForm).toBeDefined();
+  const form = getForm();
+  form.model?.set({ name: 'Tasting', date_end: '' });
+  network.sent.length = 0;
+  expect((await form.save()).result).toBe('invalid');
+  expect([form.model?.get('date_end'), network.sent]).toEqual(['', []]);
+});
+
 test('a series moves to another weekday with its first event, and back, but not with a single one', async () => {
   const [monday, tuesday] = [6, 7].map((day) => new Date(2026, 6, day, 12).toISOString());
   const weekly = { ...stored, repeat_type: 'Weekly', repeat_dow: '1', date_start: monday };

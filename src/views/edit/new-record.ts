@@ -43,9 +43,8 @@ export function addRequiredDates(record: TarvoBean): void {
     const date = parseDisplayDefault(String(display_default ?? ''));
     if (date instanceof Date) addDate(record, name, type === 'date' ? toDay(date) : date.toISOString());
   }
-  const { date_start, date_end } = record.attributes;
-  if (['Calls', 'Meetings'].includes(record.module) && !date_end) {
-    addDate(record, 'date_end', getEnd(date_start, getChosenDuration(record.attributes)));
+  if (['Calls', 'Meetings'].includes(record.module) && !record.has('date_end')) {
+    addDate(record, 'date_end', getEnd(record.get('date_start'), getChosenDuration(record.attributes)));
   }
 }
 
