@@ -177,6 +177,25 @@ test('the recently viewed records lose those that a colleague has deleted, not t
   expect(await askRecents()).toEqual([page('Paper & Sons'), 'end']);
 });
 
+test('a new record stays on the device if it is sent while the recently viewed records are compared', async () => {
+  setOnline(false);
+  const values = { id: 'new', name: 'Mill' };
+  await ask((callbacks) => app.api.records('create', 'Accounts', values, {}, callbacks));
+  setOnline(true);
+  const { copies, records } = phone.layers.storage;
+  const remove = copies.remove.bind(copies);
+  vi.spyOn(copies, 'remove').mockImplementation(async (...gone) => {
+    await phone.layers.push.syncNow();
+    return remove(...gone);
+  });
+  await ask((callbacks) => app.api.records('read', 'Recents', {}, {}, callbacks));
+  await phone.layers.push.syncNow();
+  expect([await phone.readLog(), await records.read('Accounts', 'new')]).toMatchObject([
+    [],
+    { name: 'Mill' },
+  ]);
+});
+
 test('the callback of a list says whether the server could not be reached', async () => {
   const reads: unknown[] = [];
   app.events.on('offline:collection:read', ({ server: part }) => reads.push(part));

@@ -93,7 +93,9 @@ export class RecentsReader {
    * without a connection, so ask about them.
    */
   async #removeGone(stored: StoredRecord[], { records: listed = [] }: ServerPage): Promise<boolean> {
-    const missing = stored.filter(({ id }) => !listed.some((record) => record.id === id));
+    // New records have no date until the server has them, which may happen just now.
+    const known = stored.filter(({ date_modified }) => date_modified);
+    const missing = known.filter(({ id }) => !listed.some((record) => record.id === id));
     const removing = Object.entries(groupBy(missing, '_module')).map(async ([module, some]) => {
       const ids = some.map(({ id }) => id);
       const query = { fields: 'id', filter: [{ id: { $in: ids } }], max_num: ids.length };
