@@ -8,11 +8,19 @@ interface Question {
   prepare?(page: Page): Promise<void>;
   /** The buttons that lead to the question, the last of which asks it. */
   asks: string[];
+  /** The text that the question asks for. */
+  text?: string;
   answer: string;
   /** The request that only the answer may cause, once. */
   sends: string;
   /** A text that appears after the answer. */
   shows: string;
+}
+
+/** Opens a dashlet of the record's dashboard. */
+async function openDashlet(page: Page, name: string): Promise<void> {
+  await page.getByRole('tab', { name: 'Dashboards' }).click();
+  await page.getByRole('button', { name, exact: true }).click();
 }
 
 const questions: Question[] = [
@@ -57,8 +65,15 @@ const questions: Question[] = [
   },
   {
     address: 'Calls',
-    // Holds the first row, which selects it.
-    prepare: (page) => page.getByRole('article').first().click({ delay: 600 }),
+    prepare: async (page) => {
+      await getTitle(page, 'Calls').waitFor();
+      // Holds the first row, which selects it, unless the list is being drawn again.
+      const hold = async () => {
+        await page.getByRole('article').first().click({ delay: 600 });
+        return page.getByRole('button', { name: 'Actions', exact: true }).count();
+      };
+      await expect.poll(hold).toBe(1);
+    },
     asks: ['Actions', 'Delete'],
     answer: 'Delete',
     sends: 'DELETE Calls/MassUpdate',
@@ -70,6 +85,51 @@ const questions: Question[] = [
     answer: 'Delete',
     sends: 'DELETE Tasks/task-26',
     shows: 'Deleted',
+  },
+  {
+    address: 'Accounts/account-1',
+    prepare: async (page) => {
+      await openDashlet(page, 'Google Drive');
+      await page.getByRole('button', { name: 'Pictures', exact: true }).click();
+    },
+    asks: ['Create a folder'],
+    text: 'Shop windows',
+    answer: 'OK',
+    sends: 'POST CloudDrive/folder',
+    shows: 'Shop windows',
+  },
+  {
+    address: 'Accounts/account-1',
+    // The drive still shows the place of the new folder.
+    prepare: (page) => openDashlet(page, 'Google Drive'),
+    asks: ['Actions: Shop windows', 'Delete'],
+    answer: 'Delete',
+    sends: 'POST CloudDrive/delete',
+    shows: 'Nothing to show here yet.',
+  },
+  {
+    address: 'Accounts/account-1',
+    prepare: async (page) => {
+      await openDashlet(page, 'Signatures');
+      await page.getByRole('tab', { name: 'Envelopes' }).click();
+      await page.getByRole('button', { name: 'Offer', exact: true }).click();
+      await getTitle(page, 'Envelope').waitFor();
+    },
+    asks: ['Actions', 'Delete'],
+    answer: 'Delete',
+    sends: 'DELETE DocuSignEnvelopes/envelope-1',
+    shows: 'Deleted',
+  },
+  {
+    address: 'Accounts/account-2',
+    prepare: async (page) => {
+      await page.getByRole('button', { name: 'Actions' }).click();
+      await page.getByRole('button', { name: 'Place on the map' }).click();
+    },
+    asks: ['Save'],
+    answer: 'Yes',
+    sends: 'PUT Geocode/position-2',
+    shows: 'The place was saved.',
   },
   {
     address: 'zulo_Inbox/inbox-5/process-5',
@@ -96,7 +156,7 @@ journey('a question that is closed without an answer has no effect, and is asked
   await enter(page, 'sally');
   await getTitle(page, 'Global Search').waitFor();
   const dialog = page.getByRole('dialog');
-  for (const { address, prepare, asks, answer, sends, shows } of questions) {
+  for (const { address, prepare, asks, text, answer, sends, shows } of questions) {
     const requests = noteRequests(page);
     await page.goto(`/#${address}`);
     await prepare?.(page);
@@ -112,6 +172,7 @@ journey('a question that is closed without an answer has no effect, and is asked
     }
     await ask();
     expect(requests).not.toContain(sends);
+    if (text) await dialog.getByRole('textbox').fill(text);
     await dialog.getByRole('button', { name: answer, exact: true }).click();
     await page.getByText(shows).filter({ visible: true }).first().waitFor();
     expect(requests.filter((request) => request === sends)).toHaveLength(1);

@@ -42,7 +42,8 @@ journey(
     await rename(page, 'Bakery', 'Mill');
     await signOut(page);
     await page.getByText('1 change has not been sent.').waitFor();
-    await answer(page, 'Stay');
+    // Closing the question means to stay, too.
+    await page.keyboard.press('Escape');
     await getTitle(page, 'Mill').waitFor();
     await signOut(page);
     await answer(page, 'Sign out');
