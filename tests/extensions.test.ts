@@ -90,7 +90,11 @@ journey(
 
     await page.goto('/#Notes/create');
     await page.getByLabel('Subject').fill('Ask for the key');
-    await save.click();
+    for (const answer of ['No', 'Yes']) {
+      await save.click();
+      await page.getByText('Save without a text?').waitFor();
+      await page.getByRole('button', { name: answer }).click();
+    }
     await page.getByText('Thank you!').waitFor();
 
     await page.goto('/#Dashboards/day/d1');
@@ -184,6 +188,7 @@ journey(
     await page.getByRole('article').getByText('Be kind.').waitFor();
     await page.goto('/#Accounts/bakery/edit');
     await page.getByRole('button', { name: 'Save' }).waitFor();
+    await page.getByText('Extension 7').first().waitFor();
     await page.goto('/#Dashboards/day/d3');
     await page.locator('.fv-chart .fv-slice').waitFor();
 

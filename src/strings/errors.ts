@@ -56,6 +56,7 @@ export const errors = {
   // {0} takes the name of the field or module that is not shown.
   ERR_RENDER_FAILED_TITLE: 'Unable to show this screen',
   ERR_RENDER_FAILED_MSG: 'A part of {0} could not be shown.',
+  ERR_RENDER_SCREEN_FAILED_MSG: 'A part of this screen could not be shown.',
   ERR_RENDER_FIELD_FAILED_TITLE: 'Unable to show a field',
   ERR_RENDER_FIELD_FAILED_MSG: 'The field {0} could not be shown.',
   ERR_NO_VIEW_ACCESS_TITLE: 'No access',

@@ -23,6 +23,7 @@ export const appTexts = {
   ERR_MOBILE_DASHBOARDS_FETCHING: 'Ihre Dashboards ließen sich nicht laden',
   ERR_RENDER_FAILED_TITLE: 'Diese Seite lässt sich nicht anzeigen',
   ERR_RENDER_FAILED_MSG: 'Ein Teil von {0} ließ sich nicht anzeigen.',
+  ERR_RENDER_SCREEN_FAILED_MSG: 'Ein Teil dieser Seite ließ sich nicht anzeigen.',
   ERR_RENDER_FIELD_FAILED_TITLE: 'Ein Feld lässt sich nicht anzeigen',
   ERR_RENDER_FIELD_FAILED_MSG: 'Das Feld {0} ließ sich nicht anzeigen.',
   ERR_NO_VIEW_ACCESS_TITLE: 'Kein Zugriff',

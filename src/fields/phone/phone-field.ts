@@ -20,23 +20,18 @@ export class PhoneField extends TarvoField {
   static override listText?: ListText = toPlainText;
   override direction = 'ltr' as const;
   override fieldType = 'tel';
+  /** What the user can do with the number. Extensions can add to it. */
+  availableActions: PhoneAction[] = [
+    { name: 'sms', label: 'LBL_SMS_BUTTON', action: () => app.deviceServices.sendSms(String(this.value)) },
+    {
+      name: 'call',
+      label: 'LBL_CALL_BUTTON',
+      action: () => app.deviceServices.callPhone(String(this.value), { model: this.model }),
+    },
+  ];
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .field-detail__value a': this.onClickNumber, ...own });
-  }
-
-  /** What the user can do with the number. */
-  get availableActions(): PhoneAction[] {
-    const number = String(this.value);
-    const { deviceServices } = app;
-    return [
-      { name: 'sms', label: 'LBL_SMS_BUTTON', action: () => deviceServices.sendSms(number) },
-      {
-        name: 'call',
-        label: 'LBL_CALL_BUTTON',
-        action: () => deviceServices.callPhone(number, { model: this.model }),
-      },
-    ];
   }
 
   /** Asks whether to call the number or send a message. */

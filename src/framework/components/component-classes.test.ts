@@ -30,9 +30,8 @@ test.each<[winner: string, others: string[]]>([
   ['MobileRecordListView', ['BaseCustomRecordListView', 'BaseRecordListView']],
   ['BaseCustomRecordListView', ['BaseRecordListView', 'RecordListView']],
   ['BaseRecordListView', ['RecordListView', 'BaseBaseView']],
-  ['RecordListView', ['BaseBaseView', 'CustomTarvoView']],
-  ['BaseBaseView', ['CustomTarvoView']],
-  ['CustomTarvoView', ['MobileContactsRecordListView']],
+  ['RecordListView', ['BaseBaseView']],
+  ['BaseBaseView', ['MobileContactsRecordListView']],
 ])('%s goes before %j', (winner, others) => {
   expect(find([...others, winner]).name).toBe(winner);
 });

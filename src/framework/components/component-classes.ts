@@ -50,7 +50,6 @@ export function findClass<Class extends ComponentClass>(
     `Base${suffix}`,
     suffix,
     `BaseBase${kind}`,
-    `CustomTarvo${kind}`,
   ];
   const [base = fallback] = compact(shared.map((each) => classes.get(each)));
   if (!controller) return base;

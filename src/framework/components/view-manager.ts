@@ -66,6 +66,9 @@ export class ViewManager {
   TarvoView: ViewClass = View;
   TarvoLayout: LayoutClass = Layout;
   TarvoField: FieldClass = Field;
+  /** Set by extensions to replace these base classes. */
+  CustomTarvoView?: ViewClass;
+  CustomTarvoLayout?: LayoutClass;
 
   /** Classes declared by extensions, by names such as "MobileAccountsRecordView". */
   readonly views = new Map<string, ViewClass>();
@@ -75,9 +78,17 @@ export class ViewManager {
     [Kind in ComponentKind]: (name: string, lookup: ClassLookup) => ClassByKind[Kind];
   } = {
     view: (name, lookup) =>
-      findClass({ kind: 'View', classes: this.views, fallback: this.TarvoView }, name, lookup),
+      findClass(
+        { kind: 'View', classes: this.views, fallback: this.CustomTarvoView ?? this.TarvoView },
+        name,
+        lookup,
+      ),
     layout: (name, lookup) =>
-      findClass({ kind: 'Layout', classes: this.layouts, fallback: this.TarvoLayout }, name, lookup),
+      findClass(
+        { kind: 'Layout', classes: this.layouts, fallback: this.CustomTarvoLayout ?? this.TarvoLayout },
+        name,
+        lookup,
+      ),
     field: (baseType, { module }) =>
       app.componentRegistry.getFieldClass({ baseType, module }) ?? this.TarvoField,
   };

@@ -119,6 +119,12 @@ test.each([
   expect(options?.messages?.[0]).toBe(message);
 });
 
+test('says that a part of the screen is missing if it belongs to no module', () => {
+  new ErrorService().handleRenderError({ name: 'header' }, '_renderHtml');
+  const [, options] = vi.mocked(app.alert.show).mock.calls[0] ?? [];
+  expect(options?.messages?.[0]).toContain('ERR_RENDER_SCREEN_FAILED_MSG');
+});
+
 test("reports an uncaught error, but not the browser's notice about size observers", () => {
   vi.stubGlobal('window', { addEventListener: vi.fn() });
   const service = new ErrorService();

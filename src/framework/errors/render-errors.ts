@@ -32,6 +32,12 @@ const TEXTS: Record<string, RenderErrorTexts> = {
   layout_render: { title: 'ERR_LAYOUT_RENDER_TITLE', messages: ['ERR_LAYOUT_RENDER_MSG'] },
 };
 
+/** What these messages say about a component that belongs to no module. */
+const WITHOUT_MODULE: Record<string, string> = {
+  ERR_RENDER_FAILED_MSG: 'ERR_RENDER_SCREEN_FAILED_MSG',
+  ERR_LAYOUT_RENDER_MSG: 'ERR_RENDER_SCREEN_FAILED_MSG',
+};
+
 const OTHER: RenderErrorTexts = {
   title: 'ERR_GENERIC_TITLE',
   messages: ['ERR_INTERNAL_ERR_MSG', CONTACT_SUPPORT],
@@ -50,6 +56,8 @@ export function showRenderError(component: FailedComponent, kind: string, field?
   app.alert.show(`render_error_${component.module}_${component.name}`, {
     level,
     title: app.lang.get(title),
-    messages: messages.map((label) => app.lang.get(label, undefined, [name])),
+    messages: messages.map((label) =>
+      app.lang.get((!name && WITHOUT_MODULE[label]) || label, undefined, [name]),
+    ),
   });
 }

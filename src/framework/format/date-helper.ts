@@ -51,7 +51,7 @@ export function createDateHelper() {
   return Object.assign(date, {
     utc: dayjs.utc,
     duration: dayjs.duration,
-    locale: setDateLocale,
+    locale,
     InvalidException,
     compare,
     convertFormat,
@@ -62,6 +62,13 @@ export function createDateHelper() {
     toDatepickerFormat,
     ...olderOperations,
   });
+}
+
+/** Sets the language of dates. Without one, returns the current language, as the date library does. */
+function locale(): string;
+function locale(language: string): Promise<void>;
+function locale(language?: string): string | Promise<void> {
+  return language ? setDateLocale(language) : dayjs.locale();
 }
 
 /** Returns -1 if the first date is before the second, 1 if it's after, otherwise 0. */

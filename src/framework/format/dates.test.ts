@@ -68,6 +68,7 @@ test('formats dates with the letters of a user format', () => {
 
 test('formats dates in the language of the user, but always the same way for the server', async () => {
   await app.date.locale('de_DE');
+  expect(app.date.locale()).toBe('de');
   const day = app.date('2024-03-09');
   expect(day.format('MMMM')).toBe('März');
   expect(day.formatServer(true)).toBe('2024-03-09');

@@ -94,6 +94,8 @@ export interface ViewMetadata extends ComponentMetadata {
   /** The right on the record that the user needs to see the view. Defaults to the view's name. */
   action?: string;
   orderBy?: { field: string; direction: 'asc' | 'desc' };
+  /** The template for the rows of a list. */
+  listItemTpl?: string;
   [member: string]: unknown;
 }
 

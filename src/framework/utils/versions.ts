@@ -1,4 +1,4 @@
-export type VersionOperator = '<' | '<=' | '>' | '>=' | '==' | '!=';
+export type VersionOperator = '<' | '<=' | '>' | '>=' | '=' | '==' | '!=';
 type Version = string | number | undefined;
 
 /** Weights of pre-release words. They all sort before the release itself, whose weight is 0. */
@@ -10,6 +10,7 @@ const OPERATORS: Record<VersionOperator, (order: number) => boolean> = {
   '<=': (order) => order <= 0,
   '>': (order) => order > 0,
   '>=': (order) => order >= 0,
+  '=': (order) => order === 0,
   '==': (order) => order === 0,
   '!=': (order) => order !== 0,
 };

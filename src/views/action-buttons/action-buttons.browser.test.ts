@@ -99,6 +99,21 @@ test.each([
   expect(openUrl.mock.calls).toEqual(opened);
 });
 
+test('tells why the step of an extension has failed, and runs the next one', async () => {
+  const { actionButtons } = await app.areas.load('actionButtons');
+  const handler = () => Promise.reject(new Error('The robot <b>sleeps</b>.'));
+  Object.assign(actionButtons.Actions, { robot: { type: 'robot', handler } });
+  const actions = {
+    a: { actionType: 'robot', id: 'a', orderNumber: 1 },
+    b: { ...open('second'), orderNumber: 2 },
+  };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  await page.getByRole('button', { name: 'Go' }).click();
+  await expect.element(page.getByText('The robot <b>sleeps</b>.')).toBeVisible();
+  await expect.poll(() => openUrl.mock.calls).toEqual([['second']]);
+});
+
 test('runs no step of a button if only the web client supports one of them', async () => {
   const actions = { a: open('a'), b: { actionType: 'constructor' } };
   setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });

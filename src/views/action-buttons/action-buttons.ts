@@ -1,4 +1,5 @@
 import { mapValues, sortBy } from 'lodash-es';
+import { logError } from '../../app/logger';
 import type { ActionButton, ButtonAction } from '../../fields/actionbutton/action-button';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -28,7 +29,10 @@ export interface ActionTarget {
   view: TarvoView;
 }
 
-/** Runs a step of a button. Rejects with an `ActionFailure`, or with an `HttpError` that the user has already seen. */
+/**
+ * Runs a step of a button. Rejects with an error whose message is for the user, or with an `HttpError` that the user has
+ * already seen.
+ */
 export type ActionHandler = (properties: ButtonAction['properties'], target: ActionTarget) => Promise<void>;
 
 /** A type of step. Extensions add their own to `Actions`. */
@@ -130,14 +134,17 @@ export const actionButtons = {
   },
 };
 
+/** A step that rejects without an error has already told the user. */
 function tellOfFailure(id: string, error: unknown): void {
-  // The error service reports this error to the user.
-  if (error instanceof HttpError) return;
-  if (!(error instanceof ActionFailure)) throw error;
+  // The error service reports failed requests to the user.
+  if (!error || error instanceof HttpError) return;
+  if (!(error instanceof ActionFailure)) logError(error);
+  const { title, message }: { title?: string; message: string } =
+    error instanceof Error ? error : { message: String(error) };
   app.alert.show(`error_${id}`, {
     level: 'error',
-    title: error.title,
-    messages: error.message.split('\n').map((line) => line.trim()),
+    title,
+    messages: message.split('\n').map((line) => line.trim()),
     autoClose: true,
     preventDismissAll: true,
   });

@@ -227,10 +227,12 @@ export class FormSaver {
       // The storage itself tells the user of its failures.
       app.offline?.storage?.log.tryAgain(this.#unsaved.record).catch(() => {});
       if (!form.skipNavigationAfterSave) app.controller.goUp();
+      return;
     }
-    if (outcome.result === 'duplicate' || outcome.result === 'conflict')
+    if (outcome.result !== 'error') {
       form.syncAlert({ err: outcome.result });
-    if (outcome.result !== 'error') return;
+      return;
+    }
     const { error } = outcome;
     form.syncAlert({ err: error });
     // The user has already been told why the device can't store this. The form keeps what was entered.

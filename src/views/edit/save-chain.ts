@@ -10,26 +10,44 @@ export interface SaveRequest {
 }
 
 /** Why a save ended early without an error. */
-export type SaveStop = 'unchanged' | 'invalid' | 'duplicate' | 'conflict' | 'offline' | 'cancelled';
+export type SaveStop = (typeof STOPS)[number];
+const STOPS = ['unchanged', 'invalid', 'duplicate', 'conflict', 'offline', 'cancelled'] as const;
 
 /** The result of a save. */
 export type SaveOutcome = { result: 'saved' | SaveStop } | { result: 'error'; error: unknown };
 
-/** A step of a save. It returns a reason to stop the save, or throws an error. */
-export interface SaveStep {
+interface NamedStep {
   name: string;
   run(): Promise<SaveStop | undefined>;
 }
+
+/** The form that extensions use: the step calls back when it's complete, with what stops the save. */
+type CallbackStep = (done: (reason?: unknown) => void) => unknown;
+
+/** A step of a save. It returns a reason to stop the save, or throws an error. */
+export type SaveStep = NamedStep | CallbackStep;
 
 /** Runs the steps in order until one of them stops the save. */
 export async function runSaveSteps(steps: SaveStep[]): Promise<SaveOutcome> {
   try {
     for (const step of steps) {
-      const stop = await step.run();
+      const stop = await (typeof step === 'function' ? runWithCallback(step) : step.run());
       if (stop) return { result: stop };
     }
     return { result: 'saved' };
   } catch (error) {
     return { result: 'error', error };
   }
+}
+
+function runWithCallback(step: CallbackStep): Promise<SaveStop | undefined> {
+  return new Promise((resolve, reject) => {
+    const done = (reason?: unknown) => {
+      const stop = STOPS.find((each) => each === reason);
+      if (reason && !stop) reject(reason);
+      else resolve(stop);
+    };
+    // The step may also throw an error, or be asynchronous.
+    Promise.resolve(done).then(step).catch(reject);
+  });
 }

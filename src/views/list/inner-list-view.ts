@@ -203,8 +203,9 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.hasConfiguredFields = this.panels.length > 0;
     this.modContextData = app.contextMetaManager.getContextMeta('list');
     super.initialize(options);
+    const { orderBy, listItemTpl } = this.meta ?? {};
+    if (!options.listItemTpl) this.setListItemTpl(listItemTpl);
     // Use the server's default order until the user selects another.
-    const { orderBy } = this.meta ?? {};
     this.setCurrentState(orderBy ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
     this.labelNoRecords ||= app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
     this.labelShowMoreTop = app.lang.get('LBL_SHOW_MORE');
