@@ -5,6 +5,7 @@ import { OfflineApi } from './requests/offline-api';
 import { type Ping, ServerCalls } from './requests/server-calls';
 import type { OfflineStorage } from './storage/offline-storage';
 import { SqlStorage, type StorageGround } from './storage/sql-storage';
+import { createAddedExecutors } from './sync/added-executors';
 import { SyncManager } from './sync/sync-manager';
 import { TxLogSyncExecutor } from './sync/tx-log-sync-executor';
 import { WinsSyncExecutor } from './sync/wins-sync-executor';
@@ -40,7 +41,7 @@ export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const requests = new OfflineApi(storage, ground.server, server);
   const push = new TxLogSyncExecutor(executors.txLog, storage, server);
   const pull = new WinsSyncExecutor(executors.wins, storage, server, ground.cache);
-  const syncManager = new SyncManager([push, pull]);
+  const syncManager = new SyncManager([push, pull, ...createAddedExecutors()]);
   const bulkDownload = new BulkDownload(storage, server, pull, ground.cache);
   const close = () => {
     syncManager.stop();

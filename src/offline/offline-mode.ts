@@ -1,10 +1,10 @@
 import { Stores } from '../app/stores/settings-store';
 import { isOnline } from '../app/utils/connection';
-import type { RecordRequests } from '../framework/api/record-requests';
 import { app } from '../framework/app';
 import type { ServerInfo } from '../framework/metadata/metadata-types';
 import { versionCompare } from '../framework/utils/versions';
 import type { OfflineLayers } from './offline-layers';
+import { callOriginalApi } from './original-api';
 import { isConnectivityError } from './requests/failures';
 import { SyncActions } from './sql/log-row';
 import { OfflineError } from './storage/offline-error';
@@ -72,16 +72,7 @@ export class OfflineMode {
   readonly TransactionStatuses = { UNRECOVERABLE: [403, 405, 422, 500] } as const;
   /** For extensions: tells a lost connection from other failures. */
   readonly utils = { isConnectivityError };
-  /** For extensions: sends requests to the server directly, without the records on the device. */
-  readonly api = {
-    callOriginalApi<Method extends keyof RecordRequests>(
-      method: Method,
-      args: Parameters<RecordRequests[Method]>,
-    ) {
-      const { serverRequests } = app.api;
-      return Reflect.apply(serverRequests[method], serverRequests, args);
-    },
-  };
+  readonly api = { callOriginalApi };
   /** The user's own setting. */
   userEnabled = true;
   /** Null while offline mode is off. */

@@ -24,6 +24,7 @@ import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { NUMBER_TYPES } from '../../framework/records/validation';
 import { membersOf } from '../../framework/utils/members';
 import { ACTIONS, type ActionRun } from './actions';
+import { runAddedAction } from './added-actions';
 import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
 import { getCollectionFieldOf, RecordFormulas, ValueUnknown } from './record-formulas';
 import { AnswerMissing, ServerAnswers } from './server-answers';
@@ -244,7 +245,11 @@ export class DorvaneExpressionContext {
     const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
     const isUntouched = watchEntries(this.#view, record);
     const canSetValue = () => isUntouchedSoFar(target) && this.#canSetValue(record, target, cause);
-    const act = (run: ActionRun) => ACTIONS.get(action)?.(run, params);
+    const act = (run: ActionRun) => {
+      const perform = ACTIONS.get(action);
+      if (perform) perform(run, params);
+      else runAddedAction(action, params, run, this.#getContextOf(record));
+    };
     this.#attempt(
       record,
       `${action} ${target} ${cause}`,
@@ -281,6 +286,11 @@ export class DorvaneExpressionContext {
       if (error.arrival) answers.wait(key, error.arrival, goOn, postpone);
       else postpone();
     }
+  }
+
+  /** The rules of a list apply to each of its records. */
+  #getContextOf(record: TarvoBean): DorvaneExpressionContext {
+    return record === this.#record ? this : new DorvaneExpressionContext(this.#view, record);
   }
 
   #createRun(record: TarvoBean, target: string, canSetValue: () => boolean): ActionRun {

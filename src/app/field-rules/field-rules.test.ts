@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { startApp } from '../../test-app';
+import { forms } from './added-actions';
 import { DorvaneExpressionContext, type RuledView } from './dorvane-expression-context';
 import { ServerAnswers } from './server-answers';
 
@@ -465,4 +466,28 @@ test('extensions read and change fields like the rules', () => {
   context.dispose();
   context.setValue('quantity', '4');
   expect(listener).toHaveBeenCalledOnce();
+});
+
+test("a rule runs an extension's own action each time its field changes", () => {
+  class GreetAction extends forms.AbstractAction {
+    #greeting: string;
+
+    constructor({ target, greeting }: Record<string, string>) {
+      super(String(target));
+      this.#greeting = String(greeting);
+    }
+
+    override exec(): void {
+      this.context?.setValue(this.target, `${this.#greeting} ${this.evalExpression('$name')}`);
+    }
+  }
+  Object.assign(forms, { GreetAction });
+  const item = createItem();
+  const greet = { action: 'Greet', params: { target: 'next_step', greeting: 'Hello' } };
+  follow(item, [{ trigger: 'true', triggerFields: ['name'], actions: [greet, { action: 'Unknown' }] }]);
+  for (const name of ['Oven', 'Mill']) {
+    item.set({ name });
+    expect(item.get('next_step')).toBe(`Hello ${name}`);
+  }
+  expect(log).not.toHaveBeenCalled();
 });

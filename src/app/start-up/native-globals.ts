@@ -7,6 +7,7 @@ import { type App, app } from '../../framework/app';
 import { formatDate } from '../../framework/format/date-formats';
 import { roundTime } from '../../framework/format/time-zones';
 import { type NativeError, onNativeError } from '../device/native-errors';
+import { forms } from '../field-rules/added-actions';
 import { DorvaneExpressionContext } from '../field-rules/dorvane-expression-context';
 import { korvelLogicPlugin } from '../field-rules/korvel-logic-plugin';
 import { hubHandlers } from './hub-handlers';
@@ -42,9 +43,6 @@ const util = {
     getUserTime: () => new Date(),
   },
 };
-
-/** Does nothing: the app doesn't highlight values that rules set. */
-const forms = { FlashField() {}, markField() {}, unmarkField() {} };
 
 declare global {
   interface Window {

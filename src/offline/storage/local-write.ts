@@ -35,6 +35,7 @@ import type { FilePlace, LinkPath, UpdateOptions } from './offline-storage';
 import { findPartLink } from './owners';
 import { listOnlyPartners, type OnlyPartner } from './related-fields';
 import { SqlStoredRecords } from './sql-stored-records';
+import { describeTransaction } from './storage-events';
 import type { StorageSession } from './storage-session';
 import { writeRow } from './store-copy';
 import { takeField } from './take-field';
@@ -77,8 +78,8 @@ export class LocalWrite {
     const writes = [...this.#statements, ...this.#rows.map(insertTransaction)];
     if (!writes.length) return this.#session.read(reads);
     const answers = await this.#session.write([...writes, ...reads]);
-    for (const { _tx_uid: txId } of this.#rows) {
-      app.events.trigger('offline:tx:create', { txOptions: { txId } });
+    for (const row of this.#rows) {
+      app.events.trigger('offline:tx:create', { txOptions: describeTransaction(row) });
     }
     if (this.#losesFiles) await this.#session.clearFiles();
     return answers.slice(writes.length);

@@ -36,7 +36,12 @@ test('a contact created from an account keeps its id, shows the account and wait
     expect(await storage.records.search(['Contacts'], { q })).toMatchObject([{ id: 'c1' }]);
   }
   expect(await listWaiting()).toEqual(['CREATE Accounts/a1', 'CREATE Contacts/c1']);
-  expect(told).toHaveLength(2);
+  expect(told).toMatchObject([
+    { txOptions: { module: 'Accounts', relate: false, data: { id: 'a1', name: 'Sails' } } },
+    {
+      txOptions: { module: 'Accounts', relate: true, data: { id: 'a1', link: 'contacts', relatedId: 'c1' } },
+    },
+  ]);
 });
 
 test.each([

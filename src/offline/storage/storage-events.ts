@@ -1,9 +1,11 @@
-import type { LogRow } from '../sql/log-row';
+import { mapValues } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
+import { isLinkRow, type LogRow, type SyncAction } from '../sql/log-row';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
     /** A change was made on the device and waits to be sent. */
-    'offline:tx:create': [event: { txOptions: { txId: string } }];
+    'offline:tx:create': [event: { txOptions: TransactionOptions }];
     /** The server has accepted a change. */
     'offline:tx:success': [event: { tx: LogRow }];
     /** The server hasn't accepted a change, for now or for good. */
@@ -13,4 +15,30 @@ declare module '../../framework/event-hub' {
     /** A change no longer waits: it was sent or undone. */
     'offline:tx:delete': [event: { txOptions: { txId: string } }];
   }
+}
+
+/** How a new change is described to extensions. */
+interface TransactionOptions {
+  txId: string;
+  action: SyncAction;
+  module: string;
+  /** The record's id and new values. For a change made through a link, the owner's id, the link and the related record. */
+  data: Attributes;
+  ts: string;
+  /** The change was made through a link. */
+  relate: boolean;
+}
+
+export function describeTransaction(row: LogRow): TransactionOptions {
+  const { _tx_bean_id: id, _tx_bean_module: module, _tx_related_id: ownerId, _tx_link: link } = row;
+  const values = isLinkRow(row) ? {} : mapValues(row._tx_updated_fields ?? {}, 'after');
+  const record = { id, ...values };
+  return {
+    txId: row._tx_uid,
+    action: row._tx_action,
+    module: row._tx_related_module ?? module,
+    data: ownerId ? { id: ownerId, link, relatedId: id, relatedModule: module, related: record } : record,
+    ts: row._tx_ts,
+    relate: Boolean(ownerId),
+  };
 }

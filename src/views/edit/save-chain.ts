@@ -1,4 +1,5 @@
 import type { Attributes } from '../../framework/records/model';
+import { awaitCallback } from '../../framework/utils/await-callback';
 
 export interface SaveRequest {
   /** The caller reports the result of the save to the user and decides what happens next. */
@@ -40,14 +41,13 @@ export async function runSaveSteps(steps: SaveStep[]): Promise<SaveOutcome> {
   }
 }
 
-function runWithCallback(step: CallbackStep): Promise<SaveStop | undefined> {
-  return new Promise((resolve, reject) => {
-    const done = (reason?: unknown) => {
-      const stop = STOPS.find((each) => each === reason);
-      if (reason && !stop) reject(reason);
-      else resolve(stop);
-    };
-    // The step may also throw an error, or be asynchronous.
-    Promise.resolve(done).then(step).catch(reject);
-  });
+async function runWithCallback(step: CallbackStep): Promise<SaveStop | undefined> {
+  try {
+    await awaitCallback(step);
+    return undefined;
+  } catch (reason) {
+    const stop = STOPS.find((each) => each === reason);
+    if (!stop) throw reason;
+    return stop;
+  }
 }

@@ -1,0 +1,55 @@
+import type { Value } from '../../expressions/values';
+import type { ActionRun } from './actions';
+import type { DorvaneExpressionContext } from './dorvane-expression-context';
+
+/**
+ * For extensions: the base class of their own actions. It gets the parameters of the server's rule; pass on the field that
+ * the action changes with `super(params.target)`.
+ */
+class AbstractAction {
+  target: string;
+  context?: DorvaneExpressionContext;
+  #run?: ActionRun;
+
+  constructor(target: string) {
+    this.target = target;
+  }
+
+  exec(): void {}
+
+  setContext(context: DorvaneExpressionContext, run?: ActionRun): void {
+    this.context = context;
+    this.#run = run;
+  }
+
+  evalExpression(formula: string): Value | undefined {
+    return this.#run?.evaluate(formula);
+  }
+
+  /** Whether the rule may change the field's value now. It may not when the user only views the record. */
+  canSetValue(): boolean {
+    return this.#run?.canSetValue() ?? false;
+  }
+}
+
+/** Extensions add their actions: a rule with the action "Greet" runs `KORVEL.forms.GreetAction`. */
+export const forms = {
+  AbstractAction,
+  // The app doesn't highlight values that rules set.
+  FlashField() {},
+  markField() {},
+  unmarkField() {},
+};
+
+export function runAddedAction(
+  name: string,
+  params: Record<string, unknown>,
+  run: ActionRun,
+  context: DorvaneExpressionContext,
+): void {
+  const Action = Reflect.get(forms, `${name}Action`);
+  if (!Action) return;
+  const action: AbstractAction = new Action(params);
+  action.setContext(context, run);
+  action.exec();
+}
