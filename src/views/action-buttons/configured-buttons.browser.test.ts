@@ -5,7 +5,7 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { listOf, membersOf, recordsOf } from '../../framework/utils/members';
-import { read, sendAsColleague, startWithServer, waitForForm } from '../edit/test-server-form';
+import { read, sendAsColleague, showConfirm, startWithServer, waitForForm } from '../edit/test-server-form';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
 import { actionButtons } from './action-buttons';
@@ -198,6 +198,32 @@ test.each([
   await press('Won', opensForm);
   const items = await read(`${deal.address}/link/revenuelineitems`, { fields: 'sales_stage' });
   expect(recordsOf(items).map(({ sales_stage }) => sales_stage)).toEqual(['Closed Won']);
+});
+
+test.each([
+  ['changed its next step', {}, { next_step: 'Call' }, 0],
+  ['lost it', {}, { sales_stage: 'Closed Lost' }, 1],
+  ['lost it again', { sales_stage: 'Closed Won' }, { sales_stage: 'Closed Lost' }, 1],
+])('a button marks a deal as won in its form after a colleague has %s', async (...row) => {
+  const [_deed, before, theirs, questions] = row;
+  for (const isReplaced of [false, true]) {
+    showConfirm.mockReset().mockResolvedValue(isReplaced);
+    await sendAsColleague('PUT', deal.address, { sales_stage: 'Proposal', ...before });
+    app.controller.navigate(deal.address);
+    await expect.element(page.getByRole('button', { name: 'Won', exact: true })).toBeVisible();
+    await sendAsColleague('PUT', deal.address, theirs);
+    await page.getByRole('button', { name: 'Won', exact: true }).click();
+    const { form } = await waitForForm();
+    await form.save();
+    if (questions) {
+      // The device has stored the deal meanwhile, so the form loads it again.
+      await form.loadData({ forceFetch: true });
+      await form.save();
+    }
+    expect(showConfirm).toHaveBeenCalledTimes(questions);
+    const own = isReplaced || !questions ? { sales_stage: 'Closed Won' } : {};
+    expect(await read(deal.address)).toMatchObject({ ...theirs, ...own });
+  }
 });
 
 test.each([

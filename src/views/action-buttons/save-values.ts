@@ -15,8 +15,12 @@ import { convertLineItems } from './currencies';
  * Saves changes of a record without showing a form, and updates the screens that show it. The step fails if somebody else
  * has changed the same values since the user has seen them. Another currency needs the complete record.
  */
-export async function saveUnseen(model: TarvoBean, values: Attributes, whole?: TarvoBean): Promise<void> {
-  const seen = pick(model.attributes, ['id', 'date_modified', ...Object.keys(values)]);
+export async function saveUnseen(
+  model: TarvoBean,
+  values: Attributes,
+  { seen: shown = model.attributes, whole }: { seen?: Attributes; whole?: TarvoBean } = {},
+): Promise<void> {
+  const seen = pick(shown, ['id', 'date_modified', ...Object.keys(values)]);
   const changed = whole ?? app.data.createBean(model.module, seen);
   const options = { hasCustomSuccessAlert: true };
   const isSaved =

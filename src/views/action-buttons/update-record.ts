@@ -15,6 +15,8 @@ const FAILURE = 'LBL_ACTION_UPDATE_FAILURE';
 /** Changes fields of a record. Saves them at once, or opens the record's form so that the user can check them first. */
 export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave }, { model, view }) => {
   const { id, module } = model;
+  // Another version can arrive while the server evaluates formulas.
+  const seen = { ...model.attributes };
   const entries = readEntries(model, fieldsToBeUpdated);
   const isAllowed = entries.every(({ field }) => app.acl.hasAccessToModel('edit', model, field.name));
   demandAccess(model.hasEditAccess() && isAllowed);
@@ -28,13 +30,13 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const isConverted = changesCurrency(source, values, FAILURE);
   if (isInForm) enterValues(model, values);
   else if (!isSaved && isOnShow()) {
-    app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values } });
+    app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values, seen } });
   }
   if (!isSaved) return;
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
-  await saveUnseen(model, values, isConverted ? source : undefined);
+  await saveUnseen(model, values, { seen, whole: isConverted ? source : undefined });
   tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };

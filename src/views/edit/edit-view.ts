@@ -3,7 +3,7 @@ import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
 import { isOnline } from '../../app/utils/connection';
-import { enterValues, keepStoredCurrency } from '../../fields/currency/choose-currency';
+import { keepStoredCurrency } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -64,6 +64,8 @@ type EditScreenData = ScreenData & {
   defaultFieldsValues?: Attributes;
   /** Changes to apply to the record when the form opens. */
   updateFields?: Attributes;
+  /** The record as the user saw it when they chose these changes. */
+  seen?: Attributes;
   byActionButton?: boolean;
 };
 
@@ -156,6 +158,8 @@ export class EditView extends RecordView implements ActionHandlers {
     this.listenTo(this.context, 'change:link', () => super.setActiveForm());
     this.trackFormChange(this.model);
     const unsaved = new UnsavedForm(this, this.model);
+    const { updateFields, seen } = options.data ?? {};
+    if (updateFields) unsaved.proposal = { values: updateFields, seen };
     this.listenTo(this.model, 'default:taken', (name: string) => unsaved.leaveOut([name]));
     this.unsaved = unsaved;
     if (this.isCreate && isNamedAfterParent(this.model)) {
@@ -371,11 +375,10 @@ export class EditView extends RecordView implements ActionHandlers {
     if (method === 'read' && !error) {
       this.backupModel();
       this.#closeComingFields();
-      // Apply the changes passed by the caller, except where the user has entered something else. The field rules follow
-      // them like the user's own changes.
+      // The field rules follow these values like the user's own changes.
       const { inSync } = model;
       model.inSync = false;
-      enterValues(model, omit(this.options.data?.updateFields, this.unsaved?.enteredFields ?? []));
+      this.unsaved?.enterProposal();
       model.inSync = inSync;
       this.#draft?.take();
       keepStoredCurrency(model, this._modelBackup);

@@ -1,13 +1,21 @@
 import { difference, intersection, isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
+import { enterValues } from '../../fields/currency/choose-currency';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
-import { ADOPTED, findNews, isSameVersion, withCompanions } from '../../framework/records/record-versions';
+import {
+  ADOPTED,
+  findConflicts,
+  findNews,
+  isSameFieldValue,
+  isSameVersion,
+  withCompanions,
+} from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
@@ -37,6 +45,13 @@ export function onStart(begin: () => void): DomEvents {
   return { pointerdown: begin, mousedown: begin, keydown: begin, input: begin };
 }
 
+/** Values that a button enters in the form, instead of the user. */
+export interface Proposal {
+  values: Attributes;
+  /** The record as the user saw it when they tapped the button. */
+  seen?: Attributes;
+}
+
 /** The form that edits the record. */
 interface EnteringForm {
   context: Context;
@@ -55,6 +70,8 @@ export class UnsavedForm extends UnsavedRecord {
   override newId = generateUUID();
   /** File operations for the next save, by field. Only the last one per field counts. */
   readonly files = new Map<string, FileOperation>();
+  /** Entered after each load, until the user has decided about it. */
+  proposal?: Proposal;
   readonly #form: EnteringForm;
   readonly #parse: TarvoBean['parse'];
   readonly #isForNewRecord: boolean;
@@ -98,8 +115,35 @@ export class UnsavedForm extends UnsavedRecord {
     if (!seen?.date_modified || isSameVersion(seen, answer)) return {};
     const own = { ...pick(this.record.attributes, entered), ...this.#typedValues };
     const changed = this.compare(own, answer);
+    return changed.length ? this.#pickSeen(seen, changed) : {};
+  }
+
+  /** What the form keeps of the version that the user has seen, when others have changed these fields. */
+  #pickSeen(seen: Attributes, changed: string[]): Attributes {
     const amounts = changed.includes('currency_id') ? this.amounts : [];
-    return changed.length ? pick(seen, ['date_modified', ...changed, ...amounts]) : {};
+    return pick(seen, ['date_modified', ...changed, ...amounts]);
+  }
+
+  /**
+   * Enters the values of a button, except where the user has entered something else. If somebody else has changed the
+   * same ones since the user tapped it, the form stays at the version of that moment, and the save asks the user.
+   */
+  enterProposal(): void {
+    if (!this.proposal) return;
+    const { record } = this;
+    const { seen = {} } = this.proposal;
+    const values = omit(this.proposal.values, this.enteredFields);
+    enterValues(record, values);
+    const server = this.#stored ?? {};
+    if (!seen.date_modified || isSameVersion(seen, server)) return;
+    const names = withCompanions(Object.keys(values), this.amounts).filter((name) => name in seen);
+    const own = pick(record.attributes, names);
+    const changed = findConflicts({ own, server, seen: [seen] }, this.typeOf);
+    if (!changed.length) return;
+    // The button may enter what the user has already seen there. It still counts as a change, and is sent.
+    const same = changed.filter((name) => isSameFieldValue(this.typeOf(name), own[name], seen[name]));
+    record.set(pick(seen, 'date_modified'), { method: 'read' });
+    this.noteStored(omit({ ...server, ...this.#pickSeen(seen, changed) }, same));
   }
 
   /** The response to a save contains the user's values in the server's format. Other updates overwrite less. */
@@ -143,6 +187,7 @@ export class UnsavedForm extends UnsavedRecord {
     const news = findNews(this.#stored ?? server, server, this.typeOf);
     this.#form.parts?.adopt?.(server);
     super.adopt(server, own);
+    if (this.proposal) this.proposal.seen = server;
     this.record.trigger(ADOPTED, Object.keys(own), news);
   }
 
@@ -238,6 +283,7 @@ export class UnsavedForm extends UnsavedRecord {
   forget(): void {
     this.#before = undefined;
     this.#withheld = {};
+    this.proposal = undefined;
     this.unanswered = [];
     this.files.clear();
   }
