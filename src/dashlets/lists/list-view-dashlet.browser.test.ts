@@ -28,3 +28,15 @@ test("hides the number of records on a tab until the records for the user's choi
   await network.answer('/Calls', { next_offset: -1, records: [{ id: 'c1' }, { id: 'c2' }] });
   await expect.element(tab).toHaveTextContent('Calls 2');
 });
+
+test.each([
+  { city: 'Porto' },
+  { filter_definition: [{ city: 'Porto' }] },
+  { filter_definition: { city: 'Porto' } },
+])('lists the matches of the filter %j', async (filter) => {
+  const network = startDashlets();
+  setDashboard([{ id: 'x', view: { type: 'dashablelist', module: 'Accounts', filter } }]);
+  app.controller.navigate('Dashboards/d1/x');
+  const { url } = await network.next('/Accounts');
+  expect(decodeURIComponent(url)).toContain('filter[0][city]=Porto');
+});

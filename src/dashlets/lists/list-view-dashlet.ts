@@ -46,7 +46,7 @@ export class ListViewDashlet extends DashletView {
         link: link ? String(link) : undefined,
         display_columns: toNames(settings.display_columns),
         filter_id: settings.filter_id ? String(settings.filter_id) : undefined,
-        filter: Array.isArray(settings.filter) ? settings.filter : undefined,
+        filter: isObject(settings.filter) ? settings.filter : undefined,
       }),
     ];
   }

@@ -4,11 +4,12 @@ import { app } from '../../framework/app';
 import type { Template } from '../../framework/components/template-registry';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
+import type { FilterClause } from '../../framework/records/filter-clause';
 import { answerWith } from '../../framework/records/sync/answer-with';
-import type { FilterDefinition } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { getFilterGroups } from '../filters/ready-filters';
-import { readClauses, type SavedFilter } from '../filters/saved-filter';
+import { readClauses } from '../filters/saved-filter';
 import type { ListParams } from './configurable-list-fields';
 import { type InnerListOptions, InnerListView } from './inner-list-view';
 import type { ListLoadOptions } from './list-state';
@@ -31,7 +32,8 @@ export interface ConfigurableListParams extends ListParams {
   fields?: string[];
   /** Number of records per page. */
   limit?: number;
-  filter?: FilterDefinition | Pick<SavedFilter, 'filter_definition'>;
+  /** Conditions, or an object that has them in `filter_definition`. */
+  filter?: object;
   /** A filter of the module or a saved filter of the user. Without one, the list shows the user's own records. */
   filter_id?: string;
   template?: Template | string;
@@ -101,7 +103,7 @@ export class ConfigurableListView extends InnerListView {
   #chooseFilter(): void {
     const { filter, filter_id = OWN_RECORDS } = this.listParams;
     const ready = find(getFilterGroups(this.module ?? '').basic?.filters, { id: filter_id });
-    this.collection.filterDef = filter ? getDefinition(filter) : ready?.filter_definition;
+    this.collection.filterDef = filter ? readFilter(filter) : ready?.filter_definition;
     // A module without assigned users shows all records.
     if (!filter && !ready) this.#savedFilterId = this.listParams.filter_id;
   }
@@ -177,10 +179,7 @@ export class ConfigurableListView extends InnerListView {
   }
 }
 
-function getDefinition(filter: NonNullable<ConfigurableListParams['filter']>): FilterDefinition | undefined {
-  return isSavedFilter(filter) ? filter.filter_definition : filter;
-}
-
-function isSavedFilter(filter: object): filter is Pick<SavedFilter, 'filter_definition'> {
-  return 'filter_definition' in filter;
+function readFilter(filter: object): FilterClause[] | undefined {
+  const { filter_definition: definition = filter } = membersOf(filter);
+  return readClauses(definition);
 }
