@@ -23,7 +23,7 @@ export const calendars: ModuleDefinition = {
   labels: {
     LBL_CALENDAR_ADD_CALENDAR: texts('Add Calendar', 'Kalender hinzufügen'),
     LBL_CALENDAR_ALREADY_ADDED: texts('Calendar was already added', 'Dieser Kalender ist schon dabei'),
-    LBL_CALENDAR_IS_SELECTED: texts('{{calendar}} is selected', '{{calendar}} ist ausgewählt'),
+    LBL_CALENDAR_IS_SELECTED: texts('{{calendar}} is selected', 'Ausgewählt: {{calendar}}'),
     LBL_NO_USER_SELECTED: texts('Please select a User or Team', 'Bitte wählen Sie eine Person oder ein Team'),
     LBL_NO_CALENDAR_SELECTED: texts('Please select a calendar', 'Bitte wählen Sie einen Kalender'),
     LBL_SAVE_USER_CALENDARS_ERROR: texts(

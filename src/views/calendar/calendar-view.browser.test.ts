@@ -333,10 +333,27 @@ test('keeps a calendar switched off when another one is added', async () => {
   // One response for the user's own calendars, one for those of others.
   for (const calendars of [[lin], [lin]]) await network.answer('Calendar/calendars', { calendars });
   await press('Add Calendar');
-  await network.answer('usersAndTeams', { records: [{ id: 'max', _module: 'Users', name: 'Max' }] });
-  await press('Max');
-  await network.answer('/Calendar?', { records: [{ id: 'c1', name: 'Calls' }] });
-  await press('Calls');
+  await network.answer('usersAndTeams', { records: [{ id: 't1', _module: 'Teams', name: 'Service' }] });
+  await press('Filter: All Modules');
+  await press('Users');
+  await network.answer('module_list=Users', { records: [{ id: 'max', _module: 'Users', name: 'Max' }] });
+  for (const [missing, choose] of [
+    ['Please select a User or Team', () => press('Max')],
+    [
+      'Please select a calendar',
+      async () => {
+        await press('Search and select Calendar');
+        await network.answer('/Calendar?', { records: [{ id: 'c1', name: 'Calls' }] });
+        await press('Calls');
+        await expect.element(page.getByText('Calls is selected')).toBeVisible();
+      },
+    ],
+  ] as const) {
+    await press('Save');
+    await expect.element(page.getByText(missing)).toBeVisible();
+    await choose();
+  }
+  await press('Save');
   await network.next('Calendar/calendars');
   await press('lin Calls');
   for (let load = 0; load < 2; load++) {

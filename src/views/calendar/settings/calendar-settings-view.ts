@@ -17,14 +17,15 @@ import type { TarvoView } from '../../../ui/tarvo-view';
 import { toEndpoint } from '../data/to-endpoint';
 import {
   type CalendarGroup,
+  type CalendarKey,
   findCalendar,
   mergeCalendars,
   NO_CALENDARS,
   type UserCalendar,
   type UserCalendars,
 } from '../data/user-calendars';
-import { chooseCalendar } from './choose-calendar';
 import { UserCalendarListView } from './user-calendar-list-view';
+import { UserCalendarPickerView } from './user-calendar-picker-view';
 
 const { CalendarFilters, WEEK_LENGTH, WEEK_START } = calendarConstants;
 const { MY, OTHER } = CalendarFilters;
@@ -60,7 +61,7 @@ export class CalendarSettingsView extends SwitchContainerView {
   #initialValues: Attributes = {};
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .calendar-action__add': () => this.#addCalendar(), ...own });
+    return super.events({ 'click .calendar-action__add': () => this.#openPicker(), ...own });
   }
 
   override initialize(options: SwitchContainerOptions): void {
@@ -185,9 +186,23 @@ export class CalendarSettingsView extends SwitchContainerView {
     this.#hasChangedCalendars = true;
   }
 
-  async #addCalendar(): Promise<void> {
-    const chosen = await chooseCalendar();
-    if (!chosen || this.disposed) return;
+  #openPicker(): void {
+    const collection = Object.assign(app.data.createMixedBeanCollection(), { isStaticModuleList: true });
+    const [picker] = app.controller.loadScreen({
+      view: UserCalendarPickerView,
+      context: new Context({ collection }),
+      headerConfig: { title: app.lang.get('LBL_CALENDAR_ADD_CALENDAR', 'Calendar') },
+      isDynamic: true,
+      fullScreen: true,
+    });
+    if (!(picker instanceof UserCalendarPickerView)) return;
+    this.listenTo(picker, 'calendar:add', (chosen: CalendarKey) => {
+      app.controller.disposeDynamic();
+      this.#addCalendar(chosen);
+    });
+  }
+
+  async #addCalendar(chosen: CalendarKey): Promise<void> {
     if (findCalendar(this.#calendars[OTHER], chosen, OTHER)) {
       showMessage('LBL_CALENDAR_ALREADY_ADDED', 'warning');
       return;
