@@ -10,6 +10,9 @@ export interface DrawnPoint extends ChartPoint {
   seri: number;
 }
 
+/** The key of a point's group on the scale of groups, which starts at 1. */
+export const getGroupKey = ({ groupIndex }: Pick<DrawnPoint, 'groupIndex'>) => groupIndex + 1;
+
 /** A pointer event on a point of a chart. */
 export interface PointEvent<Point = DrawnPoint> {
   pointIndex: number;

@@ -19,7 +19,7 @@ it('points to a value on a scale of bands, which keep their positions when the u
   expect(getNeedle(element)).toBe('rotate(90)');
   chart.setPointer(0);
   expect(getNeedle(element)).toBe('rotate(-90)');
-  chart.gauge.setGaugePointer(30);
+  chart.setPointer()?.(30);
   expect(getNeedle(element)).toBe('rotate(0)');
 });
 

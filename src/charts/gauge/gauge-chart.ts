@@ -8,6 +8,7 @@ import { type GaugeModel, gauge, layOutBands } from './gauge-model';
 const OF_MODEL = [
   'id',
   'x',
+  'y',
   'color',
   'fill',
   'classes',

@@ -1,11 +1,11 @@
 import { type Dispatch, dispatch } from 'd3-dispatch';
 import { arc } from 'd3-shape';
-import { type Accessors, accessors } from '../base/accessors';
+import { type Accessor, type Accessors, accessors, isFunction } from '../base/accessors';
 import type { ElementEvents } from '../base/chart';
 import { highlight, tellPointer } from '../base/pointer';
 import { type Drawable, keepChild, type Node, toNode } from '../base/selections';
 import type { SlicePoint, SliceSeries } from '../slices/slice-data';
-import { describeSlice, type SliceEvent } from '../slices/slice-events';
+import { describeSlice, getOwner, type SliceEvent } from '../slices/slice-events';
 import {
   createSliceSettings,
   readSliceInputs,
@@ -42,13 +42,20 @@ interface GaugeSettings extends SliceSettings {
   /** Accepted for compatibility, but has no effect. */
   showLabels: boolean;
   x: unknown;
+  /** Reads the amount of a series without a value. */
+  y: (series: { y?: unknown }) => unknown;
 }
 
+type SetPointer = (value: number) => void;
+
 /** Draws the bands of a ring, and a pointer to a value. */
-export interface GaugeModel extends Accessors<GaugeSettings, GaugeModel, SliceInputs> {
+export interface GaugeModel
+  extends Omit<Accessors<GaugeSettings, GaugeModel, SliceInputs & { y: unknown }>, 'setPointer'> {
   (groups: Drawable<SVGGraphicsElement, SliceSeries[]>): void;
   dispatch: Dispatch<object, ElementEvents<SliceEvent>>;
-  setGaugePointer(value: number): void;
+  /** Moves the pointer. Without a value, returns the function that moves it, once the gauge is drawn. */
+  setPointer: Accessor<SetPointer | undefined, number, GaugeModel>;
+  setGaugePointer: SetPointer;
   gradientFill(item: Coloured, index: number): string;
 }
 
@@ -67,7 +74,11 @@ const LABEL_GAP = 6;
 
 export function gauge(): GaugeModel {
   const settings: GaugeSettings = Object.assign(createSliceSettings(), {
-    getValue: ({ series }: SlicePoint) => (isNumeric(series.value) ? series.value : series.y),
+    getValue(slice: SlicePoint) {
+      const { value, y } = getOwner(slice);
+      return isNumeric(value) ? value : settings.y({ y });
+    },
+    y: ({ y }: { y?: unknown }) => (isNumeric(y) ? Number(y) : null),
     gradient: colorRadialGradient,
     ringWidth: 50,
     labelInset: 10,
@@ -205,10 +216,10 @@ export function gauge(): GaugeModel {
     odometer.attr('transform', translation(0, -getPart(20)));
   }
 
-  function setPointer(): number;
+  function setPointer(): SetPointer | undefined;
   function setPointer(value: number): GaugeModel;
-  function setPointer(value?: number): number | GaugeModel {
-    if (value === undefined) return settings.setPointer;
+  function setPointer(value?: number): SetPointer | GaugeModel | undefined {
+    if (value === undefined) return pointer && self.setGaugePointer;
     settings.setPointer = value;
     if (pointer) drawPointer(pointer);
     return self;
@@ -221,7 +232,10 @@ export function gauge(): GaugeModel {
       });
     },
     {
-      ...accessors(settings, () => self, readSliceInputs(settings)),
+      ...accessors(settings, () => self, {
+        ...readSliceInputs(settings),
+        y: (given: unknown) => (isFunction(given) ? given : () => given),
+      }),
       setPointer,
       setGaugePointer: (value: number) => void setPointer(value),
       dispatch: events,

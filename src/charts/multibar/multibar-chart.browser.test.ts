@@ -144,3 +144,16 @@ it('shows neither the name nor the share of a single series in the tooltip', asy
   if (bar) await userEvent.hover(bar);
   expect(getTexts(document, '.xy-tooltip p')).toEqual(['GroupQ1', 'Amount$10']);
 });
+
+it('keeps the bars over their labels if the keys of the groups are given', () => {
+  const chart = fravel.charts.multibarChart().xDomain([1, 2, 3]);
+  chart.xValueFormat((key, _index, label) => `${key}: ${label}`);
+  const element = drawOnPage(chart, getRevenue([10, 20, 30]), { width: 500 });
+  const getMiddles = (selector: string) =>
+    Array.from(element.querySelectorAll(selector), (each) => {
+      const { left, right } = each.getBoundingClientRect();
+      return Math.round((left + right) / 20);
+    });
+  expect(getMiddles('.fv-bar .fv-base')).toEqual(getMiddles('.fv-axis-x .tick text'));
+  expect(getTexts(element, '.fv-axis-x .tick text')).toEqual(['1: Q1', '2: Q2', '3: Q3']);
+});

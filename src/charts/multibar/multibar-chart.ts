@@ -3,7 +3,7 @@ import { activatePoints, isActive, type PointActivation } from '../base/activati
 import { fitAxes } from '../base/axes';
 import { type Chart, createChart, type Plot } from '../base/chart';
 import type { ChartData, ChartProperties } from '../base/chart-data';
-import type { PointEvent } from '../base/points';
+import { getGroupKey, type PointEvent } from '../base/points';
 import { keepChild, type Node } from '../base/selections';
 import {
   createGroupFormat,
@@ -90,7 +90,7 @@ const LEVEL_STEP = 75;
 
 /** Shows the amounts of several series by group, as stacked bars or side by side. */
 export function multibarChart(): MultibarChart {
-  const model = multibar().x(({ groupIndex }) => groupIndex);
+  const model = multibar().x(getGroupKey);
   const xAxis = axis();
   const yAxis = axis();
   const scroll = scroller().id(model.id());
@@ -185,8 +185,8 @@ export function multibarChart(): MultibarChart {
     const { vertical, xValueFormat, yValueFormat } = settings;
     const isDate = properties.xDataType === 'datetime';
     const dateFormat = getDateFormatUTC(shownGroups.map(({ label }) => label).filter(isValidDate));
-    const texts = shownGroups.map(({ label, group: value }, index) =>
-      xValueFormat(value, index, label, isDate, dateFormat),
+    const texts = shownGroups.map(({ label, group: groupIndex }, index) =>
+      xValueFormat(getGroupKey({ groupIndex }), index, label, isDate, dateFormat),
     );
     const labelWidth = Math.max(LEAST_LABEL, vertical ? 2 * getBase() : width / 5);
     const shortTexts = ellipsifyAll(texts, group, labelWidth);

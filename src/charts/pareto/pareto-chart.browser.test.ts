@@ -60,6 +60,13 @@ it('draws each line over the bars of its own series, and hides both together', a
   expect(getMiddles('.fv-lines-wrap2 .fv-point')).toHaveLength(2);
 });
 
+it('styles lines like bars, and has the mode in its state', () => {
+  const chart = fravel.charts.paretoChart().colorData('class').stacked(false);
+  const element = drawOnPage(chart, getForecast());
+  expect(element.querySelector('.fv-lines-wrap2 .fv-fill01')).not.toBeNull();
+  expect(chart.state().stacked).toBe(false);
+});
+
 it('shows no name for a quota that has none', () => {
   const { properties, data } = getForecast();
   const chart = fravel.charts.paretoChart();

@@ -7,7 +7,7 @@ import { type Chart, createChart, type Plot } from '../base/chart';
 import type { ChartData, ChartProperties, ChartSeries } from '../base/chart-data';
 import { type ColorOptions, getColorRules } from '../base/colour-modes';
 import type { Toggle } from '../base/hidden-series';
-import type { PointEvent } from '../base/points';
+import { getGroupKey, type PointEvent } from '../base/points';
 import { keepChild, type Node } from '../base/selections';
 import { type LineModel, type LinePoint, line } from '../line/line-model';
 import type { BarGroup } from '../multibar/multibar-data';
@@ -116,9 +116,7 @@ const bold = (value: unknown) => `<b>${escapeHtml(value)}</b>`;
 
 /** Shows amounts by group as bars, with lines for the running total and the quotas. */
 export function paretoChart(): ParetoChart {
-  const bars = multibar()
-    .withLine(true)
-    .x(({ groupIndex }) => groupIndex);
+  const bars = multibar().withLine(true).x(getGroupKey);
   const createLines = () =>
     line()
       .useVoronoi(false)
@@ -210,7 +208,7 @@ export function paretoChart(): ParetoChart {
 
   /** Returns the center of the bar that a point on a line belongs to. */
   function findCentre({ groupIndex, seriesIndex }: LinePoint): number {
-    const start = bars.xScale()(groupIndex) ?? 0;
+    const start = bars.xScale()(getGroupKey({ groupIndex })) ?? 0;
     const thickness = bars.xScale().bandwidth();
     const own = prepared.drawn.findIndex((series) => series.seriesIndex === seriesIndex);
     if (bars.stacked() || own < 0) return start + thickness / 2;
@@ -220,8 +218,8 @@ export function paretoChart(): ParetoChart {
   function setAxes(groups: BarGroup[], group: Node): void {
     const isDate = properties.xDataType === 'datetime';
     const isMoney = properties.yDataType === 'currency';
-    const texts = groups.map(({ label, group: value }, index) =>
-      settings.xValueFormat(value, index, label, isDate),
+    const texts = groups.map(({ label, group: groupIndex }, index) =>
+      settings.xValueFormat(getGroupKey({ groupIndex }), index, label, isDate),
     );
     const shortTexts = ellipsifyAll(texts, group, Math.max(LEAST_LABEL, 2 * (bars.stacked() ? 72 : 32)));
     xAxis
@@ -276,6 +274,7 @@ export function paretoChart(): ParetoChart {
       const { x, y } = settings;
       properties = data.properties;
       prepared = preparePareto(data, { noLabel: chart.strings().noLabel, isStacked: bars.stacked(), x, y });
+      Object.assign(chart.state(), { stacked: bars.stacked() });
       return prepared;
     },
     draw,
@@ -308,15 +307,21 @@ export function paretoChart(): ParetoChart {
   function colorData(mode: string, options: ParetoColors = {}): ParetoChart {
     const { barColor, lineColor, ...shared } = options;
     base.members.colorData(mode, { ...shared, ...barColor });
-    barLegend.classes(getColorRules(mode, { ...shared, ...barColor }).classes);
+    const { classes } = getColorRules(mode, { ...shared, ...barColor });
+    barLegend.classes(classes);
     const { c1, c2 } = { ...LINE_COLORS, ...lineColor };
     const mix = interpolateHsl(c1, c2);
     const getLineColor: SeriesRule = ({ color: own }, index) =>
       own || mix(index / Math.max(2, prepared.lines.length - 1));
-    lines.color(getLineColor).fill(getLineColor);
+    lines.color(getLineColor).fill(getLineColor).classes(classes);
+    // The quotas come after the lines.
     lineLegend
       .color(getLineColor)
-      .classes(({ classes: own = '' }, index) => `fv-series fv-series-${index} ${own}`);
+      .classes((item, index) =>
+        index < prepared.lines.length
+          ? classes(item, index)
+          : `fv-series fv-series-${index} ${item.classes ?? ''}`,
+      );
     return chart;
   }
 

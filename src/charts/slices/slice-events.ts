@@ -18,6 +18,17 @@ export interface SliceEvent {
 /** Reads a value of a slice. Also accepts a slice event, and a series as its own slice. */
 export type SliceReader = (slice: Pick<SlicePoint, 'series'> & { key?: unknown; value?: unknown }) => unknown;
 
+interface SliceValues {
+  key?: unknown;
+  value?: unknown;
+  count?: unknown;
+  y?: unknown;
+  series?: SliceValues;
+}
+
+/** What has the values of a slice: its series, or the slice itself if an extension passes one without a series. */
+export const getOwner = (slice: SliceValues): SliceValues => slice.series ?? slice;
+
 /** A whole series for readers, which can take a value from the slice itself or from its series. */
 export const toSlice = (series: SliceSeries) => ({ ...series, series });
 

@@ -11,7 +11,7 @@ import {
 import { buildLocality, type Locality, type LocalityChanges } from '../utility/locality';
 import { isNumeric } from '../utility/numbers';
 import type { SliceSeries } from './slice-data';
-import type { SliceReader } from './slice-events';
+import { getOwner, type SliceReader } from './slice-events';
 
 /** The settings that all slice models share. */
 export interface SliceSettings {
@@ -48,9 +48,9 @@ export function createSliceSettings(): SliceSettings {
     width: 500,
     height: 500,
     margin: { top: 0, right: 0, bottom: 0, left: 0 },
-    getKey: ({ series }) => series.key,
-    getValue: ({ series }) => series.value,
-    getCount: ({ series }) => series.count,
+    getKey: (slice) => getOwner(slice).key,
+    getValue: (slice) => getOwner(slice).value,
+    getCount: (slice) => getOwner(slice).count,
     fmtKey: (slice) => settings.getKey(slice),
     fmtValue: (slice) => settings.getValue(slice),
     fmtCount(slice) {

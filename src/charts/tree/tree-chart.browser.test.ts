@@ -23,6 +23,9 @@ function drawTeam() {
 it('collapses and expands the nodes below a node', async () => {
   const { element, write, getShown } = drawTeam();
   expect([getShown(), element.querySelectorAll('.link').length]).toEqual(['12345', 4]);
+  for (const id of ['node-1', 'node-4', 'link-1-2', 'link-2-4']) {
+    expect(element.querySelectorAll(`#${id}`), id).toHaveLength(1);
+  }
   const [, second] = element.querySelectorAll('.fv-expcoll:not([display])');
   if (second) await userEvent.click(second);
   expect([getShown(), element.querySelectorAll('.link').length]).toEqual(['123', 2]);

@@ -134,6 +134,7 @@ export function treeChart(): TreeChart {
     keepChild(keepChild(getWrap(parent), 'g', 'fv-tree-wrap'), 'g', 'fv-wrap fv-tree');
   const getPlace = (node: TreeNode) => ({ x: settings.x(node), y: settings.y(node) });
   const getKey = (node: TreeNode) => String(settings.getId(node));
+  const getLinkId = (node: TreeNode) => `link-${node.parent ? getKey(node.parent) : 0}-${getKey(node)}`;
 
   function getRoom() {
     const { margin } = settings;
@@ -165,6 +166,10 @@ export function treeChart(): TreeChart {
     const nodes = layOutTree(shownRoot, settings.nodeSize, settings.horizontal).descendants();
     const former = places;
     places = new Map(nodes.map((node) => [getKey(node), getPlace(node)]));
+    for (const node of nodes) {
+      const { x: x0, y: y0 } = getPlace(node);
+      Object.assign(node.data, { x0, y0 });
+    }
     const [before, after] = [former, places].map((each) => toggled && each.get(getKey(toggled)));
     const source = settings.duration && before && after ? { before, after } : undefined;
     drawLinks(keepChild(group, 'g', 'fv-links'), nodes, source);
@@ -183,10 +188,15 @@ export function treeChart(): TreeChart {
     const drawAt = (place: Place) => link({ from: place, to: place });
     const links = group
       .selectChildren<SVGPathElement, TreeNode>(':not(.fv-leaving)')
-      .data(nodes.slice(1), getKey)
+      .data(nodes.slice(1), getLinkId)
       .join(
         (enter) => {
-          const path = enter.append('path').attr('class', 'link').attr('fill', 'none').attr('stroke', '#bbb');
+          const path = enter
+            .append('path')
+            .attr('class', 'link')
+            .attr('id', getLinkId)
+            .attr('fill', 'none')
+            .attr('stroke', '#bbb');
           return source ? path.attr('d', drawAt(source.before)).attr('opacity', 0) : path;
         },
         (known) => known,
@@ -224,7 +234,10 @@ export function treeChart(): TreeChart {
       .data(nodes, getKey)
       .join(
         (enter) => {
-          const card = enter.append('g').attr('class', 'fv-card');
+          const card = enter
+            .append('g')
+            .attr('class', 'fv-card')
+            .attr('id', (node) => `node-${getKey(node)}`);
           card.append('rect').attr('class', 'fv-card-box').attr('fill', '#fff').attr('rx', 4);
           card.each(function (node) {
             putContent(this, node);
