@@ -1,7 +1,15 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { changeStoredValues, restart } from './device-store.ts';
-import { enter, getTitle, journey, leaveOutBackground, noteRequests, onEachDevice } from './journey.ts';
+import {
+  changeSettings,
+  enter,
+  getTitle,
+  journey,
+  leaveOutBackground,
+  noteRequests,
+  onEachDevice,
+} from './journey.ts';
 
 const getFirstEntry = (page: Page) => page.getByRole('article').first();
 
@@ -44,6 +52,15 @@ journey('the app starts with settings that another version has stored', async ({
     await getFirstEntry(page).waitFor();
   }
 });
+
+journey(
+  "users can sign in to an app that first loads the server's styles and public metadata",
+  async ({ page }) => {
+    await changeSettings(page, { loadCss: true, syncConfig: true });
+    await enter(page);
+    await getTitle(page, 'Global Search').waitFor();
+  },
+);
 
 journey('a second tab says that the app is already open, and takes over', async ({ page }) => {
   const second = await page.context().newPage();

@@ -37,6 +37,8 @@ export interface InitOptions {
   /** Selector of the element that holds the screens. */
   el?: string;
   callback?: (app: App) => void;
+  /** Called instead if the services can't start. Without it, a service's own error is thrown. */
+  onFailure?: (error: unknown) => void;
   /** Starts the services without firing events. */
   silent?: boolean;
 }
@@ -108,7 +110,14 @@ export class Application extends VetoEmitter {
     for (const name of HUB_EVENTS) app.events.register(name, this);
     app.events.registerAjaxEvents();
     app.cache.init();
-    const startServices = (error?: unknown) => this.#startServices(options, error);
+    const startServices = (error?: unknown) => {
+      try {
+        this.#startServices(options, error);
+      } catch (failure) {
+        if (!options.onFailure) throw failure;
+        options.onFailure(failure);
+      }
+    };
     const loadMetadata = () => {
       if (app.config.syncConfig) this.syncPublic({ callback: startServices });
       else startServices();
@@ -185,10 +194,11 @@ export class Application extends VetoEmitter {
     return true;
   }
 
-  #startServices({ el = 'body', silent, callback }: InitOptions, error?: unknown): void {
+  #startServices({ el = 'body', silent, callback, onFailure }: InitOptions, error?: unknown): void {
     if (!this.#isAlive) return;
     if (error) {
       this.trigger('app:sync:public:error', error);
+      onFailure?.(error);
       return;
     }
     for (const service of Object.values(this.modules)) initService(service);

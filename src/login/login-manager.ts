@@ -27,8 +27,12 @@ export class LoginManager {
   #answer?: ServerAnswer;
   /** The user has tapped the button to sign in on the server's page. */
   #isPageWanted = false;
+  #isStarted = false;
 
+  /** Runs before the other services if those have to wait for the server. */
   init(): void {
+    if (this.#isStarted) return;
+    this.#isStarted = true;
     this.#configs.read();
     this.#useServer(this.getSetting());
     // Only the app has an in-app browser. On a web page, the API client opens another window.

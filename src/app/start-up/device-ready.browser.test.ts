@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { EventHub } from '../../framework/event-hub';
 import { createConfig } from '../config/config';
+import { Interruptions } from '../screens/interruptions';
 import { createTarvo } from './tarvo';
 
 /** A service method that does nothing. */
@@ -23,10 +24,11 @@ function setUpApp(): void {
     controller: { setElement: idle() },
     dialogs: { showAlert: vi.fn() },
     events: new EventHub(),
+    interruptions: new Interruptions(),
     isSynced: false,
     lang: { get: (key: string) => key },
     localStorageKeyValueStore: opened,
-    loginManager: { getSetting: idle() },
+    loginManager: { getSetting: idle(), init: idle() },
     navigation: { manager: { init: idle() } },
     platform: {},
     routing: { start: vi.fn() },
@@ -48,6 +50,11 @@ afterEach(() => vi.restoreAllMocks());
 const fail = () => {
   throw new Error('broken');
 };
+/** The app asks for public metadata before the services start. */
+const answerLater = (error?: Error) => ({
+  config: createConfig({ syncConfig: true }),
+  metadata: { sync: (goOn: (error?: Error) => void) => setTimeout(() => goOn(error)) },
+});
 const openElsewhere = async () => {
   throw new Error("Can't open the database", { cause: { message: 'The app is open in another tab.' } });
 };
@@ -67,6 +74,12 @@ test.each([
   ['a bucket', { localStorageKeyValueStore: { ...opened, initBucket: fail } }, 'There is no storage.'],
   ['the navigation', { navigation: { manager: { init: fail } } }, 'Internal error'],
   ['the start of the services', { cache: { init: fail } }, 'Internal error'],
+  ['the public metadata', answerLater(new Error('refused')), 'Internal error'],
+  [
+    'a service that has waited for the server',
+    { ...answerLater(), controller: { setElement: fail } },
+    'Internal error',
+  ],
   ['the first screen', { routing: { start: fail } }, 'Internal error'],
 ])('shows an error and a retry button when %s fails', async (_what, services, message) => {
   Object.assign(app, services);
@@ -74,6 +87,26 @@ test.each([
   const notice = document.querySelector('#tarvo [role=alert]');
   expect(notice?.querySelector('p')?.textContent).toBe(message);
   expect(notice?.querySelector('button')?.textContent).toBe('Try again');
+});
+
+test('waits for the services, and lets the phone wait, while the server is asked for public metadata', async () => {
+  const heard: string[] = [];
+  Object.assign(app, {
+    config: createConfig({ syncConfig: true }),
+    metadata: {
+      sync(goOn: () => void) {
+        app.interruptions.admit(() => heard.push('screen of a notification'));
+        setTimeout(goOn);
+      },
+    },
+    controller: { setElement: () => heard.push('services') },
+    loginManager: { init: () => heard.push('server'), getSetting: () => void heard.push('device settings') },
+    routing: { start: () => heard.push('first screen') },
+  });
+  await app.tarvo.deviceReady();
+  await expect.poll(() => heard).toContain('screen of a notification');
+  expect(heard.slice(0, 3)).toEqual(['server', 'services', 'device settings']);
+  expect(heard).toContain('first screen');
 });
 
 test('says that there is no storage while it does not answer, and goes on when it does', async () => {

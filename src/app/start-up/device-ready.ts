@@ -15,9 +15,12 @@ export async function deviceReady(): Promise<void> {
   app.isNative = hasNativeBridge();
   callSafely('The function that changes the settings', () => app.tarvo.overrideConfig?.(app.config));
   app.clientInfo = createClientInfo();
+  // The phone may already ask for a screen.
+  const admitInterruptions = app.interruptions.hold();
   try {
     await preInit();
     await appInit();
+    admitInterruptions();
     // If the user's device settings can't be applied, the app still works.
     await postInit().catch(reportInternalError);
     await showFirstScreen();

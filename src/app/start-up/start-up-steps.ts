@@ -30,7 +30,8 @@ const preInitSteps: StartUpStep[] = [
 
 const appInitSteps: StartUpStep[] = [
   { name: 'create the API client', run: () => app.augment('api', createRestClient()) },
-  { name: 'start the services', run: () => app.init({ el: '#tarvo' }) },
+  { name: 'choose the server', run: chooseServer },
+  { name: 'start the services', run: startServices },
 ];
 
 /** Tasks that set up the device's look and behavior. */
@@ -75,6 +76,23 @@ async function readTokens(): Promise<void> {
   if (!app.isNative || !keychain) return;
   app.config.authStore = 'keychain';
   await Promise.all(Object.values(TOKEN_KEYS).map((token) => keychain.fetch(token)));
+}
+
+/** The services start after the requests for styles and public metadata, which already need the current server. */
+function chooseServer(): void {
+  const { loadCss, syncConfig } = app.config;
+  if (!loadCss && !syncConfig) return;
+  app.cache.init();
+  app.loginManager.init();
+  // Until the user has entered a server, a phone has none to ask.
+  if (app.isNative && !app.config.siteUrl) app.setConfig({ loadCss: undefined, syncConfig: false });
+}
+
+/** Waits until the services run. They don't if the server refuses the public metadata. */
+function startServices(): Promise<void> {
+  return new Promise((resolve, reject) => {
+    app.init({ el: '#tarvo', callback: () => resolve(), onFailure: reject });
+  });
 }
 
 async function loadErrorEmulator(): Promise<void> {
