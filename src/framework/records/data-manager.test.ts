@@ -113,6 +113,23 @@ test('fires events for each stage of a request, and reports a failure before cal
   expect(heard).toEqual(['read bean:Calls/c1', 'reported', 'error', 'told', 'complete']);
 });
 
+test('a listener that fails keeps no record from being loaded', () => {
+  const fail = () => {
+    throw new Error('faulty');
+  };
+  const account = app.data.createBean('Accounts', { id: 'a1' });
+  for (const name of ['data:sync:start', 'data:sync:success', 'data:sync:complete']) {
+    app.data.once(name, fail);
+    account.once(name, fail);
+  }
+  const complete = vi.fn();
+  account.fetch({ complete });
+  lastRequest().answer({ id: 'a1', name: 'Quay' });
+  expect(account.get('name')).toBe('Quay');
+  expect(complete).toHaveBeenCalledOnce();
+  expect(app.logger.error).toHaveBeenCalledTimes(5);
+});
+
 test('extensions can replace what a successful request does', async () => {
   const success = vi.fn();
   const { getSyncSuccessCallback } = app.data;

@@ -1,5 +1,6 @@
 import type { QueryParams, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
+import { callListeners } from '../call-listeners';
 import { Emitter } from '../emitter';
 import type { ModuleMetadata } from '../metadata/metadata-types';
 import { capitalize } from '../utils/text';
@@ -59,6 +60,12 @@ export class DataManager extends Emitter {
   /** Forwards the events of all loads and saves to the app's event hub. */
   init(): void {
     for (const name of SYNC_EVENTS) app.events.register(name, this);
+  }
+
+  /** A listener that fails doesn't keep records from being loaded or saved. */
+  override trigger(name: string, ...args: unknown[]): this {
+    callListeners(this, app.events, name, args);
+    return this;
   }
 
   // Classes
