@@ -63,9 +63,10 @@ journey('after a flight, a meeting has its new local time, also in an open form'
     body: { name: 'Landing', date_start: '2030-05-06T08:00:00Z', date_end: '2030-05-06T09:00:00Z' },
   });
   const session = await page.context().newCDPSession(page);
+  const changeZone = (timezoneId: string) => session.send('Emulation.setTimezoneOverride', { timezoneId });
   const flyTo = async (timezoneId: string) => {
     await page.evaluate(() => document.dispatchEvent(new Event('pause')));
-    await session.send('Emulation.setTimezoneOverride', { timezoneId });
+    await changeZone(timezoneId);
     await page.evaluate(() => document.dispatchEvent(new Event('resume')));
   };
   await flyTo('Europe/London');
@@ -76,7 +77,13 @@ journey('after a flight, a meeting has its new local time, also in an open form'
   await flyTo('Asia/Tokyo');
   await page.getByRole('tabpanel').getByText('06/05/2030 17:00').waitFor();
   await page.goBack();
-  await page.getByText('06/05/2030 17:00').waitFor();
+  await page.getByText('06/05/2030 17:00').click();
+  await page.getByRole('tabpanel').getByText('06/05/2030 17:00').waitFor();
+  // The phone can also learn its new zone while the app is in use.
+  await changeZone('Europe/London');
+  await page.goBack();
+  await page.getByText('06/05/2030 09:00').waitFor();
+  await flyTo('Asia/Tokyo');
 
   await page.goto(`/#Meetings/${body.id}/edit`);
   const time = page.getByLabel('Starts: Time');

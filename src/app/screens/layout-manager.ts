@@ -33,8 +33,6 @@ export class LayoutManager {
   declare recordLayout: PaneHolder;
   /** Open dynamic layouts from bottom to top, each with the layout that it covers. */
   readonly #dynamicLayouts: { layout: ScreenLayout; covered: ScreenLayout | null }[] = [];
-  /** The day and time zone of the dates on the screens. On another day, "today" is a date. */
-  #dayAndZone = getDayAndZone();
 
   init({ rootHolder, recordHolder }: { rootHolder: HTMLElement; recordHolder: HTMLElement }): this {
     this.rootLayout = { el: rootHolder, layoutRef: null };
@@ -263,24 +261,17 @@ export class LayoutManager {
   onAppResume(): void {
     const open = this.getLayouts({ withCovered: true });
     const kept = this.layoutCache.entries().map(([, layout]) => layout);
-    const hasMoved = this.#dayAndZone !== getDayAndZone();
-    if (hasMoved) {
-      this.#dayAndZone = getDayAndZone();
-      for (const layout of new Set([...open, ...kept])) layout.updateDates();
-    }
     // The phone's clock may have been set back meanwhile.
     const pause = Math.abs(Date.now() - app.tarvo.timePaused);
-    const isOutdated = hasMoved || pause > app.config.ui.refreshOnResumeTimeout;
-    if (isOutdated) {
-      for (const layout of kept) layout.needLoadParams = true;
-      for (const layout of open) if (!isBeingEdited(layout)) reload(layout);
+    const isLong = pause > app.config.ui.refreshOnResumeTimeout;
+    for (const layout of new Set([...kept, ...open])) {
+      const isOutdated = layout.updateDates() || isLong;
+      if (!isOutdated) continue;
+      if (kept.includes(layout)) layout.needLoadParams = true;
+      if (open.includes(layout) && !isBeingEdited(layout)) reload(layout);
     }
     for (const layout of this.getLayouts()) layout.onAppResume();
   }
-}
-
-function getDayAndZone(): string {
-  return `${new Date().toDateString()} ${Intl.DateTimeFormat().resolvedOptions().timeZone}`;
 }
 
 function reload(layout: ScreenLayout): void {

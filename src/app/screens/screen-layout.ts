@@ -67,10 +67,10 @@ export interface ScreenLayout extends Layout, Leavable {
   getMainView(): ScreenComponent | undefined;
   renderFromCache(options: RenderOptions): void;
   /**
-   * Updates all dates for another day or time zone. Keeps what the user has entered. A hidden layout does so when it
-   * returns.
+   * Updates all dates if the day or the time zone has changed, and returns whether it has. Keeps what the user has
+   * entered. A hidden layout updates its dates when it returns.
    */
-  updateDates(): void;
+  updateDates(): boolean;
   onAfterShow(): void;
   /** Moves the focus here, for keyboards and screen readers. */
   takeFocus(): void;

@@ -10,6 +10,7 @@ function createLayout(baseType: string) {
   return {
     context: { resetLoadFlag() {} },
     loadData: vi.fn(),
+    updateDates: () => false,
     onAppPause() {},
     onAppResume: vi.fn(),
     getDefinition: () => ({ baseType }),

@@ -145,6 +145,19 @@ test.each([
   expect(list.scrollTop).toBe(300);
 });
 
+test('a screen that was opened on another day is loaded again, also if the app was started on this one', () => {
+  vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
+  go('Accounts');
+  takeRequests();
+  vi.useRealTimers();
+  const { layoutManager } = app.controller;
+  for (const expected of [['read Accounts'], []]) {
+    app.tarvo.timePaused = Date.now();
+    layoutManager.onAppResume();
+    expect(takeRequests()).toEqual(expected);
+  }
+});
+
 test('keeps the last ten screens, and reloads what a save has changed in them', async () => {
   const { layoutCache } = app.controller.layoutManager;
   go('Accounts');

@@ -42,7 +42,9 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   needLoadParams?: ScreenLayout['needLoadParams'];
   _applyMaskToList = false;
   readonly #scrollMemory = new ScrollMemory();
-  /** The day or the time zone has changed while the layout was hidden. */
+  /** The day and time zone in which the layout was drawn or shown last. On another day, "today" is a date. */
+  #dayAndZone = '';
+  /** They have changed since the dates were drawn. */
   #hasOldDates = false;
   #returnFocus = () => {};
 
@@ -118,6 +120,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   /** Renders all views immediately, without a cover. */
   override render(): this | false {
     this.#updateBodyScroll();
+    this.#dayAndZone = getDayAndZone();
     const result = super.render();
     this.getCover()?.classList.add('hide');
     return result;
@@ -126,8 +129,8 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   /** Shows the layout again as it was. Only renders fields that may have changed in the meantime. */
   renderFromCache({ animation }: RenderOptions): void {
     this.#updateBodyScroll();
-    if (this.#hasOldDates) for (const view of this._components) redrawDates(view);
-    this.#hasOldDates = false;
+    this.#compareDay();
+    this.#redrawOldDates();
     for (const view of this._components) refreshFields(view);
     this.#scrollMemory.restore();
     const cover = this.getCover();
@@ -135,12 +138,28 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     else cover?.classList.add('hide');
   }
 
-  updateDates(): void {
-    this.#hasOldDates = !this.el.isConnected;
-    if (this.#hasOldDates) return;
-    this.#scrollMemory.remember(this.el);
-    for (const view of this._components) redrawDates(view);
-    this.#scrollMemory.restore();
+  updateDates(): boolean {
+    const isOtherDay = this.#compareDay();
+    if (isOtherDay && this.el.isConnected) {
+      this.#scrollMemory.remember(this.el);
+      this.#redrawOldDates();
+      this.#scrollMemory.restore();
+    }
+    return isOtherDay;
+  }
+
+  /** Returns whether the day or the time zone has changed since the last call. */
+  #compareDay(): boolean {
+    const dayAndZone = getDayAndZone();
+    const isOther = this.#dayAndZone !== dayAndZone;
+    this.#dayAndZone = dayAndZone;
+    this.#hasOldDates ||= isOther;
+    return isOther;
+  }
+
+  #redrawOldDates(): void {
+    if (this.#hasOldDates) for (const view of this._components) redrawDates(view);
+    this.#hasOldDates = false;
   }
 
   #updateBodyScroll(): void {
@@ -241,6 +260,10 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     for (const view of this._components) view.abortActiveRequests();
     super._dispose();
   }
+}
+
+function getDayAndZone(): string {
+  return `${new Date().toDateString()} ${Intl.DateTimeFormat().resolvedOptions().timeZone}`;
 }
 
 /** Looks up a view class that is given by its place in the registry. */
