@@ -29,8 +29,8 @@ export function completeRule(rule: Attributes): Attributes {
     return { repeat_selector: RepeatSelector.NONE };
   }
   const isWeekdayMissing =
-    type === RepeatType.WEEKLY && start && !(Array.isArray(weekdays) && weekdays.length);
-  return isWeekdayMissing ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
+    getVisibleRepeatFields(rule).includes('repeat_dow') && !(Array.isArray(weekdays) && weekdays.length);
+  return isWeekdayMissing && start ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
 }
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];

@@ -38,7 +38,7 @@ export class FormSaver {
   readonly #leaveGuard: LeaveGuard;
   readonly #recordSaver: RecordSaver;
   #running?: Promise<SaveOutcome>;
-  #sendRecord?: SaveRequest['sendRecord'];
+  #sendInstead?: SaveRequest['sendInstead'];
   /** The last save failed halfway. The next one continues, even if the record itself has nothing left to send. */
   #isHalfSaved = false;
   #uploadCount = 0;
@@ -68,9 +68,9 @@ export class FormSaver {
     return this.#running;
   }
 
-  async #save(extraFields: string[], { skipResultHandling, sendRecord }: SaveRequest): Promise<SaveOutcome> {
+  async #save(extraFields: string[], { skipResultHandling, sendInstead }: SaveRequest): Promise<SaveOutcome> {
     const form = this.#form;
-    this.#sendRecord = sendRecord;
+    this.#sendInstead = sendInstead;
     form.endTyping();
     dismissValueAlerts();
     await this.#waitForRules();
@@ -78,7 +78,7 @@ export class FormSaver {
     if (form._getChangedFields().includes('email')) tidyEmailAddresses(this.#unsaved.record);
     for (const record of this.#records) if (record.isNew()) addRequiredDates(record);
     const steps = form._getSavingTasks(extraFields);
-    const outcome = await runSaveSteps(sendRecord ? sortBy(steps, ({ name }) => name === 'record') : steps);
+    const outcome = await runSaveSteps(sendInstead ? sortBy(steps, ({ name }) => name === 'record') : steps);
     if (form.isCreate) await this.#files.release();
     this.#isHalfSaved = outcome.result === 'error' || (outcome.result === 'invalid' && this.#isHalfSaved);
     this.#leaveGuard.setBusy(false);
@@ -130,7 +130,7 @@ export class FormSaver {
     const arePartsValid = await (form.parts?.isValid() ?? true);
     if (!isValid || !arePartsValid) return 'invalid';
     const isDue =
-      this.#sendRecord ||
+      this.#sendInstead ||
       form.getFieldsToSave().length ||
       this.#unsaved.waitingFiles.length ||
       form.parts?.hasChanges() ||
@@ -151,7 +151,7 @@ export class FormSaver {
   async #meetServer(): Promise<SaveStop | undefined> {
     const { isCreate, serverSync, parts } = this.#form;
     const { record, waitingFiles } = this.#unsaved;
-    const isSingleRequest = !this.#sendRecord && !waitingFiles.length && !parts?.hasChanges();
+    const isSingleRequest = !this.#sendInstead && !waitingFiles.length && !parts?.hasChanges();
     if (isCreate || !serverSync || isSingleRequest || !(isOnline() || app.offlineEnabled)) return undefined;
     const server = await readLatest(record, { skipServerSync: !isOnline() });
     return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
@@ -168,7 +168,7 @@ export class FormSaver {
     if (isCreate && serverSync) await this.#files.hold();
     await this.#form._saveRecord(fields);
     // If a later step fails, the next save doesn't send the record again.
-    if (serverSync && !this.#sendRecord) this.#form.backupModel();
+    if (serverSync && !this.#sendInstead) this.#form.backupModel();
   }
 
   /** Sends the record without its files, which have their own requests. */
@@ -178,8 +178,8 @@ export class FormSaver {
     const fields = union(changed, updateComposedName(record, changed)).filter(
       (name) => !isFileType(record.getFieldDefinition(name)?.type),
     );
-    if (this.#sendRecord) {
-      await this.#sendRecord(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
+    if (this.#sendInstead) {
+      await this.#sendInstead(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
     } else if (fields.length) await this.#form._saveModel(fields);
   }
 
@@ -192,7 +192,7 @@ export class FormSaver {
     if (!serverSync || !parts) return;
     // The responses for the parts also update the record.
     await parts.save().finally(() => {
-      if (!this.#sendRecord) this.#form.backupModel();
+      if (!this.#sendInstead) this.#form.backupModel();
     });
   }
 

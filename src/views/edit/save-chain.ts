@@ -7,7 +7,7 @@ export interface SaveRequest {
   /**
    * Sends the record's values instead of the form, after everything else is saved. Runs even if no value has changed.
    */
-  sendRecord?: (values: Attributes) => Promise<unknown>;
+  sendInstead?: (values: Attributes) => Promise<unknown>;
 }
 
 /** Why a save ended early without an error. */

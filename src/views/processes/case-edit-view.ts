@@ -106,7 +106,7 @@ export class CaseEditView extends ContainerView {
     form.skipNavigationAfterSave = true;
     form.model.syncLabels = { finished: { update: getSuccessText(action) } };
     const { result } = await form.save([], {
-      sendRecord: async (values) => {
+      sendInstead: async (values) => {
         try {
           await runAction(processCase, action, values);
         } catch (error) {

@@ -10,6 +10,7 @@ test.each([
     ['a@x.example', 'b@x.example', 'c@x.example'],
   ],
   ["a@x.example, 'b@x.example' <b@x.example>", ['a@x.example', 'b@x.example']],
+  ['"old@x.example" <a@x.example>', ['a@x.example']],
   [String.raw`"Ann \"Annie\" Small" <a@x.example>`, ['a@x.example']],
   [
     `'a@x.example'; "b@x.example", Jörg "Jo" Müller <c@x.example>`,
