@@ -74,8 +74,9 @@ export function describeSignIn(
   signIn: SampleServerOptions['signIn'],
   host: string,
 ): Partial<ConfigChanges['loginSettings']> {
-  if (signIn === 'page') return { externalLoginOnly: true };
-  if (signIn !== 'identity') return {};
+  // Without an identity service, the app needn't look for one, and starts with the login.
+  const idm = { ...loginSettings.idm, clientId: '' };
+  if (signIn !== 'identity') return { idm, externalLoginOnly: signIn === 'page' };
   // The stand-in phone can only detect the end of the identity service's sign-in on its own server.
   const redirectUri = `http://${host}/rest/v10/sign-on/done`;
   return { defaultServerUrl: `no-ssl://${host}`, idm: { ...loginSettings.idm, redirectUri } };

@@ -9,6 +9,7 @@ import {
   omitBy,
   orderBy,
   pick,
+  pickBy,
 } from 'lodash-es';
 import { readSetting, removeSettings, writeSettings } from '../app/stores/general-settings';
 import { Stores } from '../app/stores/settings-store';
@@ -83,23 +84,30 @@ export class LoginConfigs {
     else this.#start();
     // The app may have been closed after a sign-in at another server, before it had stored that server.
     app.api.keepTokensOf(this.current.siteUrl);
-    const hasMoved = this.#configs[DEFAULT_ID]?.siteUrl !== this.#ownSiteUrl;
+    const former = this.#configs[DEFAULT_ID]?.siteUrl;
     // A signed-in user stays on their current server.
-    if (hasMoved && !app.api.isAuthenticated()) this.#startOver();
+    if (former !== this.#ownSiteUrl && !app.api.isAuthenticated()) this.#leave(former);
   }
 
-  /** The app now comes with another server. Deletes everything stored for the old one. */
-  #startOver(): void {
+  /** The app now comes with another server. Deletes what is stored for the old one, but keeps servers that users entered. */
+  #leave(former: string | undefined): void {
+    const isEntered = ({ loginUrl, siteUrl }: Partial<LoginConfig>) =>
+      Boolean(loginUrl) && siteUrl !== former;
+    const isStaying = isEntered(this.getTemp());
+    this.#configs = pickBy(omit(this.#configs, DEFAULT_ID), isEntered);
+    if (isStaying) {
+      const defaultId = this.#add(this.#getBuiltIn());
+      if (!this.#configs[this.#currentId]) this.#activate(defaultId);
+      return;
+    }
     app.localSecurityManager.resetCredentials();
-    removeSettings(...Object.values(keys));
-    this.#configs = {};
+    removeSettings(...Object.values(omit(keys, 'configs')));
     this.#start();
   }
 
   #start(): void {
     if (!app.cache.has('app:build')) forgetSecrets();
-    this.#currentId = this.#add(this.#getBuiltIn());
-    writeSettings({ [keys.currentId]: this.#currentId });
+    this.#activate(this.#add(this.#getBuiltIn()));
     const old = app.settingsStore.getCachedItem(Stores.SETTINGS);
     const { externalLoginOnly, externalLoginVisible, useHttps } = app.config.loginSettings;
     const siteUrl = toText(old.siteUrl) ?? this.#ownSiteUrl;
@@ -178,9 +186,13 @@ export class LoginConfigs {
     const temp = readSetting(keys.temp);
     if (!temp) return false;
     this.resetTemp();
-    this.#currentId = this.#add(this.#complete({ ...temp, loginTS: Date.now() }));
-    writeSettings({ [keys.currentId]: this.#currentId });
+    this.#activate(this.#add(this.#complete({ ...temp, loginTS: Date.now() })));
     return true;
+  }
+
+  #activate(id: string): void {
+    this.#currentId = id;
+    writeSettings({ [keys.currentId]: id });
   }
 
   /**

@@ -135,19 +135,21 @@ it.each([
 );
 
 it.each([
-  [false, 'https://new.example', false],
-  [true, 'https://crm.example', true],
-])(
-  'switches to the new server that comes with the app, unless a user is signed in (%s)',
-  async (isSignedIn, siteUrl, isKept) => {
-    signIn('sally');
-    app.localSecurityManager.storeCredentials('sally', 'secret');
-    if (isSignedIn) await getTokens();
-    startAgain({ siteUrl: 'https://new.example' });
-    expect(app.config.siteUrl).toBe(siteUrl);
-    expect(secrets.has('password')).toBe(isKept);
-  },
-);
+  ['switches to it', 'https://crm.example', false, 'https://new.example'],
+  ['keeps a signed-in user on the old one', 'https://crm.example', true, 'https://crm.example'],
+  ['keeps a server that the user has entered', 'https://old.example', false, 'https://crm.example'],
+])('when the app comes with a new server, it %s', async (_what, former, isSignedIn, siteUrl) => {
+  network = setUpLogin({ siteUrl: former });
+  signIn('sally');
+  app.loginManager.setSetting('fontSize', 'large');
+  app.localSecurityManager.storeCredentials('sally', 'secret');
+  if (isSignedIn) await getTokens();
+  for (const _start of ['first', 'second']) startAgain({ siteUrl: 'https://new.example' });
+  expect(app.config.siteUrl).toBe(siteUrl);
+  const isKept = siteUrl === 'https://crm.example';
+  expect(secrets.has('password')).toBe(isKept);
+  expect(app.loginManager.getSetting('fontSize')).toBe(isKept ? 'large' : undefined);
+});
 
 it.each([
   ['a new installation deletes old tokens from the keychain', undefined, undefined],

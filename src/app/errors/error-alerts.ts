@@ -82,8 +82,13 @@ export function showNotFound(...failure: HttpFailure): void {
     showNetworkError(...failure);
     return;
   }
-  const label = error.isNotStored ? 'ERR_MOBILE_RECORD_NOT_STORED' : 'ERR_MOBILE_NOT_FOUND';
-  showErrorAlert('not_found_error', chooseLabel(error, label), error);
+  showErrorAlert('not_found_error', chooseNotFoundLabel(error), error);
+}
+
+function chooseNotFoundLabel(error: HttpError): string {
+  if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
+  // The user has entered the address of another website.
+  return isSignIn(error) ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : 'ERR_MOBILE_NOT_FOUND';
 }
 
 /** There is no connection, but the app keeps working. */

@@ -73,6 +73,13 @@ function fail(
 const getAlerts = () =>
   vi.mocked(app.alert.show).mock.calls.map(([key, options]) => [key, options?.messages, options?.level]);
 
+test('says that there is no server at the address that the user has entered if another website answers', () => {
+  const request = { xhr: { status: 200 }, params: { url: `${API}/ping` } };
+  service.handleNotFoundError(new HttpError(request, 'parsererror'));
+  const text = 'No KorvelCRM instance found at the provided URL (error 200).';
+  expect(getAlerts()).toEqual([['not_found_error', text, 'error']]);
+});
+
 test.each<[status: number, details: Details, key: string, text: string, leadsToLogin: boolean]>([
   [0, { textStatus: 'timeout' }, 'system_error', 'Server is not responding.', false],
   [0, {}, 'network_error', "Can't reach the server.", false],

@@ -99,10 +99,12 @@ export class LoginSettingsView extends StaticView {
     const restoreSettings = app.loginManager.rememberTempSetting();
     const loginUrl = this.#getUrl();
     const isOtherServer = loginUrl !== this.serverUrl;
+    const $singleSignOn = this.$('#sso_checkbox');
     app.loginManager.setTempSetting({
       loginUrl,
       useHttps: this.$('#ssl_checkbox').is(':checked'),
-      isSSO: this.$('#sso_checkbox').is(':checked'),
+      // Where the app doesn't let users choose, the setting stays as it is.
+      ...($singleSignOn.length && { isSSO: $singleSignOn.is(':checked') }),
       ...(isOtherServer && { loginName: '' }),
     });
     const checked = app.loginManager.getTempSetting();

@@ -24,8 +24,12 @@ function open(config?: ConfigChanges): void {
   view = showScreen(LoginView, 'Login');
 }
 
-const openWithServer = (config: ConfigChanges = {}) =>
+/** The user has confirmed the server, which has no identity service. */
+function openWithServer(config: ConfigChanges = {}): void {
   open({ siteUrl: CRM, loginSettings: { useHttps: false }, ...config });
+  app.loginManager.setTempSetting({ isIdm: false });
+  view.render();
+}
 
 const userName = page.getByRole('textbox', { name: 'Username' });
 const password = page.getByLabelText('Password');
@@ -75,6 +79,12 @@ test('only sends a password to the server on the screen', async () => {
 
 test.each([
   ['a phone', true, {}, ['Log In']],
+  [
+    'a phone with nothing else than single sign-on',
+    true,
+    { externalLoginOnly: true, externalLoginVisible: false },
+    ['Single Sign-On'],
+  ],
   ['a web page', false, {}, ['Log In', 'Single Sign-On']],
   ['a web page without passwords', false, { externalLoginOnly: true }, ['Single Sign-On']],
   ['a web page without single sign-on', false, { externalLoginVisible: false }, ['Log In']],
@@ -128,19 +138,34 @@ test('keeps the server of a link that arrives while another one is checked', asy
 });
 
 test.each([
-  ['came with the app', CRM],
-  ['is set by the company', ''],
-])('first asks a server that %s how its users sign in', async (_whence, defaultServerUrl) => {
-  open({ siteUrl: CRM, loginSettings: { defaultServerUrl, useHttps: false } });
-  if (!defaultServerUrl) {
-    app.loginManager.setTempSetting({ loginUrl: CRM });
+  ['came with the app', {}, ''],
+  ['is preset', { defaultServerUrl: CRM }, ''],
+  ['is set by the company', {}, CRM],
+])('first asks a server that %s how its users sign in', async (_whence, preset, loginUrl) => {
+  open({ siteUrl: CRM, loginSettings: { ...preset, useHttps: false } });
+  if (loginUrl) {
+    app.loginManager.setTempSetting({ loginUrl });
     view.render();
   }
   expect(userName.query()).toBeNull();
+  await expect.element(page.getByRole('textbox', { name: 'Server URL' })).toHaveValue(CRM);
   await page.getByRole('button', { name: 'Continue' }).click();
   await network.answer('metadata/public', {});
   await network.answer('ping', { error: 'need_login' }, 401);
   await expect.element(userName).toBeVisible();
+});
+
+test('keeps single sign-on when the user confirms the server, but has no say in it', async () => {
+  open({
+    siteUrl: CRM,
+    loginSettings: { useHttps: false, externalLoginOnly: true, externalLoginVisible: false },
+  });
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await network.answer('metadata/public', {});
+  const signInPage = { error: 'need_login', url: `${CRM}/sign-on`, platform: 'mobile' };
+  await network.answer('ping', signInPage, 401);
+  await expect.element(page.getByRole('button', { name: 'Single Sign-On' })).toBeVisible();
+  expect(userName.query()).toBeNull();
 });
 
 test("keeps the user and all settings when a server doesn't respond", async () => {

@@ -68,15 +68,17 @@ export class LoginView extends LoginSettingsView {
   }
 
   /**
-   * Shows the form for the server, because only the server knows whether it uses an identity service. A server that
-   * came with the app is confirmed each time, one from a link or a profile only before the first sign-in.
+   * Shows the form for the server, because only the server knows whether it uses an identity service. A preset server
+   * is confirmed each time, any other one only before the first sign-in.
    */
   get showLoginSettingsSection(): boolean {
     if (!app.isNative || this.firstLaunch) return this.firstLaunch;
     if (app.config.scheme === 'e2e') return false;
+    const { defaultServerUrl, idm } = app.config.loginSettings;
     const { isIdm, loginUrl } = this.settings;
-    const isPreset = Boolean(app.config.loginSettings.defaultServerUrl) && !this.#isDrawn;
-    return isPreset || (isIdm ?? Boolean(loginUrl));
+    const isPreset = Boolean(defaultServerUrl) && !this.#isDrawn;
+    // Identity services only know apps with a client id.
+    return isPreset || (isIdm ?? Boolean(loginUrl || idm.clientId));
   }
 
   /** Continuing leads to the sign-in here, instead of only changing settings. */
@@ -94,11 +96,11 @@ export class LoginView extends LoginSettingsView {
 
   /** On a phone, the settings of the server decide how the user signs in. A web page has no such settings. */
   get hasExternalLogin(): boolean {
-    return this.showExternalLogin && (!app.isNative || Boolean(this.settings.isSSO));
+    return app.isNative ? Boolean(this.settings.isSSO) : this.showExternalLogin || !this.hasPassword;
   }
 
   get hasPassword(): boolean {
-    return !this.hasExternalLogin || !(app.isNative || app.config.loginSettings.externalLoginOnly);
+    return app.isNative ? !this.settings.isSSO : !app.config.loginSettings.externalLoginOnly;
   }
 
   /** How the phone recognizes the user. Undefined if the user hasn't turned this on. */
