@@ -48,6 +48,17 @@ it('a new version changes the hash', async () => {
   await other.close();
 });
 
+it.each([
+  ['11.3.0', false],
+  ['12.0.0', true],
+])('version %s sends documents for signature, and has maps: %s', async (serverVersion, hasMaps) => {
+  const older = await startServer({ serverVersion });
+  const { body } = await (await older.signIn('sally')).send('GET metadata');
+  expect(body.config.connectors.docusign.enabled).toBe(true);
+  expect('$distance' in body.modules.Accounts.filters.default.meta.fields).toBe(hasMaps);
+  await older.close();
+});
+
 describe('a client with old metadata or preferences', () => {
   it.each(['X-Metadata-Hash', 'X-Userpref-Hash'])(
     'is refused because of its %s, and can update',

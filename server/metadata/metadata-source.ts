@@ -1,3 +1,4 @@
+import { unset } from 'lodash-es';
 import type { LabelFile, Metadata } from '../../src/framework/metadata/metadata-types.ts';
 import { hashOf } from '../crm/hash.ts';
 import { currencies } from '../data/currencies.ts';
@@ -37,6 +38,9 @@ const relationships = allRelationships.filter(({ lhs_module, rhs_module }) =>
 
 const LANGUAGES: Language[] = ['en_us', 'de_DE'];
 
+/** Older versions can't filter by distance. */
+const FIRST_WITH_MAPS = 12;
+
 /** The server's metadata: modules, relationships, settings, and their texts in each language. */
 export class MetadataSource {
   readonly #identity: ServerIdentity;
@@ -53,6 +57,11 @@ export class MetadataSource {
   /** Restores the initial metadata. */
   reset(): void {
     this.#document = structuredClone(describeServer(this.#identity));
+    if (parseInt(this.#identity.serverVersion, 10) < FIRST_WITH_MAPS) {
+      for (const module of Object.values(this.#document.modules ?? {})) {
+        unset(module, 'filters.default.meta.fields.$distance');
+      }
+    }
     this.#labels = new Map(LANGUAGES.map((language) => [language, describeLabels(language)]));
     this.#update();
   }

@@ -12,7 +12,7 @@ export const serverConfig: Record<string, unknown> = {
       Contacts: { mappingType: 'relateRecord', mappingRecord: { mapped_accounts: 'Accounts' } },
     },
   },
-  connectors: { docusign: { enabled: false } },
+  connectors: { docusign: { enabled: true } },
   inboundEmailCaseSubjectMacro: '[CASE:%1]',
   defaultCurrencySignificantDigits: 2,
   defaultDecimalSeparator: '.',
