@@ -11,13 +11,18 @@ export const LOOKS = [
 /** This rule compares CSS colours, which drawings aren't painted with. `findFaintTexts` judges their texts. */
 const LEAVE_OUT_DRAWINGS = `axe.configure({ rules: [{ id: 'color-contrast', selector: ':not(svg *)' }] });`;
 
-/** Returns the accessibility problems of the current page, by rule and element. */
-export async function findBarriers(page: Page): Promise<string[]> {
-  // Elements that are still fading in have too little contrast for a moment.
+/** Waits until nothing is fading in or on its way any more. */
+export async function waitForAnimations(page: Page): Promise<void> {
   await page.waitForFunction(() => {
     const isLasting = ({ effect }: Animation) => effect?.getTiming().iterations === Infinity;
     return document.getAnimations().every((each) => each.playState !== 'running' || isLasting(each));
   });
+}
+
+/** Returns the accessibility problems of the current page, by rule and element. */
+export async function findBarriers(page: Page): Promise<string[]> {
+  // Elements that are still fading in have too little contrast for a moment.
+  await waitForAnimations(page);
   // The script stays until the page reloads, and takes long to start.
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source + LEAVE_OUT_DRAWINGS);
   const { violations }: axe.AxeResults = await page.evaluate(() =>

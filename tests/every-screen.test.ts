@@ -1,11 +1,14 @@
 import type { Page } from 'playwright';
-import { expect } from 'vitest';
-import { findBarriers, LOOKS, wear } from './barriers.ts';
+import { describe, expect } from 'vitest';
+import { findBarriers, LOOKS, waitForAnimations, wear } from './barriers.ts';
+import { findCutParts } from './cut-parts.ts';
+import { inGerman } from './in-german.ts';
 import { enter, journey } from './journey.ts';
+import { createLongData } from './long-data.ts';
 import { openScreen, SCREENS } from './screens.ts';
 
 journey.for(LOOKS)(
-  'every kind of screen is accessible, drawn once and has whole icons on a %s in the %s theme',
+  'every kind of screen is accessible, drawn once, and has whole icons and texts on a %s in the %s theme',
   async (look, { page }) => {
     await wear(page, look);
     await enter(page, 'sally');
@@ -16,12 +19,35 @@ journey.for(LOOKS)(
         ...(await findBarriers(page)),
         ...(await findExtraParts(page)),
         ...(await findBrokenIcons(page)),
+        ...(await page.evaluate(findCutParts)),
       ];
       barriers.push(...found.map((barrier) => `${screen.flat()}: ${barrier}`));
     }
     expect(barriers).toEqual([]);
   },
 );
+
+describe('with long names and large amounts', () => {
+  journey.override({ server: { data: createLongData() } });
+
+  journey('a small phone shows every screen whole in the largest letters, in German', async ({ page }) => {
+    await page.setViewportSize({ width: 320, height: 568 });
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    await enter(page, 'sally');
+    await page.goto('/#Settings');
+    await page.getByLabel('Font Size').selectOption('extra_huge');
+    await page.getByLabel('Language').selectOption('Deutsch');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('button', { name: 'Hauptmenü' }).waitFor();
+    const cut: string[] = [];
+    for (const screen of SCREENS) {
+      await openScreen(page, screen, inGerman);
+      await waitForAnimations(page);
+      cut.push(...(await page.evaluate(findCutParts)).map((part) => `${screen.flat()}: ${part}`));
+    }
+    expect(cut).toEqual([]);
+  });
+});
 
 /** Finds what a screen contains besides its header and its view. */
 function findExtraParts(page: Page): Promise<string[]> {

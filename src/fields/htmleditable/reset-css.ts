@@ -23,6 +23,7 @@ export function getResetCSS({ bodyOverflow = 'auto', bodyBackground }: ResetOpti
       font-family: "Open Sans", sans-serif;
       margin: 0;
       overflow: ${bodyOverflow};
+      overflow-wrap: break-word;
       padding: 0 15px 15px;
     }
     a { color: ${link}; }

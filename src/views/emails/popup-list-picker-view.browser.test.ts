@@ -43,6 +43,25 @@ test('shows the results of the loader for a tap, even after the surrounding fiel
   expect(getNames()).toEqual([]);
 });
 
+test('shows the results together with the input above them, even if there is little room', async () => {
+  const form = document.createElement('div');
+  form.style.cssText = 'height: 130px; overflow: auto; padding-top: 100px';
+  form.append(parentEl);
+  document.body.append(form);
+  const input = parentEl.querySelector('input') ?? parentEl;
+  picker.setLoader(async () => [
+    ...RECORDS,
+    ...RECORDS.map(({ id, ...rest }) => ({ ...rest, id: `${id}2` })),
+  ]);
+  const results = picker.loadData({ query: 'a' });
+  picker.show(input);
+  await results;
+  const { top, bottom } = form.getBoundingClientRect();
+  expect(input.getBoundingClientRect().top).toBeGreaterThanOrEqual(top);
+  expect(parentEl.querySelector('button')?.getBoundingClientRect().bottom).toBeLessThanOrEqual(bottom);
+  form.remove();
+});
+
 test('returns the record that the user taps', () => {
   const onSelect = vi.fn();
   picker.on('item:select', onSelect);

@@ -57,7 +57,13 @@ export class PopupListPickerView extends TarvoView {
   }
 
   override bindDataChange(): void {
-    if (this.collection) this.listenTo(this.collection, 'sync reset', this.render);
+    if (this.collection) this.listenTo(this.collection, 'sync reset', this.#showResults);
+  }
+
+  /** Above an open keyboard, there may be no room below the input. */
+  #showResults(): void {
+    this.render();
+    if (this.items.length) this.el.scrollIntoView({ block: 'nearest' });
   }
 
   /** The records as the template shows them. */

@@ -22,7 +22,7 @@ export const PRESETS: Record<PickerPreset, PresetRow> = {
       isPtrEnabled: false,
       listItemTpl: 'list-item-picker',
       listItemDataProvider: 'list-item-picker',
-      className: 'view__list list-picker',
+      className: 'view__list list-picker scroll',
     },
   },
   none: {},
