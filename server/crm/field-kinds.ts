@@ -8,6 +8,8 @@ export type Comparable = string | number;
 
 /** How to store, compare and search the values of some field types. */
 export interface Kind {
+  /** The value of a field that nobody has set. Clients get it and may send it back. */
+  unset: unknown;
   /** Converts an outside value to its stored form; returns undefined if the value is invalid. */
   clean(value: unknown): unknown;
   /** The stored value for filters and sorting: undefined if empty, and a list if any of several values may match. */
@@ -19,19 +21,21 @@ export interface Kind {
 }
 
 const text: Kind = {
+  unset: '',
   clean: (value) => (isPlain(value) ? value : undefined),
   compare: (value) => (isEmpty(value) ? undefined : fold(String(value))),
   span: (value) => (isPlain(value) ? just(fold(String(value))) : undefined),
 };
 
 const number: Kind = {
+  unset: '',
   clean: (value) => (isNumeric(value) ? value : undefined),
   compare: (value) => (isEmpty(value) ? undefined : Number(value)),
   span: (value) => (isNumeric(value) ? just(Number(value)) : undefined),
 };
 
-/** A flag without a value is off. */
 const bool: Kind = {
+  unset: false,
   clean: toFlag,
   compare: (value) => (toFlag(value) ? 1 : 0),
   span: (value) => {
@@ -41,6 +45,7 @@ const bool: Kind = {
 };
 
 const date: Kind = {
+  unset: '',
   clean: toDay,
   compare: (value) => (isEmpty(value) ? undefined : String(value)),
   span: (value) => {
@@ -50,6 +55,7 @@ const date: Kind = {
 };
 
 const datetime: Kind = {
+  unset: '',
   clean: toMoment,
   compare: (value) => (isEmpty(value) ? undefined : String(value)),
   span: (value) => {
@@ -62,6 +68,7 @@ const datetime: Kind = {
 
 /** Several keys of a list, which clients may also send as one text: `^a^,^b^`. */
 const keys: Kind = {
+  unset: [],
   clean: (value) => {
     const list = typeof value === 'string' ? value.split(',').map((key) => key.replaceAll('^', '')) : value;
     return Array.isArray(list) && list.every((key) => typeof key === 'string') ? list : undefined;
@@ -73,6 +80,7 @@ const keys: Kind = {
 /** A list of objects; a search compares any of the named members. */
 function listOf(...members: string[]): Kind {
   return {
+    unset: [],
     clean: (value) => (Array.isArray(value) && value.every(isObject) ? value : undefined),
     compare: (value) => {
       const entries = Array.isArray(value) ? value.filter(isObject) : [];

@@ -3,7 +3,7 @@ import { isObject } from '../http/api-request.ts';
 import type { Query } from '../http/query-string.ts';
 import type { SampleField } from '../module-definition.ts';
 import { accessTo, mayField } from './access.ts';
-import { isEmpty } from './field-kinds.ts';
+import { isEmpty, kindOf } from './field-kinds.ts';
 import { nameFormatOf, nameOf, type ReadField, readerOf } from './field-readers.ts';
 import { cutPage, selectRecords } from './record-list.ts';
 import { readOrder, sortByKey, sortKeyOf, sortRecords } from './record-order.ts';
@@ -48,14 +48,14 @@ export function presenterOf(scope: Scope, fields?: string[], depth = 0): Present
       continue;
     }
     const read = readerOf(crm, user, module, name, nameFormatOf(user));
-    if (read) readers.set(name, read);
+    if (read) readers.set(name, (record) => read(record) ?? kindOf(field).unset);
     const related = relatedReader(scope, field);
     if (related) readers.set(...related);
   }
   return (record) => {
     const answer: AnswerRecord = { _module: module, _acl: accessTo(user, record) };
     for (const [name, read] of readers) {
-      if (!record._acl || mayField(user, 'read', module, name, record)) answer[name] = read(record) ?? '';
+      if (!record._acl || mayField(user, 'read', module, name, record)) answer[name] = read(record);
     }
     for (const name of EXTRAS) if (!isEmpty(record[name])) answer[name] = record[name];
     return answer;

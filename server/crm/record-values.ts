@@ -70,9 +70,10 @@ function nextNumber(records: Iterable<StoredRecord>, name: string): number {
 }
 
 function cleanValue(name: string, field: SampleField, value: unknown): unknown {
+  const kind = kindOf(field);
   const isValid = isExact(field, value);
-  if (isValid && isEmpty(value)) return Array.isArray(value) ? [] : '';
-  const clean = isValid ? kindOf(field).clean(value) : undefined;
+  if (isValid && isEmpty(value)) return Array.isArray(value) ? [] : kind.unset;
+  const clean = isValid ? kind.clean(value) : undefined;
   if (clean === undefined) throw new ApiError('invalid_parameter', `Invalid value for ${name}`);
   return clean;
 }

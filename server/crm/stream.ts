@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { kindOf } from './field-kinds.ts';
 import { nameOf } from './field-readers.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Values } from './record-values.ts';
@@ -10,10 +11,13 @@ export function tellStream(
   record: StoredRecord,
   before: Values | undefined,
 ): void {
-  if (!crm.schema.module(module).definition.settings?.activityStreamEnabled) return;
-  const changed = Object.entries(before ?? {}).filter(
-    ([name, value]) => !isEqual(record[name] ?? '', value ?? ''),
-  );
+  const { definition, fields } = crm.schema.module(module);
+  if (!definition.settings?.activityStreamEnabled) return;
+  const changed = Object.entries(before ?? {}).filter(([name, value]) => {
+    const field = fields.get(name);
+    const unset = field && kindOf(field).unset;
+    return !isEqual(record[name] ?? unset, value ?? unset);
+  });
   if (before && changed.length === 0) return;
   const changes = changed.map(([name, value]) => [
     name,
