@@ -1,7 +1,7 @@
 import dayjs, { type ManipulateType } from 'dayjs';
 import { ApiError } from '../http/api-error.ts';
 import { demand } from './access.ts';
-import { isEmpty } from './field-kinds.ts';
+import { isEmpty, toMoment } from './field-kinds.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
 import { repeat, repeatedDays } from './series.ts';
@@ -16,6 +16,7 @@ type FollowUp = (scope: Scope, record: StoredRecord | undefined, values: Values)
 /** What the server does automatically after saving records of some modules. */
 const FOLLOW_UPS: Record<string, FollowUp> = {
   Calls: planAppointment,
+  Cases: planSolution,
   Meetings: planAppointment,
   Emails: planSending,
   EmailParticipants: planParticipant,
@@ -45,6 +46,15 @@ function planAppointment(
   };
 }
 
+/** Notes when a case was solved, until it is opened again. */
+function planSolution(_scope: Scope, record: StoredRecord | undefined): Change {
+  const wasSolved = record?.status === 'Closed';
+  return (saved) => {
+    const isSolved = saved.status === 'Closed';
+    if (isSolved !== wasSolved) saved.resolved_datetime = isSolved ? toMoment(new Date().toISOString()) : '';
+  };
+}
+
 /** Sends an email as soon as it is ready, and archives it as sent. */
 function planSending(
   { crm, user }: Scope,
@@ -58,7 +68,7 @@ function planSending(
   }
   return (email) => {
     email.state = 'Archived';
-    email.date_sent = `${new Date().toISOString().slice(0, 19)}Z`;
+    email.date_sent = toMoment(new Date().toISOString());
     const find = (name: string) => crm.relations.related(email, crm.schema.link('Emails', name));
     crm.outbox.push({
       id: email.id,

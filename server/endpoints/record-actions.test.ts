@@ -9,13 +9,18 @@ const process = {
   waits_for: 'approve',
 };
 
+const solved = '2024-05-01T10:00:00Z';
+
 const data = {
   records: {
     Accounts: [{ id: 'bakery', name: 'Harbour <Bakery>' }],
     Contacts: [{ id: 'ines', last_name: 'Duarte', email: [{ email_address: 'ines@bakery.example' }] }],
     Leads: [{ id: 'lead', last_name: 'Duarte', status: 'New' }],
     Tasks: [{ id: 'task', name: 'Call back', parent_type: 'Leads', parent_id: 'lead' }],
-    Cases: [{ id: 'door', name: 'Door', status: 'New', account_id: 'bakery', primary_contact_id: 'ines' }],
+    Cases: [
+      { id: 'door', name: 'Door', status: 'New', account_id: 'bakery', primary_contact_id: 'ines' },
+      { id: 'window', name: 'Window', status: 'Closed', account_id: 'bakery', resolved_datetime: solved },
+    ],
     EmailTemplates: [
       { id: 'answer', name: 'Answer', subject: 'On $case_name', body_html: '<p>$case_account_name</p>' },
     ],
@@ -119,6 +124,15 @@ it('a record is escalated until its escalation is solved', async () => {
   expect(await isEscalated()).toBe(true);
   await sally.send(`PUT Escalations/${id}`, { body: { status: 'Solved' } });
   expect(await isEscalated()).toBe(false);
+});
+
+it('a case has the date when it was solved, until it is opened again', async () => {
+  const save = async (values: object) =>
+    (await sally.send('PUT Cases/window', { body: values })).body.resolved_datetime;
+  expect(await save({ name: 'Window, once more' })).toBe(solved);
+  expect(await save({ status: 'Assigned' })).toBe('');
+  const solvedAgain = await save({ status: 'Closed' });
+  expect(Date.parse(solvedAgain)).toBeGreaterThan(Date.parse(solved));
 });
 
 it('the answer says which colleagues may see a record', async () => {
