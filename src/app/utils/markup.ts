@@ -16,9 +16,18 @@ export function stringToHtmlEntities({ stringToTransform }: TextOptions): string
 /** Escapes a single character, for text that is built piece by piece. */
 export const charToHtmlEntity: (character: string) => string = escapeHtml;
 
-/** Restores the original text. Servers encode the apostrophe with a leading zero. */
+/** Entities that servers and templates write, in addition to those of `escapeHtml`. */
+const OTHER_ENTITIES = new Map([
+  ['&#039;', "'"],
+  ['&#x27;', "'"],
+  ['&#x60;', '`'],
+  ['&#x3D;', '='],
+]);
+
+/** Restores the original text. */
 export function htmlEntitiesToString({ stringToTransform }: TextOptions): string {
-  return unescapeMarkup(stringToTransform.replaceAll('&#039;', '&#39;'));
+  const text = stringToTransform.replace(/&#\w+;/g, (entity) => OTHER_ENTITIES.get(entity) ?? entity);
+  return unescapeMarkup(text);
 }
 
 /** Web addresses as people write them. They contain no spaces, quotes or tags. */

@@ -45,8 +45,8 @@ test.each([
 });
 
 test('shows stored texts as the user wrote them', () => {
-  const stringToTransform = 'Mia&#039;s &lt;b&gt; &amp;amp; &#39;';
-  expect(htmlEntitiesToString({ stringToTransform })).toBe("Mia's <b> &amp; '");
+  const stringToTransform = 'Mia&#039;s &lt;b&gt; &amp;amp; &#39; &#x27;a&#x3D;b&#x27; &amp;#x27;';
+  expect(htmlEntitiesToString({ stringToTransform })).toBe("Mia's <b> &amp; ' 'a=b' &#x27;");
 });
 
 test.each([

@@ -34,6 +34,15 @@ test.each<[what: string, name: string, module: string, shown: string]>([
   expect(draw(comment)).toBe(`&lt;i&gt; ${shown} and ${shown}`);
 });
 
+test.each(["O'Brien", 'O&#39;Brien', 'O&#x27;Brien'])('a comment mentions %s by name', (written) => {
+  const value = `@[Users:7:${written}]`;
+  const brien = link('Users/7', 'Users', 'O&#39;Brien');
+  const names = ["O'Brien", written].map((name) =>
+    draw({ value, tags: [{ module: 'Users', id: '7', name }] }),
+  );
+  expect(names).toEqual([brien, brien]);
+});
+
 test('a comment shows where it was written, and is cut to a maximum length', () => {
   const object = { module: 'Accounts', id: 'a"1', name: 'Harbour' };
   expect(draw({ value: 'Call', object })).toBe(

@@ -50,7 +50,9 @@ function addMentions({ value, tags = [] }: Comment): string {
     const shown = htmlEntitiesToString({ stringToTransform: name });
     const mention = visible.includes(module) ? link(tag, app.lang.get(shown)) : escapeHtml(shown);
     // A name can contain an address, which is already a link at this point.
-    const marks = [name, escapeHtml(name)].map((each) => toMarkup(`@[${module}:${id}:${each}]`));
+    // Earlier versions of the app have escaped names in another way than templates.
+    const forms = [name, escapeHtml(name), Handlebars.escapeExpression(name)];
+    const marks = forms.map((each) => toMarkup(`@[${module}:${id}:${each}]`));
     return marks.reduce((result, mark) => result.replaceAll(mark, () => mention), text);
   }, toMarkup(value));
 }

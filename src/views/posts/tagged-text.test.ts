@@ -56,3 +56,10 @@ test.each([
   expect(text.toPost().tags).toEqual([record]);
   expect(text.pieces.map((piece) => piece.text).join('')).toBe(`Hi ${name}`);
 });
+
+test('a name is written as other apps look for it', () => {
+  const text = new TaggedText();
+  text.edit('@ob');
+  text.insert({ offset: 0, trigger: '@', term: 'ob' }, { ...ann, name: "O'Brien" });
+  expect(text.toPost().value).toBe('@[Users:u1:O&#x27;Brien]');
+});

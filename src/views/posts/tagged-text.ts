@@ -1,6 +1,6 @@
+import Handlebars from 'handlebars/runtime';
 import { orderBy, uniqBy } from 'lodash-es';
 import { stripLastEmptyStrings } from '../../app/utils/plain-text';
-import { escapeHtml } from '../../framework/utils';
 import type { SearchTerm } from './search-term';
 
 /** A record that the text mentions. */
@@ -99,6 +99,7 @@ function isCutShort({ offset, record: { name } }: Tag, text: string): boolean {
   return name.length > 1 && !text.startsWith(name, offset) && text.startsWith(name.slice(0, -1), offset);
 }
 
+/** Other apps look for names as templates escape them: with `&#x27;` for an apostrophe. */
 function toMark({ module, id, name }: TaggedRecord): string {
-  return `@[${[module, id, name].map(escapeHtml).join(':')}]`;
+  return `@[${[module, id, name].map(Handlebars.escapeExpression).join(':')}]`;
 }
