@@ -98,7 +98,7 @@ it.each([true, false])(
     const [half] = field.$('.btn').get();
     expect(field.$('[aria-pressed="true"]').text()).toBe('More');
     half?.click();
-    expect([field.model.get('name'), field.$('[aria-pressed="true"]').text()]).toEqual([0.5, 'Half']);
+    expect([field.model.get('name'), field.$('[aria-pressed="true"]').text()]).toEqual(['0.5', 'Half']);
     expect(half?.isConnected).toBe(isRadio);
   },
 );

@@ -42,6 +42,10 @@ export class DateField extends TarvoField {
     return toDay(date);
   }
 
+  override isValueEmpty(): boolean {
+    return !readDate(this.model?.get(this.name));
+  }
+
   /** Shows or hides the placeholder and the clear button. */
   toggleControls(): void {
     const isEmpty = this.isValueEmpty();

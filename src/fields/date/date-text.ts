@@ -27,14 +27,14 @@ export function toDay(date: Date): string {
   return formatDate(date, 'Y-m-d');
 }
 
-/** Formats a day in the user's format. Text that isn't a date stays unchanged. */
+/** Formats a day in the user's format. What isn't a date is empty: some databases store no date as "0000-00-00". */
 export function formatDay(value: unknown): string {
   const date = readDate(value);
-  return date ? formatDate(date, getDateFormat()) : String(value ?? '');
+  return date ? formatDate(date, getDateFormat()) : '';
 }
 
 /** Formats a day and a time in the user's formats. */
 export function formatMoment(value: unknown): string {
   const date = readDate(value);
-  return date ? formatDate(date, `${getDateFormat()} ${getTimeFormat()}`) : String(value ?? '');
+  return date ? formatDate(date, `${getDateFormat()} ${getTimeFormat()}`) : '';
 }

@@ -28,8 +28,8 @@ export class RadioenumField extends TarvoField {
   }
 
   onClick(event: JQuery.TriggeredEvent): void {
-    const value: unknown = $(event.currentTarget).data('value');
-    const chosen = typeof value === 'boolean' ? String(value) : value;
+    // jQuery's `data` would turn a key like "1" into a number.
+    const chosen: string = event.currentTarget.dataset.value;
     this.model.set(this.name, chosen, { disableRenderForContext: this.def.isRadio && this.view });
     this.#markChosen();
   }

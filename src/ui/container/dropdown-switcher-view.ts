@@ -30,6 +30,6 @@ export class DropdownSwitcherView extends StaticView implements Switcher {
   /** Shows the text after the title. */
   updateSubtext(index: number, text: string | number): void {
     const $entry = this.$(`option[value="${index}"]`);
-    $entry.text($entry.data('title') + (text === '' ? '' : ` (${text})`));
+    $entry.text($entry.attr('data-title') + (text === '' ? '' : ` (${text})`));
   }
 }
