@@ -396,3 +396,17 @@ test('a failed request does not mean that the user has no account to send from',
   await network.answer(accounts, {});
   expect(warn).toHaveBeenCalledOnce();
 });
+
+test.each([404, 500])('nothing can be sent while the server answers %i for the accounts', async (status) => {
+  app.controller.navigate('Emails');
+  await openForm('Emails', { create: true });
+  const accounts = 'Emails/enum/outbound_email_id';
+  await network.answer(accounts, {}, status);
+  await expect.element(page.getByText('No outbound email account found.')).toBeVisible();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  const send = page.getByRole('button', { name: 'Send' });
+  await expect.element(send).toBeDisabled();
+  app.events.trigger('network:changed');
+  await network.answer(accounts, { 'mail-sally': 'Sally' });
+  await expect.element(send).toBeEnabled();
+});

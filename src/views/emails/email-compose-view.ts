@@ -389,17 +389,22 @@ export class EmailComposeView extends NotesEditView {
     } catch (error) {
       this.#accountCheck = 'failed';
       if (this.disposed || !checkConnection('emails-offline')) return;
-      if (error instanceof HttpError) app.error.handleHttpError(error);
-      return;
+      if (!(error instanceof HttpError)) return;
+      if (!isAboutAccounts(error)) {
+        app.error.handleHttpError(error);
+        return;
+      }
     }
     if (this.disposed) return;
     const own = String(model?.get('outbound_email_id') ?? '');
     const accounts = item.items?.();
-    if (accounts && (!own || own in accounts)) return;
-    await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
-      title: app.lang.get('LBL_WARNING'),
-    });
-    this.#getHeader()?.setSaveBtnState({ enabled: false });
+    const canSend = Boolean(accounts && (!own || own in accounts));
+    if (!canSend) {
+      await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
+        title: app.lang.get('LBL_WARNING'),
+      });
+    }
+    this.#getHeader()?.setSaveBtnState({ enabled: canSend });
   }
 
   // The header
@@ -565,6 +570,11 @@ function getSyncLabels(state: unknown): TarvoBean['syncLabels'] {
     inProgress: { create: inProgress, update: inProgress },
     finished: { create: finished, update: finished },
   };
+}
+
+/** Whether the server can't tell the accounts. Other errors are about the connection, the session or the app's version. */
+function isAboutAccounts({ status }: HttpError): boolean {
+  return status === 403 || status === 404 || status >= 500;
 }
 
 /** Reads all of the user's signatures. */
