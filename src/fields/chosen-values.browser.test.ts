@@ -89,6 +89,16 @@ test.each([
   expect(field.model.get('account_phone')).toBeNull();
 });
 
+test('takes over what nobody has set in the selected record, in place of what the last one had', async () => {
+  const others = ['bool', 'multienum', 'enum', 'text'].map((type) => ({ name: `own_${type}`, type }));
+  const populate_list = { vip: 'own_bool', speaks: 'own_multienum', unit: 'own_enum', note: 'own_text' };
+  const values = { own_bool: true, own_multienum: ['pt'], own_enum: 'year', own_text: 'Old' };
+  const field = openField('edit', { ...ACCOUNT, populate_list, auto_populate: true }, values, { others });
+  await choose(field, 'Accounts', { id: 'a2', name: 'Mill', vip: '', speaks: '', unit: '', note: null });
+  const unset = { own_bool: false, own_multienum: [], own_enum: '', own_text: '' };
+  expect(field.model.attributes).toMatchObject(unset);
+});
+
 test.each<[string, AccessRights, Attributes]>([
   ['with its currency', {}, { currency_id: 'eur', price: 8, delivery: '5.000000' }],
   ['in the currency of the record, which has to stay', { write: 'no' }, { price: '16.000000', delivery: 10 }],

@@ -7,6 +7,7 @@ import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import type { Population } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { completeValue } from '../../framework/records/unset-values';
 import { canChangeCurrency } from '../currency/choose-currency';
 
 /** A record that was chosen in a form, and what the form takes from it. */
@@ -92,7 +93,8 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
     const value = chosen[source];
     if (value === undefined) continue;
     for (const target of targets) {
-      if (app.acl.hasAccessToModel('edit', record, target)) values[target] = value;
+      if (!app.acl.hasAccessToModel('edit', record, target)) continue;
+      values[target] = completeValue(value, record.getFieldDefinition(target)) ?? '';
     }
   }
   const isKnown = populations.some(([source]) => source === 'currency_id') && 'currency_id' in chosen;

@@ -1,4 +1,4 @@
-import { isNil, mapValues, omitBy } from 'lodash-es';
+import { isUndefined, mapValues, omitBy } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { deepCopy } from '../utils/objects';
@@ -6,6 +6,7 @@ import { doNotCopyFieldTypes, isNeverCopied } from './copy-rules';
 import type { Attributes, SetOptions } from './model';
 import { getRelationship } from './relations/module-links';
 import type { TarvoBean } from './tarvo-bean';
+import { completeValue } from './unset-values';
 
 /**
  * Copies the values of another record, except those that a copy must not have. With `fieldNames`, copies only these
@@ -19,8 +20,11 @@ export function copyRecord(
 ): void {
   // If the source has no value for a field, the copy shouldn't have one either. Other kinds of records keep their defaults.
   if (target.module === source.module) {
-    const cleared = omitBy(target._defaults, (_value, name) => needsValue(target.getFieldDefinition(name)));
-    target.set(mapValues(cleared, () => ''));
+    const unset = mapValues(target._defaults, (_value, name) =>
+      completeValue('', target.getFieldDefinition(name)),
+    );
+    // A yes or no that the source hasn't loaded can be either.
+    target.set(omitBy(unset, (value) => isUndefined(value) || value === false));
   }
   target.set(getCopiedValues(source, target.module, fieldNames), options);
   copyRelatedRecords(target, source, fieldNames);
@@ -36,21 +40,10 @@ function getCopiedValues(source: TarvoBean, module: string, fieldNames?: string[
   );
   const copied = (fieldNames ?? Object.keys(fields)).filter((name) => {
     const field = fields[name];
-    if (!field || field.type === 'collection' || partners.includes(name)) return false;
-    const value = source.get(name);
-    return isCopied(name, field) && !isNil(value) && !(value === '' && needsValue(field));
+    return field && field.type !== 'collection' && !partners.includes(name) && isCopied(name, field);
   });
-  return Object.fromEntries(copied.map((name) => [name, deepCopy(source.get(name))]));
-}
-
-/**
- * Whether servers refuse an empty value: for a yes or no, and for a choice without an empty option. An original can lack
- * it all the same, if it is older than the field.
- */
-function needsValue({ type, options }: Partial<FieldDefinition> = {}): boolean {
-  if (type === 'bool') return true;
-  const isChoice = type === 'enum' || type === 'radioenum';
-  return isChoice && typeof options === 'string' && !('' in app.lang.getAppListStrings(options));
+  const values = copied.map((name) => [name, completeValue(deepCopy(source.get(name)), fields[name])]);
+  return omitBy(Object.fromEntries(values), isUndefined);
 }
 
 function isCopied(name: string, field: FieldDefinition): boolean {

@@ -81,6 +81,16 @@ test('a related record is saved and unlinked through its link, and the answer al
   expect(lastRequest().line).toBe('create Accounts/a1/link/contacts/c2');
 });
 
+test.each(['', null, ['']])('sends %j as each type of field expects it', (value) => {
+  const types = ['bool', 'multienum', 'enum', 'text', 'int', 'date'];
+  const fields = Object.fromEntries(types.map((type) => [type, { name: type, type }]));
+  app.data.declareModels({ Cases: { fields } });
+  const values = Object.fromEntries(types.map((type) => [type, value]));
+  app.data.createBean('Cases', { id: 'c1', ...values }).save(null, { fields: types });
+  const unset = { enum: '', text: '', int: '', date: '' };
+  expect(lastRequest().body).toEqual({ id: 'c1', bool: false, multienum: [], ...unset });
+});
+
 test('calls back as complete when a request can’t be sent', () => {
   const complete = vi.fn();
   const orphan = app.data.createRelatedCollection(app.data.createBean('Accounts'), 'contacts');

@@ -19,6 +19,7 @@ import * as callbacks from './sync/sync-callbacks';
 import { announceSync, SYNC_EVENTS } from './sync/sync-events';
 import type { SyncOptions, SyncResult } from './sync-options';
 import { type BeanClass, TarvoBean } from './tarvo-bean';
+import { completeValue } from './unset-values';
 
 declare module '../app' {
   interface Services {
@@ -236,7 +237,12 @@ export class DataManager extends Emitter {
   /** The values to send for a record: its id, and those of the given fields that the user may change. */
   getEditableFields(record: Bean, fields: string[] = []): Attributes {
     const editable = fields.filter((name) => app.acl.hasAccessToModel('edit', record, name));
-    return record.toJSON({ fields: ['id', ...editable] });
+    const values = record.toJSON({ fields: ['id', ...editable] });
+    for (const name of editable) {
+      const field = record.getFieldDefinition(name);
+      if (field && name in values) values[name] = completeValue(values[name], field) ?? values[name];
+    }
+    return values;
   }
 
   // For extensions

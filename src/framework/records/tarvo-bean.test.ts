@@ -23,19 +23,22 @@ test('a copy leaves out what belongs to the original, and gets its own related r
   expect(copy.getRelatedCollection('contacts').hasDelta()).toBe(false);
 });
 
-test('a copy keeps the defaults of fields that the original lacks and that cannot be empty', () => {
+test('a copy lacks what the original lacks, except that some choices cannot be empty', () => {
   const fields = {
-    is_open: { name: 'is_open', type: 'bool', default: false },
+    is_open: { name: 'is_open', type: 'bool', default: true },
+    is_new: { name: 'is_new', type: 'bool', default: true },
     rank: { name: 'rank', type: 'enum', options: 'ranks', default: 'low' },
     kind: { name: 'kind', type: 'enum', options: 'kinds', default: 'a' },
+    languages: { name: 'languages', type: 'multienum', options: 'ranks', default: ['low'] },
   };
   app.metadata.getModules().Cases = { fields };
   const lists: Record<string, Record<string, string>> = { ranks: { low: 'Low' }, kinds: { '': '', a: 'A' } };
   app.lang.getAppListStrings = (name) => lists[name] ?? {};
   app.data.declareModels();
   const copy = app.data.createBean('Cases');
-  copy.copy(app.data.createBean('Cases', { is_open: '', rank: '', kind: '' }));
-  expect(copy.attributes).toEqual({ is_open: false, rank: 'low', kind: '' });
+  const original = { id: 'c1', is_open: '', is_new: null, rank: '', kind: '', languages: '' };
+  copy.copy(app.data.createBean('Cases', original));
+  expect(copy.attributes).toEqual({ is_open: false, is_new: false, rank: 'low', kind: '', languages: [] });
 });
 
 test('a record that takes values from one of another module keeps its defaults', () => {

@@ -174,6 +174,22 @@ test('a task created through a link is about the record with the button', async 
   expect(JSON.parse(String(body))).toMatchObject({ parent_type: 'Cases', parent_id: 'c1' });
 });
 
+test('a record created from one without some of its values keeps its defaults, or has none either', async () => {
+  const chosen = { last_name: 'name', do_not_call: 'is_escalated', languages: 'type' };
+  const parentAttributes = Object.entries({ ...chosen, preferred_channel: 'source' }).map(
+    ([fieldName, parentFieldName]) => ({ fieldName, parentFieldName }),
+  );
+  const properties = { module: 'Contacts', autoCreate: true, parentAttributes };
+  const actions = { a: { actionType: 'create-record', properties } };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  await page.getByRole('button', { name: 'Go' }).click();
+  await network.answer('Cases/c1', { id: 'c1', name: 'Oven', is_escalated: '', type: '', source: '' });
+  const body = JSON.parse(String((await network.next('/Contacts')).body));
+  expect(body).toMatchObject({ last_name: 'Oven', do_not_call: false, languages: [] });
+  expect(body).not.toHaveProperty('preferred_channel');
+});
+
 test('creates a record only once, even if the answer is lost and the user presses the button again', async () => {
   const properties = { module: 'Tasks', autoCreate: true, attributes: [] };
   const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];

@@ -7,6 +7,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { completeValue } from '../../framework/records/unset-values';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { isEmptyValue } from '../../framework/utils/objects';
@@ -143,7 +144,9 @@ function readChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
     // Without its currency, an amount would be wrong.
     demandAccess(field.name !== 'currency_id' || canCopyValue(source, parentField.name, record, field.name));
     if (!isStored(record, field.name)) continue;
-    values[field.name] = source.get(parentField.name);
+    const value = completeValue(source.get(parentField.name), field);
+    if (value === undefined) continue;
+    values[field.name] = value;
     if (field.type === 'relate' && field.id_name && parentField.type === 'relate' && parentField.id_name) {
       values[field.id_name] = source.get(parentField.id_name);
     }
