@@ -45,7 +45,9 @@ export function createDateHelper() {
   dayjs.extend(userFormats);
 
   function date(value?: ConfigType, format?: string, locale?: string): Dayjs {
-    return dayjs(value, format, locale);
+    // Some databases store no date like this. The date library would read it as a day in 1899.
+    const isNone = typeof value === 'string' && value.startsWith('0000-00-00');
+    return dayjs(isNone ? '' : value, format, locale);
   }
 
   return Object.assign(date, {

@@ -6,8 +6,10 @@ import { escapeHtml } from '../../utils/text';
 /** Helpers that format dates and amounts for the user. */
 export const formatHelpers = { formatCurrency, formatDate, relativeTime };
 
-function formatDate(date: string, { hash }: HelperOptions): string {
-  return app.date(date).formatUser(hash.dateOnly);
+/** What isn't a date is empty. */
+function formatDate(date: string | undefined, { hash }: HelperOptions): string {
+  const moment = app.date(date ?? '');
+  return moment.isValid() ? moment.formatUser(hash.dateOnly) : '';
 }
 
 /** Formats an amount. The currency is the second or a named argument, by default the base currency. */

@@ -35,6 +35,7 @@ test.each<[template: string, markup: string]>([
   ['{{fieldValue record "name"}} {{fieldValue record "count" defaultValue="none"}}', 'Bakery none'],
   ['{{firstChars text 2}}{{arrayJoin list ", "}}', 'ona, b'],
   ['{{nl2br text}}', 'one<br>two'],
+  ['{{formatDate "0000-00-00" dateOnly=true}}{{formatDate missing}}', ''],
   ['{{nl2br hostile}}', ESCAPED.replaceAll('&#x3D;', '=')],
   ['{{#eachOptions "sizes"}}{{key}}={{value}};{{/eachOptions}}', `2=Two;1=${ESCAPED};`],
   ['{{#eachOptions list}}{{key}}={{value}};{{/eachOptions}}', '0=a;1=b;'],
