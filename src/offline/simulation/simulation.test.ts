@@ -19,8 +19,8 @@ const makeSteps = (names: Step['do'][]): fc.Arbitrary<Step[]> => {
 
 /** Steps that change what a deal is worth, and those that can come between. */
 const SALES: Step['do'][] = [
-  ...(['sell', 'sellMore', 'resell', 'price', 'undo', 'undo', 'undo', 'delete', 'network', 'fault'] as const),
-  ...(['tick', 'theirSale', 'edit'] as const),
+  ...(['sell', 'sellMore', 'resell', 'price', 'price', 'undo', 'undo', 'undo', 'delete'] as const),
+  ...(['network', 'fault', 'tick', 'theirSale', 'edit'] as const),
 ];
 
 /** Steps in which the user and a colleague change the same records, and what can come between. */
@@ -216,6 +216,17 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'fault', a: 3, b: 1 },
     { do: 'tick', a: 0, b: 0 },
     { do: 'undo', a: 0, b: 0 },
+  ],
+  'the server refuses a new price, and a colleague adds another line item to the deal': [
+    { do: 'sell', a: 0, b: 1 },
+    { do: 'price', a: 0, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'price', a: 0, b: 2 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'fault', a: 3, b: 0 },
+    { do: 'tick', a: 0, b: 0 },
+    { do: 'theirSale', a: 0, b: 0 },
+    { do: 'tick', a: 0, b: 0 },
   ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },

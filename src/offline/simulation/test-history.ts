@@ -1,10 +1,10 @@
-import { isEqual, mapValues, range, remove, sumBy, uniq } from 'lodash-es';
+import { isEqual, map, mapValues, range, remove, some, sum, sumBy, uniq } from 'lodash-es';
 import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
-import { membersOf } from '../../framework/utils/members';
+import { listOf, membersOf } from '../../framework/utils/members';
 import { CONFLICT, isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
 import { attempt, KEPT, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
@@ -257,6 +257,7 @@ export class History {
     expect(lost, `lost ${when}`).toEqual([]);
     await this.#checkWaitingValues(log, when);
     await this.#checkWaitingLinks(log, when);
+    await this.#checkShownTotals(log, when);
   }
 
   /**
@@ -350,6 +351,32 @@ export class History {
         const isLinked = row._tx_action !== SyncActions.UNLINK;
         expect(Boolean(shown), `the device shows the link that waits ${when}`).toBe(isLinked);
       });
+    }
+  }
+
+  /**
+   * A deal is worth as much as its line items: those that wait to be sent, as the device shows them, and the others, as the
+   * server had them when the device has read the deal. If it doesn't know all of them, the device can leave out the total.
+   */
+  async #checkShownTotals(log: LogRow[], when: string): Promise<void> {
+    const isWaiting = (id: unknown) => log.some((row) => row._tx_bean_id === id);
+    const [deals = [], shown = []] = await Promise.all(
+      ['Opportunities', 'RevenueLineItems'].map((name) => this.phone.readStored(name)),
+    );
+    for (const { id, amount, date_modified } of deals) {
+      const [known = { items: {} }, ...later] = this.server.listVersions(String(id), String(date_modified));
+      // The device may have added some of the colleague's line items already.
+      if (some(later, 'isByColleague')) continue;
+      const own = shown.filter((item) => item.opportunity_id === id);
+      const waiting = own.filter((item) => isWaiting(item.id));
+      const totals = [known, ...later].map(({ items }) => {
+        const others = Object.entries(items).filter(([item]) => !isWaiting(item));
+        return sum([...map(waiting, 'likely_case'), ...map(others, 1)]);
+      });
+      const isKnown = !later.length && Object.keys(known.items).every((item) => some(own, { id: item }));
+      const isOpen = amount === null && (!isKnown || this.enteredAmounts.has(String(id)));
+      // Users enter the amount of a deal without line items.
+      if (totals[0] && !isOpen) expect(totals, `${id} on the device ${when}`).toContain(amount);
     }
   }
 
@@ -606,17 +633,17 @@ const steps = {
   },
 
   async price(history: History, a: number, b: number): Promise<void> {
-    const item = history.pick(history.of('RevenueLineItems'), a);
-    if (!item || !(await history.open(item))) return;
+    const item = await findItem(history, a, b);
+    if (!item) return;
     const values = { id: item.id, likely_case: 1000 * (b + 1) };
     await history.ask((callbacks) => app.api.records('update', item.module, values, {}, callbacks));
   },
 
   /** Moves a line item to another deal. */
   async resell(history: History, a: number, b: number): Promise<void> {
-    const item = history.pick(history.of('RevenueLineItems'), a);
+    const item = await findItem(history, a, b);
     const deal = history.pick(history.of('Opportunities'), b);
-    if (!item || !deal || !(await history.open(item)) || !(await history.open(deal))) return;
+    if (!item || !deal || !(await history.open(deal))) return;
     const values = { id: item.id, opportunity_id: deal.id };
     await history.ask((callbacks) => app.api.records('update', item.module, values, {}, callbacks));
   },
@@ -904,6 +931,19 @@ function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
       !write.text && write.ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id));
     if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id))) write.isUndone = true;
   }
+}
+
+/** Opens a line item from the list of its deal. */
+async function findItem(history: History, a: number, b: number): Promise<KnownRecord | undefined> {
+  const deal = history.pick(history.of('Opportunities'), a);
+  if (!deal || !(await history.open(deal))) return undefined;
+  const target = { id: deal.id, link: 'revenuelineitems' };
+  const list = await history.ask((callbacks) =>
+    app.api.relationships('read', deal.module, target, {}, callbacks),
+  );
+  const item = history.pick(listOf(list?.records), b);
+  const record = { module: 'RevenueLineItems', id: String(item?.id) };
+  return item && (await history.open(record)) ? record : undefined;
 }
 
 function pickPair(history: History, a: number, b: number): (KnownRecord | undefined)[] {

@@ -6,7 +6,7 @@ import { RestClient } from '../../framework/api/rest-client';
 import { createMemoryStore, TOKEN_KEYS } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
 import { EventHub } from '../../framework/event-hub';
-import type { SqlStatement } from '../../plugins/platform-calls';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import type { DeviceDatabase } from '../../plugins/sql-database';
 import { startApp } from '../../test-app';
 import type { ConfirmOptions } from '../../ui/overlays/dialogs';
@@ -219,6 +219,13 @@ export class TestPhone {
     const select = { sql: 'SELECT * FROM _tx_log ORDER BY rowid' };
     const [rows = []] = await this.#database.transaction([select]).catch(() => []);
     return rows.map(toLogRow);
+  }
+
+  /** The stored records of a module that aren't deleted; none if the tables don't exist. */
+  async readStored(module: string): Promise<SqlRow[]> {
+    const select = { sql: `SELECT * FROM "${module}" WHERE "_deleted" = 0` };
+    const [rows = []] = await this.#database.transaction([select]).catch(() => []);
+    return rows;
   }
 
   /** A minute later, the phone sends its changes and gets those of others. */

@@ -29,6 +29,15 @@ export interface CarriedOut {
 const DAY = 86_400;
 const EMPTY = { records: { Accounts: [] }, links: {} };
 
+interface DealVersion {
+  id: string;
+  date: number;
+  /** What the line items are worth, by their id. */
+  items: Record<string, number>;
+  /** Who has made it. */
+  isByColleague: boolean;
+}
+
 /** Creating the metadata is slow, so all servers share it. */
 const metadata = new MetadataSource({ serverVersion: '13.1.0', edition: 'GOLB', offline: true });
 const firstHash = metadata.hash;
@@ -38,6 +47,8 @@ export class TestServer {
   readonly crm = new Crm({ accessTokenLife: DAY, refreshTokenLife: DAY, data: EMPTY });
   readonly metadata = metadata;
   readonly done: CarriedOut[] = [];
+  /** All versions of deals that clients can have read. */
+  readonly #versions: DealVersion[] = [];
   isReachable = true;
   /** How far the server's clock is ahead of the phone's, in milliseconds. */
   lead = 0;
@@ -107,6 +118,22 @@ export class TestServer {
     };
   }
 
+  /** The version of a deal that has this date, and all later ones. */
+  listVersions(id: string, date: string): DealVersion[] {
+    return this.#versions.filter((version) => version.id === id && !(version.date < Date.parse(date)));
+  }
+
+  #noteVersions(isByColleague: boolean): void {
+    const { records } = this.crm;
+    for (const { id, date_modified } of records.all('Opportunities')) {
+      const date = Date.parse(date_modified);
+      if (this.#versions.some((version) => version.id === id && version.date === date)) continue;
+      const items = [...records.all('RevenueLineItems')].filter((item) => item.opportunity_id === id);
+      const values = Object.fromEntries(items.map((item) => [item.id, Number(item.likely_case)]));
+      this.#versions.push({ id, date, items: values, isByColleague });
+    }
+  }
+
   /** A colleague sends a request from a desk with a good connection. */
   async act(
     line: string,
@@ -155,6 +182,7 @@ export class TestServer {
       const answer = this.#atOwnTime(() => dispatch(this.crm, this.metadata, request));
       // Copy the answer, because the endpoint's objects may change later.
       const body = structuredClone(await answer);
+      this.#noteVersions(isByColleague);
       const { method, query } = request;
       this.done.push({ method, path, query, body: membersOf(request.body), replaced, isByColleague });
       return { status: 200, body };
