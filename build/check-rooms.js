@@ -19,6 +19,11 @@ const ROOMS = [
   // Only builds statements for the phone's database, and uses nothing else of the app.
   'offline/sql',
   'app',
+  // What the device has, the changes that wait, what follows from them, and how a change is made, stored or undone.
+  'offline/storage/records',
+  'offline/storage/log',
+  'offline/storage/values',
+  'offline/storage/changes',
   'offline',
   'ui',
   'caller-id',
@@ -28,8 +33,11 @@ const ROOMS = [
   'login',
 ];
 
-const IMPORT = /\b(?:from|import|import\() ?'(\.[^']+)'/g;
+const IMPORT = /\b(?:import (type) [^']+|(?:from|import|import\() ?)'(\.[^']+)'/g;
 const TEST = /\.test\.ts$|(^|\/)test-[^/]+$/;
+
+/** The rooms of the storage share their types. */
+const STORAGE = 'offline/storage/';
 
 /** The innermost room of a path. Files outside of the rooms have none: they put the app together. */
 const findRoom = (path) =>
@@ -40,9 +48,12 @@ function findBreaches(path) {
   if (!room) return path.includes('/') ? [`src/${path}: its folder has no place among the rooms yet`] : [];
   const known = ROOMS.slice(0, ROOMS.indexOf(room) + 1);
   return [...readFileSync(join('src', path), 'utf8').matchAll(IMPORT)]
-    .map(([, target]) => join(dirname(path), target))
-    .filter((target) => !known.includes(findRoom(target)))
-    .map((target) => `src/${path} must not import src/${target}: "${room}" knows only the rooms above it`);
+    .map(([, type, target]) => ({ type, target: join(dirname(path), target) }))
+    .filter(({ type, target }) => !(type && [path, target].every((each) => each.startsWith(STORAGE))))
+    .filter(({ target }) => !known.includes(findRoom(target)))
+    .map(
+      ({ target }) => `src/${path} must not import src/${target}: "${room}" knows only the rooms above it`,
+    );
 }
 
 const files = readdirSync('src', { recursive: true }).map((path) => path.replaceAll('\\', '/'));

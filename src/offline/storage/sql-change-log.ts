@@ -20,20 +20,20 @@ import {
   toLogRow,
   updateTransaction,
 } from '../sql/log-statements';
-import { readList } from './attachments';
-import { LogUpdate } from './log-update';
-import { completeSeries } from './new-records';
+import { LogUpdate } from './changes/log-update';
+import { completeSeries } from './changes/new-records';
+import { resolveChange } from './changes/resolve-change';
+import { rollbackTransaction } from './changes/rollback-transaction';
+import { keepDocumentTotals } from './changes/totals';
+import { SendOrder } from './log/send-order';
+import { listFields, WaitingChanges } from './log/waiting-changes';
+import { findWaitingConflicts } from './log/waiting-conflicts';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
-import { listParts } from './owners';
 import type { PushOutcome } from './push-outcome';
-import { resolveChange } from './resolve-change';
-import { rollbackTransaction } from './rollback-transaction';
-import { SendOrder } from './send-order';
-import { toRecords } from './sql-stored-records';
+import { readList } from './records/attachments';
+import { listParts } from './records/owners';
+import { toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
-import { keepDocumentTotals } from './totals';
-import { listFields, WaitingChanges } from './waiting-changes';
-import { findWaitingConflicts } from './waiting-conflicts';
 
 /** Usually the first row can be sent. */
 const ROWS_AT_ONCE = 20;

@@ -3,14 +3,14 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
 import { type RecordReference, SyncActions } from '../sql/log-row';
-import { LocalWrite } from './local-write';
+import { LocalWrite } from './changes/local-write';
+import { rollbackTransaction } from './changes/rollback-transaction';
+import { keepTotals } from './changes/totals';
+import { WaitingChanges } from './log/waiting-changes';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord, UpdateOptions } from './offline-storage';
-import { isDocument, listTops, OWNERS } from './owners';
-import { rollbackTransaction } from './rollback-transaction';
-import { findLink, toRecords } from './sql-stored-records';
+import { isDocument, listTops, OWNERS } from './records/owners';
+import { findLink, toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
-import { keepTotals } from './totals';
-import { WaitingChanges } from './waiting-changes';
 
 export class SqlLocalChanges implements LocalChanges {
   readonly #session: StorageSession;

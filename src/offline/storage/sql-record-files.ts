@@ -16,8 +16,8 @@ import {
 } from '../sql/file-statements';
 import { type LogRow, SyncActions } from '../sql/log-row';
 import { deleteTransactions, selectTransaction, selectTransactionsOf, toLogRow } from '../sql/log-statements';
-import { readList } from './attachments';
-import { LocalWrite } from './local-write';
+import { LocalWrite } from './changes/local-write';
+import { listFields } from './log/waiting-changes';
 import type {
   FileInformation,
   FilePlace,
@@ -26,9 +26,9 @@ import type {
   RecordFiles,
   WaitingFile,
 } from './offline-storage';
-import { toRecords } from './sql-stored-records';
+import { readList } from './records/attachments';
+import { toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
-import { listFields } from './waiting-changes';
 
 export class SqlRecordFiles implements RecordFiles {
   readonly #session: StorageSession;

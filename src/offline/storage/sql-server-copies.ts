@@ -1,22 +1,15 @@
 import { uniq } from 'lodash-es';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
+import type { SqlRow } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
-import {
-  buildDeleteRelationship,
-  buildSqlCleanRelationships,
-  buildSqlReplaceRelationship,
-} from '../sql/link-statements';
-import { resetToBeSynced } from '../sql/mark-statements';
+import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import { ident } from '../sql/statement';
-import { deleteLastViewed } from '../sql/view-statements';
-import { removeFromLists } from './attachments';
-import { leaveLists } from './collection-fields';
+import { planSave } from './changes/save-answer';
+import { keepDocumentTotals } from './changes/totals';
+import { WaitingChanges } from './log/waiting-changes';
 import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
-import { planSave } from './save-answer';
-import { findLink } from './sql-stored-records';
+import { removeRecords } from './records/remove-records';
+import { findLink } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
-import { keepDocumentTotals } from './totals';
-import { WaitingChanges } from './waiting-changes';
 
 export class SqlServerCopies implements ServerCopies {
   readonly #session: StorageSession;
@@ -95,25 +88,4 @@ export async function removeCopies(
   const removable = ids.filter((id) => !waiting.names(id));
   await session.write(await removeRecords(session, module, removable, options));
   return removable;
-}
-
-/** The statements that delete records and everything that the device stores about them. */
-export async function removeRecords(
-  session: StorageSession,
-  module: string,
-  ids: string[],
-  options?: { keepsChildren?: boolean },
-): Promise<SqlStatement[]> {
-  if (!ids.length) return [];
-  const { model } = session;
-  for (const id of ids) session.noteChange({ id, _deleted: true });
-  return [
-    ...(options?.keepsChildren
-      ? leaveLists(model, module, ids)
-      : await removeFromLists(session, module, ids)),
-    ...(model.table(module)?.delete(ids) ?? []),
-    ...buildSqlCleanRelationships(model, module, ids, options),
-    ...deleteLastViewed(ids),
-    ...resetToBeSynced(ids),
-  ];
 }

@@ -6,9 +6,9 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 import { countRecords, findUnrelatedRecords, findViewedBefore } from '../sql/clean-up-statements';
 import { readText } from '../sql/column-values';
 import type { ModuleTable } from '../sql/module-table';
-import { getCollectionFields } from './collection-fields';
 import type { StorageSpace, StorageStats } from './offline-storage';
-import { isDocument, OWNERS } from './owners';
+import { getCollectionFields } from './records/collection-fields';
+import { isDocument, OWNERS } from './records/owners';
 import { removeCopies } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 

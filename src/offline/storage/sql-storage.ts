@@ -2,6 +2,7 @@ import type { Cache } from '../../framework/cache/cache';
 import type { FileStore } from '../../plugins/local-file-store';
 import type { DeviceDatabase } from '../../plugins/sql-database';
 import type { OfflineStorage } from './offline-storage';
+import { SqlStoredRecords } from './records/sql-stored-records';
 import { SqlChangeLog } from './sql-change-log';
 import { SqlLocalChanges } from './sql-local-changes';
 import { SqlPullMarks } from './sql-pull-marks';
@@ -9,7 +10,6 @@ import { SqlRecordFiles } from './sql-record-files';
 import { SqlServerCopies } from './sql-server-copies';
 import { SqlStorageSetup } from './sql-storage-setup';
 import { SqlStorageSpace } from './sql-storage-space';
-import { SqlStoredRecords } from './sql-stored-records';
 import { StorageSession } from './storage-session';
 
 export interface StorageGround {

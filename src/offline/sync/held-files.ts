@@ -1,7 +1,7 @@
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { type LogRow, SyncActions } from '../sql/log-row';
+import { listFields, listFiles } from '../storage/log/waiting-changes';
 import type { PushOutcome } from '../storage/push-outcome';
-import { listFields, listFiles } from '../storage/waiting-changes';
 
 /** No server works longer on a request, in milliseconds. */
 const LONGEST_CREATION = 600_000;

@@ -17,9 +17,9 @@ import {
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
+import { listSentFields } from '../storage/log/waiting-changes';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
-import { listSentFields } from '../storage/waiting-changes';
 import { announceLoss, announceOutcome } from './announcements';
 import { findClosedFields } from './closed-fields';
 import { ConflictQuestions } from './conflict-questions';

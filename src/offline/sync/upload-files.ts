@@ -8,9 +8,9 @@ import { membersOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import { CONFLICT, type RecordRow } from '../sql/log-row';
-import { readList } from '../storage/attachments';
+import { fileEntryOf } from '../storage/log/waiting-changes';
 import type { OfflineStorage } from '../storage/offline-storage';
-import { fileEntryOf } from '../storage/waiting-changes';
+import { readList } from '../storage/records/attachments';
 import { judgeRefusal } from './judge-answer';
 
 const MOST_FILES = 1000;

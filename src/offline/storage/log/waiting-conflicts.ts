@@ -1,8 +1,8 @@
 import { isPlainObject, mapValues, pickBy } from 'lodash-es';
-import type { Attributes } from '../../framework/records/model';
-import { findConflicts } from '../../framework/records/record-versions';
-import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
-import type { ModuleTable } from '../sql/module-table';
+import type { Attributes } from '../../../framework/records/model';
+import { findConflicts } from '../../../framework/records/record-versions';
+import { isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
 
 /** The server describes related records, such as attachments, in another way than the log. */
 export const canCompare = (serverValue: unknown): boolean =>

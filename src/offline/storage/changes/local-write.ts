@@ -1,13 +1,13 @@
 import { defaults, intersection, isNull, omit, omitBy, pick } from 'lodash-es';
-import { createRefusal } from '../../framework/api/http-error';
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import { findNews, withCompanions } from '../../framework/records/record-versions';
-import { formatNameModel, generateUUID, getTimestamp } from '../../framework/utils';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { readNames, readText } from '../sql/column-values';
-import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
-import { type End, findShowingEnd, getShownColumns, type Link } from '../sql/links';
+import { createRefusal } from '../../../framework/api/http-error';
+import { app } from '../../../framework/app';
+import type { Attributes } from '../../../framework/records/model';
+import { findNews, withCompanions } from '../../../framework/records/record-versions';
+import { formatNameModel, generateUUID, getTimestamp } from '../../../framework/utils';
+import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
+import { readNames, readText } from '../../sql/column-values';
+import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
+import { type End, findShowingEnd, getShownColumns, type Link } from '../../sql/links';
 import {
   type FieldChanges,
   isServerFault,
@@ -17,29 +17,29 @@ import {
   type RecordReference,
   type SyncAction,
   SyncActions,
-} from '../sql/log-row';
+} from '../../sql/log-row';
 import {
   deleteTransactions,
   insertTransaction,
   selectTransactionsOf,
   updateTransaction,
-} from '../sql/log-statements';
-import type { ModuleTable } from '../sql/module-table';
-import { updateLastViewed } from '../sql/view-statements';
-import { convertTotals, listAmounts } from './amounts';
-import { keepAttachments, listAttachments } from './attachments';
-import { addResults, listUnknownResults } from './calculated-values';
-import { getBeforeAndAfter, SERVER_DATES } from './field-changes';
+} from '../../sql/log-statements';
+import type { ModuleTable } from '../../sql/module-table';
+import { updateLastViewed } from '../../sql/view-statements';
+import { describeTransaction } from '../log/storage-events';
+import { takeField } from '../log/take-field';
+import { fileEntryOf, WaitingChanges } from '../log/waiting-changes';
+import type { FilePlace, LinkPath, UpdateOptions } from '../offline-storage';
+import { keepAttachments, listAttachments } from '../records/attachments';
+import { findPartLink } from '../records/owners';
+import { listOnlyPartners, type OnlyPartner } from '../records/related-fields';
+import { SqlStoredRecords } from '../records/sql-stored-records';
+import { writeRow } from '../records/store-copy';
+import type { StorageSession } from '../storage-session';
+import { convertTotals, listAmounts } from '../values/amounts';
+import { addResults, listUnknownResults } from '../values/calculated-values';
+import { getBeforeAndAfter, SERVER_DATES } from '../values/field-changes';
 import { completeRecord, markDeletedSeries } from './new-records';
-import type { FilePlace, LinkPath, UpdateOptions } from './offline-storage';
-import { findPartLink } from './owners';
-import { listOnlyPartners, type OnlyPartner } from './related-fields';
-import { SqlStoredRecords } from './sql-stored-records';
-import { describeTransaction } from './storage-events';
-import type { StorageSession } from './storage-session';
-import { writeRow } from './store-copy';
-import { takeField } from './take-field';
-import { fileEntryOf, WaitingChanges } from './waiting-changes';
 
 /** Records that a form adds to a link, creates through it, or removes from it. */
 interface LinkDelta {

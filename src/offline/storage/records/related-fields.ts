@@ -1,8 +1,8 @@
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
-import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
-import type { TableLink } from '../sql/links';
-import type { OfflineModel } from '../sql/offline-model';
+import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
+import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
+import type { TableLink } from '../../sql/links';
+import type { OfflineModel } from '../../sql/offline-model';
 
 /** A field that shows a partner which can't have a second one, and the partner's field for the record. */
 export interface OnlyPartner {

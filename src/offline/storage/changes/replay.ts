@@ -1,11 +1,8 @@
 import { difference, isEqual, pick, uniqBy } from 'lodash-es';
-import { withCompanions } from '../../framework/records/record-versions';
-import { readText } from '../sql/column-values';
-import { buildSqlUpdateChildren, selectPartners } from '../sql/link-statements';
-import { isLinkRow, isSeriesMark, type LogRow, type RecordReference, SyncActions } from '../sql/log-row';
-import { convertColumns, listAmounts, listTotals, repeatAmounts } from './amounts';
-import { calculateAgain, listResults } from './calculated-values';
-import type { LogUpdate } from './log-update';
+import { withCompanions } from '../../../framework/records/record-versions';
+import { readText } from '../../sql/column-values';
+import { buildSqlUpdateChildren, selectPartners } from '../../sql/link-statements';
+import { isLinkRow, isSeriesMark, type LogRow, type RecordReference, SyncActions } from '../../sql/log-row';
 import {
   changePairs,
   describeLinkChange,
@@ -17,8 +14,11 @@ import {
   type Subject,
   showNext,
   toState,
-} from './record-state';
-import { isAbout, listFields } from './waiting-changes';
+} from '../log/record-state';
+import { isAbout, listFields } from '../log/waiting-changes';
+import { convertColumns, listAmounts, listTotals, repeatAmounts } from '../values/amounts';
+import { calculateAgain, listResults } from '../values/calculated-values';
+import type { LogUpdate } from './log-update';
 
 /*
  * After a change is undone, the device shows what it would show if only the others had ever been made. The log knows the

@@ -1,8 +1,8 @@
 import { findLast, isEqual, isNil, mapValues, omit, pickBy, uniqBy } from 'lodash-es';
-import { app } from '../../framework/app';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { SqlRow } from '../../plugins/platform-calls';
+import { app } from '../../../framework/app';
+import { MixedBeanCollection } from '../../../framework/records/mixed-bean-collection';
+import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import type { SqlRow } from '../../../plugins/platform-calls';
 import {
   type FieldChanges,
   isLinkRow,
@@ -10,15 +10,23 @@ import {
   type RecordReference,
   type RecordRow,
   SyncActions,
-} from '../sql/log-row';
-import type { ModuleTable } from '../sql/module-table';
-import { calculate, listSources } from './calculated-values';
+} from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
+import { listFields, listSentFields, WaitingChanges } from '../log/waiting-changes';
+import {
+  createOwner,
+  findPartLink,
+  findTop,
+  isDocument,
+  listParts,
+  OWNERS,
+  readParts,
+} from '../records/owners';
+import { SqlStoredRecords } from '../records/sql-stored-records';
+import type { StorageSession } from '../storage-session';
+import { calculate, listSources } from '../values/calculated-values';
 import { LocalWrite } from './local-write';
 import { LogUpdate } from './log-update';
-import { createOwner, findPartLink, findTop, isDocument, listParts, OWNERS, readParts } from './owners';
-import { SqlStoredRecords } from './sql-stored-records';
-import type { StorageSession } from './storage-session';
-import { listFields, listSentFields, WaitingChanges } from './waiting-changes';
 
 /*
  * A quote adds up its groups, a group its line items, and a deal its own. A form logs the new totals as changes of the quote

@@ -1,7 +1,7 @@
 import { omit } from 'lodash-es';
-import type { SqlStatement } from '../../plugins/platform-calls';
-import { type FieldChange, type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
-import { deleteTransactions, updateTransaction } from '../sql/log-statements';
+import type { SqlStatement } from '../../../plugins/platform-calls';
+import { type FieldChange, type FieldChanges, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
+import { deleteTransactions, updateTransaction } from '../../sql/log-statements';
 import { fileEntryOf, listFields } from './waiting-changes';
 
 /**

@@ -1,8 +1,8 @@
-import type { SqlStatement } from '../../plugins/platform-calls';
-import { type LogRow, NO_ERROR } from '../sql/log-row';
-import { moveToEnd } from '../sql/log-statements';
+import type { SqlStatement } from '../../../plugins/platform-calls';
+import { type LogRow, NO_ERROR } from '../../sql/log-row';
+import { moveToEnd } from '../../sql/log-statements';
+import type { StorageSession } from '../storage-session';
 import { SendOrder } from './send-order';
-import type { StorageSession } from './storage-session';
 import { WaitingChanges } from './waiting-changes';
 
 /** Sends new records after all others that don't depend on them: one of those may be the record that they are created for. */

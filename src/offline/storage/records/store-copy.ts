@@ -1,12 +1,12 @@
 import { omit, union } from 'lodash-es';
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import { getTimestamp } from '../../framework/utils';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { readNames, readText } from '../sql/column-values';
-import { buildSqlUpdateChildren } from '../sql/link-statements';
-import type { ModuleTable } from '../sql/module-table';
-import type { OfflineModel } from '../sql/offline-model';
+import { app } from '../../../framework/app';
+import type { Attributes } from '../../../framework/records/model';
+import { getTimestamp } from '../../../framework/utils';
+import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
+import { readNames, readText } from '../../sql/column-values';
+import { buildSqlUpdateChildren } from '../../sql/link-statements';
+import type { ModuleTable } from '../../sql/module-table';
+import type { OfflineModel } from '../../sql/offline-model';
 import { followRelatedFields } from './related-fields';
 
 /** The stored row with the server's values, except for the columns that wait to be sent. */

@@ -1,6 +1,6 @@
-import { membersOf } from '../../framework/utils/members';
-import type { SqlRow } from '../../plugins/platform-calls';
-import { type End, getShownColumns, type Link } from '../sql/links';
+import { membersOf } from '../../../framework/utils/members';
+import type { SqlRow } from '../../../plugins/platform-calls';
+import { type End, getShownColumns, type Link } from '../../sql/links';
 import {
   type FieldChanges,
   isLinkRow,
@@ -8,10 +8,10 @@ import {
   type LogRow,
   type RecordRow,
   SyncActions,
-} from '../sql/log-row';
-import { selectOldestTransactions, selectTransactionsOf, toLogRow } from '../sql/log-statements';
-import type { OfflineModel } from '../sql/offline-model';
-import type { StorageSession } from './storage-session';
+} from '../../sql/log-row';
+import { selectOldestTransactions, selectTransactionsOf, toLogRow } from '../../sql/log-statements';
+import type { OfflineModel } from '../../sql/offline-model';
+import type { StorageSession } from '../storage-session';
 
 const FILE_ENTRY = '__fsEntry';
 

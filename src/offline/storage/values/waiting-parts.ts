@@ -1,15 +1,15 @@
 import { compact, isNil, round, uniq } from 'lodash-es';
-import type { Attributes } from '../../framework/records/model';
-import type { SqlRow } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
-import { getShownColumns, type Link } from '../sql/links';
-import type { LogRow } from '../sql/log-row';
-import type { ModuleTable } from '../sql/module-table';
+import type { Attributes } from '../../../framework/records/model';
+import type { SqlRow } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
+import { getShownColumns, type Link } from '../../sql/links';
+import type { LogRow } from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
+import { readSide } from '../log/record-state';
+import { isAbout, WaitingChanges } from '../log/waiting-changes';
+import { createOwner, findPartLink, readParts } from '../records/owners';
+import type { StorageSession } from '../storage-session';
 import { calculate, listSources } from './calculated-values';
-import { createOwner, findPartLink, readParts } from './owners';
-import { readSide } from './record-state';
-import type { StorageSession } from './storage-session';
-import { isAbout, WaitingChanges } from './waiting-changes';
 
 /*
  * The server adds up the line items that it has. While changes of line items wait, for days if it has refused them, the

@@ -1,10 +1,10 @@
 import { isNil, union } from 'lodash-es';
-import { listReentered } from '../../framework/records/amounts';
-import type { Attributes } from '../../framework/records/model';
-import { withCompanions } from '../../framework/records/record-versions';
-import type { SqlRow } from '../../plugins/platform-calls';
-import type { FieldChanges } from '../sql/log-row';
-import type { ModuleTable } from '../sql/module-table';
+import { listReentered } from '../../../framework/records/amounts';
+import type { Attributes } from '../../../framework/records/model';
+import { withCompanions } from '../../../framework/records/record-versions';
+import type { SqlRow } from '../../../plugins/platform-calls';
+import type { FieldChanges } from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
 import { listAmounts } from './amounts';
 
 /** The server sets these dates, so they never count as the user's changes. */

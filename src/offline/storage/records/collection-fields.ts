@@ -1,11 +1,11 @@
 import { uniq } from 'lodash-es';
-import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import { getLinkNames } from '../../framework/records/link-names';
-import type { SqlStatement } from '../../plugins/platform-calls';
-import type { Link } from '../sql/links';
-import { NOT_WHOLE } from '../sql/module-table';
-import type { OfflineModel } from '../sql/offline-model';
-import { forIds, ident, marks } from '../sql/statement';
+import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
+import { getLinkNames } from '../../../framework/records/link-names';
+import type { SqlStatement } from '../../../plugins/platform-calls';
+import type { Link } from '../../sql/links';
+import { NOT_WHOLE } from '../../sql/module-table';
+import type { OfflineModel } from '../../sql/offline-model';
+import { forIds, ident, marks } from '../../sql/statement';
 
 /** The collection fields whose records are stored with a record, by module. */
 const SUPPORTED: Record<string, string[]> = {

@@ -1,7 +1,7 @@
 import { mapValues } from 'lodash-es';
-import type { Attributes } from '../../framework/records/model';
-import type { SqlStatement } from '../../plugins/platform-calls';
-import { getShownColumns } from '../sql/links';
+import type { Attributes } from '../../../framework/records/model';
+import type { SqlStatement } from '../../../plugins/platform-calls';
+import { getShownColumns } from '../../sql/links';
 import {
   type FieldChanges,
   isForSeries,
@@ -12,12 +12,12 @@ import {
   NO_LINK,
   type RecordRow,
   SyncActions,
-} from '../sql/log-row';
-import { updateTransaction } from '../sql/log-statements';
+} from '../../sql/log-row';
+import { updateTransaction } from '../../sql/log-statements';
+import { postpone } from '../log/postpone';
+import { listFiles } from '../log/waiting-changes';
+import type { StorageSession } from '../storage-session';
 import { LogUpdate } from './log-update';
-import { postpone } from './postpone';
-import type { StorageSession } from './storage-session';
-import { listFiles } from './waiting-changes';
 
 const NOT_FOUND = '404';
 

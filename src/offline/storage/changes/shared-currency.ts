@@ -1,11 +1,11 @@
 import { groupBy, mapValues, omit } from 'lodash-es';
-import { isConverted } from '../../framework/records/amounts';
-import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
-import { listAmounts } from './amounts';
+import { isConverted } from '../../../framework/records/amounts';
+import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../../sql/log-row';
+import { listFields, WaitingChanges } from '../log/waiting-changes';
+import { findTop, isDocument, listParts } from '../records/owners';
+import type { StorageSession } from '../storage-session';
+import { listAmounts } from '../values/amounts';
 import type { LogUpdate } from './log-update';
-import { findTop, isDocument, listParts } from './owners';
-import type { StorageSession } from './storage-session';
-import { listFields, WaitingChanges } from './waiting-changes';
 
 /*
  * When a quote gets another currency, its groups and line items get it too. The log has a change for each of them. They are

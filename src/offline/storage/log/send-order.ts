@@ -1,6 +1,6 @@
 import { intersection } from 'lodash-es';
-import { isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
-import type { OfflineModel } from '../sql/offline-model';
+import { isLinkRow, isRefused, type LogRow, SyncActions } from '../../sql/log-row';
+import type { OfflineModel } from '../../sql/offline-model';
 import { listAffected } from './only-partners';
 import { isAbout, WaitingChanges } from './waiting-changes';
 

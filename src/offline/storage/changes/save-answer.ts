@@ -1,17 +1,21 @@
 import { groupBy, uniq } from 'lodash-es';
-import type { Attributes } from '../../framework/records/model';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
-import { buildDeleteRelationship, buildSqlReplaceRelationship, selectPartners } from '../sql/link-statements';
-import type { End, Link, TableLink } from '../sql/links';
-import { selectTransactionsOf } from '../sql/log-statements';
-import type { ModuleTable } from '../sql/module-table';
-import type { ServerAnswer } from './offline-storage';
-import { type AnsweredLink, type AnswerParts, takeApart } from './server-answer-parts';
-import type { StorageSession } from './storage-session';
-import { mergeCopy, storeCopy } from './store-copy';
-import { WaitingChanges } from './waiting-changes';
-import { addWaitingParts } from './waiting-parts';
+import type { Attributes } from '../../../framework/records/model';
+import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
+import {
+  buildDeleteRelationship,
+  buildSqlReplaceRelationship,
+  selectPartners,
+} from '../../sql/link-statements';
+import type { End, Link, TableLink } from '../../sql/links';
+import { selectTransactionsOf } from '../../sql/log-statements';
+import type { ModuleTable } from '../../sql/module-table';
+import { WaitingChanges } from '../log/waiting-changes';
+import type { ServerAnswer } from '../offline-storage';
+import { type AnsweredLink, type AnswerParts, takeApart } from '../records/server-answer-parts';
+import { mergeCopy, storeCopy } from '../records/store-copy';
+import type { StorageSession } from '../storage-session';
+import { addWaitingParts } from '../values/waiting-parts';
 
 /** A record's own fields say which partners it shows, so the answer for the record updates them. */
 const BOTH: End[] = ['own', 'related'];

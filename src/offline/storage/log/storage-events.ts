@@ -1,8 +1,8 @@
 import { mapValues } from 'lodash-es';
-import type { Attributes } from '../../framework/records/model';
-import { isLinkRow, type LogRow, type SyncAction } from '../sql/log-row';
+import type { Attributes } from '../../../framework/records/model';
+import { isLinkRow, type LogRow, type SyncAction } from '../../sql/log-row';
 
-declare module '../../framework/event-hub' {
+declare module '../../../framework/event-hub' {
   interface AppEvents {
     /** A change was made on the device and waits to be sent. */
     'offline:tx:create': [event: { txOptions: TransactionOptions }];

@@ -1,13 +1,13 @@
 import { isNil, map, mapValues, pick, pickBy } from 'lodash-es';
-import { RecordFormulas, ValueUnknown } from '../../app/field-rules/record-formulas';
-import { toStoredValue } from '../../app/field-rules/stored-value';
-import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../expressions/index';
-import { app } from '../../framework/app';
-import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { SqlRow, SqlValue } from '../../plugins/platform-calls';
-import type { FieldChanges } from '../sql/log-row';
-import type { ModuleTable } from '../sql/module-table';
+import { RecordFormulas, ValueUnknown } from '../../../app/field-rules/record-formulas';
+import { toStoredValue } from '../../../app/field-rules/stored-value';
+import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../../expressions/index';
+import { app } from '../../../framework/app';
+import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
+import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import type { SqlRow, SqlValue } from '../../../plugins/platform-calls';
+import type { FieldChanges } from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
 
 const parser = new ExpressionParser();
 

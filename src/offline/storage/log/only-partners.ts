@@ -1,12 +1,12 @@
 import { compact, differenceBy, partition, uniq } from 'lodash-es';
-import type { SqlStatement } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
-import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
-import type { TableLink } from '../sql/links';
-import { isLinkRow, type LinkRow, type LogRow, type RecordRow } from '../sql/log-row';
-import type { OfflineModel } from '../sql/offline-model';
-import type { LogUpdate } from './log-update';
-import { listOnlyPartners } from './related-fields';
+import type { SqlStatement } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
+import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
+import type { TableLink } from '../../sql/links';
+import { isLinkRow, type LinkRow, type LogRow, type RecordRow } from '../../sql/log-row';
+import type { OfflineModel } from '../../sql/offline-model';
+import type { LogUpdate } from '../changes/log-update';
+import { listOnlyPartners } from '../records/related-fields';
 import { WaitingChanges } from './waiting-changes';
 
 /**

@@ -1,9 +1,9 @@
 import { difference, isEmpty, map, mapValues, omit, pick, pickBy } from 'lodash-es';
-import { app } from '../../framework/app';
-import { mergeAmounts } from '../../framework/records/amounts';
-import type { Attributes } from '../../framework/records/model';
-import { mergeLists, withCompanions } from '../../framework/records/record-versions';
-import { buildDeleteRelationship } from '../sql/link-statements';
+import { app } from '../../../framework/app';
+import { mergeAmounts } from '../../../framework/records/amounts';
+import type { Attributes } from '../../../framework/records/model';
+import { mergeLists, withCompanions } from '../../../framework/records/record-versions';
+import { buildDeleteRelationship } from '../../sql/link-statements';
 import {
   CONFLICT,
   type FieldChange,
@@ -16,19 +16,19 @@ import {
   type RecordRow,
   SyncActions,
   UNANSWERED,
-} from '../sql/log-row';
-import type { ModuleTable } from '../sql/module-table';
-import { listAmounts } from './amounts';
-import { calculateAgain, listResults } from './calculated-values';
-import { isDifferent, SERVER_DATES } from './field-changes';
+} from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
+import { noteParting, pairAgain } from '../log/only-partners';
+import { listSentFields } from '../log/waiting-changes';
+import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
+import type { StoredRecord } from '../offline-storage';
+import type { PushOutcome } from '../push-outcome';
+import { removeRecords } from '../records/remove-records';
+import type { StorageSession } from '../storage-session';
+import { listAmounts } from '../values/amounts';
+import { calculateAgain, listResults } from '../values/calculated-values';
+import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
-import type { StoredRecord } from './offline-storage';
-import { noteParting, pairAgain } from './only-partners';
-import type { PushOutcome } from './push-outcome';
-import { removeRecords } from './sql-server-copies';
-import type { StorageSession } from './storage-session';
-import { listSentFields } from './waiting-changes';
-import { canCompare, findWaitingConflicts } from './waiting-conflicts';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
 

@@ -1,8 +1,8 @@
 import { omit, pick } from 'lodash-es';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
-import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
-import { type End, findShowingEnd, getShownColumns, type Link, type TableLink } from '../sql/links';
+import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
+import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
+import { type End, findShowingEnd, getShownColumns, type Link, type TableLink } from '../../sql/links';
 import {
   isLinkRow,
   type LinkChange,
@@ -10,9 +10,9 @@ import {
   type LogRow,
   type RecordReference,
   SyncActions,
-} from '../sql/log-row';
-import type { ModuleTable } from '../sql/module-table';
-import type { OfflineModel } from '../sql/offline-model';
+} from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
+import type { OfflineModel } from '../../sql/offline-model';
 
 /** A stored record, and what is needed to understand its changes. */
 export interface Subject {

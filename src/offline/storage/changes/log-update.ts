@@ -1,22 +1,22 @@
 import { uniq, uniqBy } from 'lodash-es';
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import { deleteFileByFsName } from '../sql/file-statements';
-import { type LogRow, listIds } from '../sql/log-row';
+import { app } from '../../../framework/app';
+import type { Attributes } from '../../../framework/records/model';
+import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
+import { deleteFileByFsName } from '../../sql/file-statements';
+import { type LogRow, listIds } from '../../sql/log-row';
 import {
   deleteTransactions,
   selectTransaction,
   selectTransactionsOf,
   updateTransaction,
-} from '../sql/log-statements';
-import { markToBeSynced } from '../sql/mark-statements';
-import type { ModuleTable } from '../sql/module-table';
-import { listTops, OWNERS } from './owners';
-import type { StorageSession } from './storage-session';
-import { mergeCopy, storeCopy } from './store-copy';
-import { listFiles, WaitingChanges } from './waiting-changes';
-import { addWaitingParts } from './waiting-parts';
+} from '../../sql/log-statements';
+import { markToBeSynced } from '../../sql/mark-statements';
+import type { ModuleTable } from '../../sql/module-table';
+import { listFiles, WaitingChanges } from '../log/waiting-changes';
+import { listTops, OWNERS } from '../records/owners';
+import { mergeCopy, storeCopy } from '../records/store-copy';
+import type { StorageSession } from '../storage-session';
+import { addWaitingParts } from '../values/waiting-parts';
 
 /** Updates rows of the log together with the records that they name, in one transaction. */
 export class LogUpdate {

@@ -1,8 +1,8 @@
 import { isEmpty, mapValues, omit, pickBy, some, uniqBy } from 'lodash-es';
-import { app } from '../../framework/app';
-import { isFileType } from '../../framework/metadata/field-types';
-import { deleteFileEntries, deleteFilesOfRecord } from '../sql/file-statements';
-import { getShownColumns } from '../sql/links';
+import { app } from '../../../framework/app';
+import { isFileType } from '../../../framework/metadata/field-types';
+import { deleteFileEntries, deleteFilesOfRecord } from '../../sql/file-statements';
+import { getShownColumns } from '../../sql/links';
 import {
   type FieldChanges,
   isLinkRow,
@@ -12,20 +12,20 @@ import {
   type RecordReference,
   type RecordRow,
   SyncActions,
-} from '../sql/log-row';
-import { selectTransactionsNaming, toLogRow } from '../sql/log-statements';
-import type { OfflineModel } from '../sql/offline-model';
+} from '../../sql/log-row';
+import { selectTransactionsNaming, toLogRow } from '../../sql/log-statements';
+import type { OfflineModel } from '../../sql/offline-model';
+import { pairAgain } from '../log/only-partners';
+import { postpone } from '../log/postpone';
+import { findShownPartner } from '../log/record-state';
+import { isAbout, listFields } from '../log/waiting-changes';
+import { listParts, listTops, OWNERS } from '../records/owners';
+import { removeRecords } from '../records/remove-records';
+import type { StorageSession } from '../storage-session';
 import { LogUpdate } from './log-update';
-import { pairAgain } from './only-partners';
-import { listParts, listTops, OWNERS } from './owners';
-import { postpone } from './postpone';
-import { findShownPartner } from './record-state';
 import { replay } from './replay';
 import { findSharedCurrency, leaveOutCurrency } from './shared-currency';
-import { removeRecords } from './sql-server-copies';
-import type { StorageSession } from './storage-session';
 import { keepTotals } from './totals';
-import { isAbout, listFields } from './waiting-changes';
 
 /** Undoes a change. Then the device shows what it would show if only the others had been made. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {

@@ -1,11 +1,11 @@
 import { omit } from 'lodash-es';
-import type { Attributes } from '../../framework/records/model';
-import { membersOf } from '../../framework/utils/members';
-import type { Link } from '../sql/links';
-import type { ModuleTable } from '../sql/module-table';
-import type { OfflineModel } from '../sql/offline-model';
+import type { Attributes } from '../../../framework/records/model';
+import { membersOf } from '../../../framework/utils/members';
+import type { Link } from '../../sql/links';
+import type { ModuleTable } from '../../sql/module-table';
+import type { OfflineModel } from '../../sql/offline-model';
+import type { ServerAnswer } from '../offline-storage';
 import { getCollectionFields } from './collection-fields';
-import type { ServerAnswer } from './offline-storage';
 
 type ServerRecord = Attributes & { id: string };
 

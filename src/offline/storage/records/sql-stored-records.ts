@@ -1,16 +1,16 @@
 import { flatten, groupBy, keyBy, map } from 'lodash-es';
-import { app } from '../../framework/app';
-import { getTimestamp } from '../../framework/utils';
-import type { SqlRow } from '../../plugins/platform-calls';
-import { readText } from '../sql/column-values';
-import { convertReadRecordsFilter, isFilterSupported } from '../sql/filter';
-import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../sql/list-statements';
-import { NO_LIMIT } from '../sql/statement';
-import { findRecents, readLastViewed, updateLastViewed } from '../sql/view-statements';
+import { app } from '../../../framework/app';
+import { getTimestamp } from '../../../framework/utils';
+import type { SqlRow } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
+import { convertReadRecordsFilter, isFilterSupported } from '../../sql/filter';
+import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../../sql/list-statements';
+import { NO_LIMIT } from '../../sql/statement';
+import { findRecents, readLastViewed, updateLastViewed } from '../../sql/view-statements';
+import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from '../offline-storage';
+import type { StorageSession } from '../storage-session';
 import { hideDeletedFiles } from './attachments';
 import { type CollectionField, getCollectionFields } from './collection-fields';
-import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from './offline-storage';
-import type { StorageSession } from './storage-session';
 
 /** Modules whose collections contain records with collections of their own, which are shown together. */
 const DEEP_MODULES = ['Quotes'];

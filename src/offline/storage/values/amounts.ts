@@ -5,10 +5,10 @@ import {
   isSameCurrency,
   listAmountFields,
   mergeAmounts,
-} from '../../framework/records/amounts';
-import type { Attributes } from '../../framework/records/model';
-import type { SqlRow } from '../../plugins/platform-calls';
-import type { ModuleTable } from '../sql/module-table';
+} from '../../../framework/records/amounts';
+import type { Attributes } from '../../../framework/records/model';
+import type { SqlRow } from '../../../plugins/platform-calls';
+import type { ModuleTable } from '../../sql/module-table';
 
 /** The names of the amounts that are converted together when the record gets another currency. */
 export function listAmounts(table: ModuleTable, values: Attributes): string[] {

@@ -1,13 +1,13 @@
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import { membersOf } from '../../framework/utils/members';
-import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
-import { parseJson, readText } from '../sql/column-values';
-import { deleteFileEntries, linkTempFilesWithRecord } from '../sql/file-statements';
-import type { ModuleTable } from '../sql/module-table';
-import type { OfflineModel } from '../sql/offline-model';
-import { anyOf, forIds, ident, marks } from '../sql/statement';
-import type { StorageSession } from './storage-session';
+import { app } from '../../../framework/app';
+import type { Attributes } from '../../../framework/records/model';
+import { membersOf } from '../../../framework/utils/members';
+import type { SqlRow, SqlStatement, SqlValue } from '../../../plugins/platform-calls';
+import { parseJson, readText } from '../../sql/column-values';
+import { deleteFileEntries, linkTempFilesWithRecord } from '../../sql/file-statements';
+import type { ModuleTable } from '../../sql/module-table';
+import type { OfflineModel } from '../../sql/offline-model';
+import { anyOf, forIds, ident, marks } from '../../sql/statement';
+import type { StorageSession } from '../storage-session';
 
 /** The list of a record's files after a form has added and removed some through the list's link. */
 export function listAttachments(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {

@@ -1,15 +1,15 @@
 import { uniq } from 'lodash-es';
-import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
-import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { readText } from '../sql/column-values';
-import { selectPartners } from '../sql/link-statements';
-import type { Link } from '../sql/links';
-import { buildSqlSelectManyRelated } from '../sql/list-statements';
-import type { RecordReference } from '../sql/log-row';
-import type { OfflineModel } from '../sql/offline-model';
-import { NO_LIMIT } from '../sql/statement';
-import type { StorageSession } from './storage-session';
+import { app } from '../../../framework/app';
+import type { Attributes } from '../../../framework/records/model';
+import type { TarvoBean } from '../../../framework/records/tarvo-bean';
+import { readText } from '../../sql/column-values';
+import { selectPartners } from '../../sql/link-statements';
+import type { Link } from '../../sql/links';
+import { buildSqlSelectManyRelated } from '../../sql/list-statements';
+import type { RecordReference } from '../../sql/log-row';
+import type { OfflineModel } from '../../sql/offline-model';
+import { NO_LIMIT } from '../../sql/statement';
+import type { StorageSession } from '../storage-session';
 
 /** Records that are made for another one, which adds them up, by module, and the module of that record. */
 export const OWNERS: Record<string, string> = {
