@@ -38,6 +38,21 @@ it.each([
 });
 
 it.each([
+  ['.', 'ios', '45{Enter}.5'],
+  ['.', 'ios', '45{Enter},5'],
+  ['.', 'android', '45{Enter}.5'],
+  [',', 'ios', '45{Enter},5'],
+  ['.', 'ios', '7{Enter}{Home}{Shift>}{ArrowRight}{/Shift}.5{Home}45'],
+])('with "%s" as the decimal separator on %s, the keys "%s" make 45.5', async (separator, system, keys) => {
+  setUpFields({ decimal_separator: separator });
+  Object.assign(app.platform, { [system]: true });
+  const field = openField('edit', { type: 'currency' }, { name: '' });
+  field.$('input').trigger('focus');
+  await userEvent.keyboard(`${keys}{Tab}`);
+  expect(field.model.get('name')).toBe('45.5');
+});
+
+it.each([
   ['.75', '0.75'],
   ['7.5', '7.5'],
 ])('on an iPhone, typing "%s" replaces a selected number', async (keys, text) => {

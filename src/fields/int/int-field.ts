@@ -31,6 +31,7 @@ export class IntField extends TarvoField {
     return super.events({
       'keypress input[inputmode]': this.onNumericKeyPress,
       'paste input[inputmode]': this.onItemPaste,
+      'beforeinput input': this.#typeOverSeparator,
       ...own,
     });
   }
@@ -54,11 +55,28 @@ export class IntField extends TarvoField {
   onNumericKeyPress({ key, currentTarget }: JQuery.KeyPressEvent): boolean {
     const { value, selectionStart, selectionEnd }: HTMLInputElement = currentTarget;
     if (key !== '.') return (this.isFloat ? /^[\d,]$|.{2}/ : /^\d$|.{2}/).test(key);
-    // The point replaces the selected text.
-    const rest = value.slice(0, selectionStart ?? 0) + value.slice(selectionEnd ?? 0);
+    // The point replaces the selected text, and a point directly behind it.
+    const rest = value.slice(0, selectionStart ?? 0) + value.slice(selectionEnd ?? 0).replace(/^\./, '');
     if (!this.isFloat || rest.includes('.')) return false;
-    if (!rest) currentTarget.value = '0';
+    if (!rest) document.execCommand('insertText', false, '0');
     return true;
+  }
+
+  /**
+   * After Enter, "45" reads "45.00" with the cursor behind the 5, and the user can go on with the decimals. A decimal
+   * separator replaces the one that follows, so that there is only one.
+   */
+  #typeOverSeparator(event: JQuery.TriggeredEvent): void {
+    const { currentTarget: input, originalEvent } = event;
+    const typed = originalEvent instanceof InputEvent && originalEvent.data;
+    const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
+    const isSeparator = typed === decimalSeparator || (typed === ',' && this.inputMode === 'decimal');
+    const { value, selectionStart, selectionEnd }: HTMLInputElement = input;
+    if (!isSeparator || !value.startsWith(decimalSeparator, selectionEnd ?? 0)) return;
+    event.preventDefault();
+    input.setSelectionRange(selectionStart, Number(selectionEnd) + 1);
+    // Unlike a new value, this counts as typed: the field notices the change.
+    document.execCommand('insertText', false, decimalSeparator);
   }
 
   /** Keeps the number when the user pastes other text. */
