@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { Dialogs } from '../../ui/overlays/dialogs';
@@ -53,6 +54,14 @@ it('adds an address without redrawing the other rows, which the user may tap nex
   type(-1, 'bob@x.example');
   expect(getState()).toEqual({ email1: 'ann@x.example', addresses: ['ann@x.example', 'bob@x.example'] });
   expect(field.$('[email-id="0"]').get(0)).toBe(first);
+});
+
+it('replaces the selected address with what the user types, also if another one has arrived', async () => {
+  const { field, getState } = openForm({ email: [bob] });
+  field.$('input').trigger('focus').trigger('select');
+  field.model.set({ email: [{ ...bob, email_address: 'robert@x.example' }] });
+  await userEvent.keyboard('rob@x.example{Tab}');
+  expect(getState().addresses).toEqual(['rob@x.example']);
 });
 
 it('offers only the actions that make sense for an address', () => {

@@ -19,9 +19,9 @@ export function typeOver(): void {
     // The cursor stays when the focus returns after a question, or from another app.
     if (!isTextInput(input) || (input === last?.deref() && !isTapped)) return;
     last = new WeakRef(input);
-    const { selectionStart, type } = input;
-    // Check boxes have no cursor. An email address doesn't tell where its cursor is.
-    if (selectionStart === null && type !== 'email') return;
+    const { selectionStart } = input;
+    // Check boxes have no cursor.
+    if (selectionStart === null) return;
     if (!input.closest('.typed-over')) {
       if (!isTapped && !selectionStart) goToEnd();
       return;
