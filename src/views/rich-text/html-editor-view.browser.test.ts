@@ -55,6 +55,18 @@ test.each<[what: string, html: string, place: Parameters<typeof tap>, text: stri
   expect(getText()?.textContent).toBe(text);
 });
 
+test.each(['Bold', 'Italic', 'Underline'])('%s stays off on the next line', async (name) => {
+  await open('');
+  const format = page.getByRole('button', { name });
+  await format.click();
+  await userEvent.keyboard('Title');
+  await format.click();
+  await userEvent.keyboard('{Enter}www.mill.io{Enter}');
+  await expect.poll(() => getText()?.querySelector('a')?.textContent).toBe('www.mill.io');
+  expect(getText()?.querySelector('b, i, u')?.textContent).toBe('Title');
+  expect(getText()?.querySelectorAll('b, i, u')).toHaveLength(1);
+});
+
 test('Undo brings back each word that the keyboard of a phone replaced, and then the user goes on', async () => {
   await open('<p>Oven</p>');
   await compose(' fits');

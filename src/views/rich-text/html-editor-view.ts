@@ -13,7 +13,7 @@ import { buildEditorDocument } from './build-document';
 import { cleanHtml } from './clean-html';
 import { editorTools } from './editor-tools';
 import { saveUndoState } from './save-undo-state';
-import { continueText, isBelowMessage, showCursor } from './text-cursor';
+import { continueText, isBelowMessage, keepFormatsOff, showCursor } from './text-cursor';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -84,6 +84,7 @@ export class HtmlEditorView extends StaticView {
       sanitizeToDOMFragment: (html) =>
         contentDocument.createRange().createContextualFragment(cleanHtml(html).body),
     });
+    keepFormatsOff(this.#editor);
     this.#editor.setHTML(body);
     this.#unchanged = this.#editor.getHTML();
     this.#editor.addEventListener('pathChange', () => this.#showFormats());

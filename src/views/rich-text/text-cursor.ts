@@ -3,6 +3,9 @@ import type Squire from 'squire-rte';
 /** The user writes above these parts of an email. */
 const LOWER_PARTS = 'body > .signature, body > #replycontent';
 
+/** The editor puts this invisible character where a format starts or ends. */
+const PLACEHOLDER = '\u200B';
+
 /** Puts the cursor at the end of the text, or in an email at the end of the user's message. */
 export function continueText(editor: Squire): void {
   const message = findMessageEnd(editor);
@@ -42,4 +45,22 @@ export function showCursor(editor: Squire): void {
   if (!defaultView || !editor.getSelection().collapsed) return;
   const { top, bottom } = editor.getCursorPosition();
   defaultView.scrollBy(0, Math.min(top, Math.max(0, bottom - defaultView.innerHeight)));
+}
+
+/**
+ * A new line starts with the formats at the cursor. Before each one, the editor looks for a link that the user has just
+ * typed. Without text at the cursor, it would go back into a word whose format the user has switched off.
+ */
+export function keepFormatsOff(editor: Squire): void {
+  const splitBlock = editor.splitBlock.bind(editor);
+  const { addLinks } = editor._config;
+  editor.splitBlock = (isLineBreak, range = editor.getSelection()) => {
+    const { startContainer, startOffset } = range;
+    const isText = startContainer.nodeType === Node.TEXT_NODE;
+    const before = isText ? startContainer.textContent?.slice(0, startOffset) : '';
+    editor._config.addLinks = addLinks && before?.replace(PLACEHOLDER, '') !== '';
+    splitBlock(isLineBreak, range);
+    editor._config.addLinks = addLinks;
+    return editor;
+  };
 }
