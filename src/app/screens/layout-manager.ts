@@ -22,6 +22,14 @@ export interface DisposeDynamicOptions {
 /** How the cover of a pane fades when a cached layout returns. Times are in milliseconds. */
 const FADE = { preAnimationDelay: 0, animationLength: 200 };
 
+interface DynamicLayout {
+  layout: ScreenLayout;
+  /** The layout below it, in the same pane. */
+  covered: ScreenLayout | null;
+  /** The layout that gets the focus back. A full screen also hides the other pane, and can have been opened from there. */
+  opener?: ScreenLayout | null;
+}
+
 /** Shows the layouts of a screen in the panes of the page, and caches the latest ones. */
 export class LayoutManager {
   readonly layoutCacheSize = 10;
@@ -31,8 +39,8 @@ export class LayoutManager {
   declare rootLayout: PaneHolder;
   /** The record pane of a tablet. */
   declare recordLayout: PaneHolder;
-  /** Open dynamic layouts from bottom to top, each with the layout that it covers. */
-  readonly #dynamicLayouts: { layout: ScreenLayout; covered: ScreenLayout | null }[] = [];
+  /** Open dynamic layouts from bottom to top. */
+  readonly #dynamicLayouts: DynamicLayout[] = [];
 
   init({ rootHolder, recordHolder }: { rootHolder: HTMLElement; recordHolder: HTMLElement }): this {
     this.rootLayout = { el: rootHolder, layoutRef: null };
@@ -124,10 +132,17 @@ export class LayoutManager {
     const layout = this.layoutCache.get(cacheId) ?? this.#build(definition);
     layout.setDefinition(definition);
     if (propagatingData) fillRecord(layout, propagatingData);
-    if (definition.isDynamic) this.#dynamicLayouts.push({ layout, covered: definition.appendTo.layoutRef });
+    if (definition.isDynamic) this.#dynamicLayouts.push({ layout, ...this.#findOrigin(definition) });
     if (cacheId) this.#keep(cacheId, layout);
     this.#show(layout);
     return layout;
+  }
+
+  #findOrigin({ appendTo, fullScreen }: PlacedDefinition): Omit<DynamicLayout, 'layout'> {
+    const { layoutRef: covered } = appendTo;
+    const shown = this.getLayouts();
+    const opener = shown.find(({ el }) => el.contains(document.activeElement));
+    return { covered, opener: opener ?? (fullScreen ? shown.at(-1) : covered) };
   }
 
   #build(definition: PlacedDefinition): ScreenLayout {
@@ -213,7 +228,8 @@ export class LayoutManager {
       const definitions = uncovered.map((layout) => layout.getDefinition());
       this.#arrangePanes(definitions, fullScreen);
       for (const layout of uncovered) this.#show(layout);
-      uncovered.at(-1)?.takeFocus();
+      const opener = this.getLayouts().find((layout) => layout === closing[0]?.opener);
+      (opener ?? uncovered.at(-1))?.takeFocus();
     }
   }
 

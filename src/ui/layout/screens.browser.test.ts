@@ -291,6 +291,21 @@ test('on a tablet a screen that covers a form can take the focus', () => {
   onAfterShow.mockRestore();
 });
 
+test.each(['#content', '#content-child'])(
+  'on a tablet the focus returns to the pane %s after a screen that covered both',
+  async (pane) => {
+    setUpScreens({ isTablet: true });
+    go('Accounts');
+    go('Accounts/a1');
+    const opener = document.createElement('button');
+    document.querySelector(`${pane} .scroll`)?.append(opener);
+    opener.focus();
+    openPicker({ fullScreen: true });
+    app.controller.goBack();
+    await expect.poll(() => document.activeElement).toBe(opener);
+  },
+);
+
 test('a tablet shows list and record side by side, and covers the list while the record is edited', () => {
   setUpScreens({ isTablet: true });
   const look = () => [read(), read('#content-child'), isRecordPaneOpen(), isListCovered()];
