@@ -5,7 +5,8 @@ import type { TarvoField } from './tarvo-field';
  * if the form is closed.
  */
 export function getCurrentField<Type extends TarvoField>(field: Type): Type | undefined {
-  const current = field.disposed ? field.view.getField(field.name) : field;
+  const { disposed, view, name, options } = field;
+  const current = disposed ? view.getField(name, options.model) : field;
   // A form always creates a field from the same class.
   return current?.constructor === field.constructor ? (current as Type) : undefined;
 }

@@ -4,6 +4,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import { LACK_CHANGE } from '../../ui/coming-values';
+import { getCurrentField } from '../base/current-field';
 import { IntField } from '../int/int-field';
 import type { ListText } from '../list-text';
 import { formatFieldAmount, formatPreferredAmount, getCurrencyId, isCurrencyHidden } from './amount-text';
@@ -105,12 +106,14 @@ export class CurrencyField extends IntField {
   #openCurrencySheet(): void {
     const choices = Object.values(this.availableCurrencies);
     const labels = choices.map(({ iso4217 = '' }) => iso4217);
-    const onSelectCb = (index: number) => this.#changeCurrency(choices[index]?.id);
+    const onSelectCb = (index: number) => {
+      const field = getCurrentField(this);
+      if (field) field.#changeCurrency(choices[index]?.id);
+    };
     app.dialogs.showActionSheet(labels, { title: this.label, onSelectCb });
   }
 
   #changeCurrency(id?: string): void {
-    if (this.disposed) return;
     if (id && id !== getCurrencyId(this.def, this.model)) this.model.changeCurrencyId(id);
   }
 }

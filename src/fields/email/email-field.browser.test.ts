@@ -80,6 +80,15 @@ it('offers only the actions that make sense for an address', () => {
   expect(getState()).toEqual({ email1: '', addresses: [] });
 });
 
+it('keeps an address of a colleague that arrives while the user chooses an action for another one', () => {
+  const { field, getState } = openForm();
+  field.$('[email-id="0"] .actions-btn').trigger('click');
+  field.model.set('email', [{ email_address: 'cy@x.example' }, ann, bob]);
+  const [labels = [], options] = showActionSheet.mock.lastCall ?? [];
+  options?.onSelectCb?.(labels.indexOf('LBL_REMOVE'));
+  expect(getState().addresses.toSorted()).toEqual(['ann@x.example', 'cy@x.example']);
+});
+
 it('marks invalid addresses until the user changes them', () => {
   const { field, type } = openForm();
   field.model.trigger('error:validation:email', { email: ['ann@x.example'] });

@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { SetOptions } from '../../framework/records/model';
+import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
 import {
@@ -83,22 +84,30 @@ export class EmailField extends TarvoField {
     const index = getRowIndex(currentTarget);
     const entry = entries[index];
     if (!entry) return;
-    const actions = getActions(entries, index, entry);
+    const actions = getActions(entry);
     const $button = $(currentTarget).addClass('active');
     app.dialogs.showActionSheet(
       actions.map(({ label }) => app.lang.get(label)),
       {
         title: entry.email_address,
         destructiveIndex: actions.findIndex(({ label }) => label === 'LBL_REMOVE'),
-        onSelectCb: (choice) => this.#save(actions[choice]?.result ?? entries),
+        onSelectCb: (choice) => {
+          const field = getCurrentField(this);
+          if (field) field.#change(entry, actions[choice]?.change);
+        },
         onCancelCb: () => $button.removeClass('active'),
       },
     );
   }
 
-  /** The user can leave the screen while the question is still open. */
+  /** Other addresses may have arrived while the user was choosing. */
+  #change({ email_address }: EmailEntry, change?: Change): void {
+    const entries = readAddresses(this.model.get(this.name));
+    const index = entries.findIndex((entry) => entry.email_address === email_address);
+    if (change && index >= 0) this.#save(change(entries, index));
+  }
+
   #save(entries: EmailEntry[], options?: SetOptions): void {
-    if (this.disposed) return;
     this.#setPrimary(entries);
     this.model.set(this.name, entries, options);
   }
@@ -141,23 +150,26 @@ function getRowIndex(element: HTMLElement): number {
   return Number(getRow(element).attr('email-id'));
 }
 
-/** The possible actions for an address, each with the list that results from it. */
-function getActions(
-  entries: EmailEntry[],
-  index: number,
-  { primary_address, opt_out, invalid_email }: EmailEntry,
-) {
+type Change = (entries: EmailEntry[], index: number) => EmailEntry[];
+
+/** The possible actions for an address. */
+function getActions({ primary_address, opt_out, invalid_email }: EmailEntry): {
+  label: string;
+  change: Change;
+}[] {
   const actions = [
     {
       label: opt_out ? 'LBL_EMAIL_ACTION_SET_OPT_IN' : 'LBL_EMAIL_ACTION_SET_OPT_OUT',
-      result: changeEntry(entries, index, { opt_out: !opt_out }),
+      change: (entries: EmailEntry[], index: number) => changeEntry(entries, index, { opt_out: !opt_out }),
     },
     {
       label: invalid_email ? 'LBL_EMAIL_ACTION_SET_VALID' : 'LBL_EMAIL_ACTION_SET_INVALID',
-      result: changeEntry(entries, index, { invalid_email: !invalid_email }),
+      change: (entries: EmailEntry[], index: number) =>
+        changeEntry(entries, index, { invalid_email: !invalid_email }),
     },
-    { label: 'LBL_REMOVE', result: removeEntry(entries, index) },
+    { label: 'LBL_REMOVE', change: removeEntry },
   ];
-  if (primary_address) return actions;
-  return [{ label: 'LBL_EMAIL_ACTION_SET_PRIMARY', result: makePrimary(entries, index) }, ...actions];
+  return primary_address
+    ? actions
+    : [{ label: 'LBL_EMAIL_ACTION_SET_PRIMARY', change: makePrimary }, ...actions];
 }

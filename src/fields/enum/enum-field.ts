@@ -2,6 +2,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { EnumFetchItem } from '../../framework/records/enum-options';
+import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
 import {
@@ -205,12 +206,15 @@ export class EnumField extends TarvoField {
     const choices = this.renderItems;
     const texts = choices.map(([, text]) => text);
     const onSelectCb = (index: number) => {
-      if (this.disposed) return;
-      const [key, text] = choices[index] ?? ['', ''];
-      this.$(this.fieldTag).val(key).find('.actionsheet-select__value').text(text);
-      this.onFieldChange();
+      const field = getCurrentField(this);
+      if (field) field.#choose(choices[index]);
     };
     app.dialogs.showActionSheet(texts, { title: this.label, onSelectCb });
+  }
+
+  #choose([key, text]: Choice = ['', '']): void {
+    this.$(this.fieldTag).val(key).find('.actionsheet-select__value').text(text);
+    this.onFieldChange();
   }
 
   override onFieldChange(): void {

@@ -123,12 +123,17 @@ export class RelateField extends TarvoField {
 
   /** Sets the selected record, and copies its values to other fields if the user agrees. */
   async onRelatedItemSelected(record: TarvoBean): Promise<void> {
-    const { model, name } = this;
-    const changes = this.#getReference(record);
     const populations = this.#getPopulations();
     const isWanted =
-      populations.length && (this.autoPopulateRelated || (await this.#ask(record, populations)));
-    if (this.view.disposed) return;
+      populations.length > 0 && (this.autoPopulateRelated || (await this.#ask(record, populations)));
+    const field = getCurrentField(this);
+    if (field) field.#enter(record, isWanted ? populations : []);
+  }
+
+  #enter(record: TarvoBean, populations: Population[]): void {
+    const { model, name } = this;
+    const changes = this.#getReference(record);
+    const isWanted = populations.length > 0;
     ServerAnswers.of(model).stopWaiting(this.#purpose);
     const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
     if (isWanted) Object.assign(changes, leaveAmountsToServer(model, populations));

@@ -18,6 +18,7 @@ import type { View } from './view';
 /** Options of a new field. */
 export interface FieldOptions extends ComponentOptions {
   view: View;
+  model?: TarvoBean;
   /** Running number, assigned by the view manager. */
   sfId?: number;
   def?: ViewField;

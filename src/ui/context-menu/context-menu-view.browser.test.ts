@@ -152,6 +152,10 @@ test("actions that don't fit are offered in an action sheet", () => {
   getButtons()[4]?.click();
   const [labels, options] = vi.mocked(app.dialogs.showActionSheet).mock.calls[0] ?? [];
   expect(labels).toEqual(['note', 'drop']);
+  // The list is loaded again before the user chooses.
+  const present = app.data.createBean('Accounts', record.attributes);
+  menu.options.parentView.getModel = () => present;
   options?.onSelectCb?.(1);
-  expect(contextMenuActions[5]?.handler).toHaveBeenCalledWith(menu.options.parentView, record);
+  const { handler = () => {} } = contextMenuActions[5] ?? {};
+  expect(vi.mocked(handler).mock.lastCall?.[1]).toBe(present);
 });

@@ -230,7 +230,9 @@ export class ContextMenuView extends StaticView {
     app.dialogs.showActionSheet(labels, {
       title: app.lang.get('LBL_SELECT_ACTION_LABEL'),
       onSelectCb: (index) => {
-        recordActionManager.callAction(actions[index], this.#list, record);
+        // The list may have loaded its records again.
+        const present = this.#list.getModel(record.id ?? '') ?? record;
+        recordActionManager.callAction(actions[index], this.#list, present);
         onClose?.();
       },
       onCancelCb: onClose,

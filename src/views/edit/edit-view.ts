@@ -14,6 +14,7 @@ import type { LoadOptions } from '../../framework/components/load-context';
 import { getTypedInput } from '../../framework/components/redraw-field';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
+import type { Bean } from '../../framework/records/bean';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes, Model } from '../../framework/records/model';
 import type { SaveOptions, SyncSettings } from '../../framework/records/sync-options';
@@ -407,7 +408,12 @@ export class EditView extends RecordView implements ActionHandlers {
   /** The user is editing some of the values on a screen above the form. The next save compares them with the server's. */
   get #isEditedAbove(): boolean {
     const layouts = app.controller.layoutManager.getLayouts();
-    return layouts.some(({ context }) => context.get('parentModel') === this.model);
+    return layouts.some(({ context }) => this.#isPart(context.get('parentModel')));
+  }
+
+  /** Line items are saved with the form's record. */
+  #isPart(record?: Bean): boolean {
+    return record !== undefined && (record === this.model || this.#isPart(record.link?.bean));
   }
 
   /** Other screens send the modification time in a different format than the record. */

@@ -88,7 +88,7 @@ const screens: Record<string, () => Promise<Screen>> = {
     const [oven, comment] = lineItems.getItems(home);
     record.set('name', 'Ovens');
     oven?.set('quantity', 7);
-    if (comment) lineItems.removeItem(home, comment);
+    if (comment) lineItems.removeItem(comment);
     lineItems.removeGroup(group);
     const extras = lineItems.addGroup({ name: 'Extras' });
     lineItems.addItem(extras, 'products').set({ name: 'Table', discount_price: 100 });

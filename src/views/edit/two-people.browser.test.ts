@@ -379,6 +379,29 @@ test.each(quoteCases)('a colleague has a quote open and %s, and the user %s', as
   }
 });
 
+test.each([
+  ['a line item', '.qli-item__delete', false],
+  ['a new line item', '.qli-item__delete', true],
+  ['a group', '.qli-group__delete', false],
+])("deletes %s after a colleague's version has arrived behind the question", async (...row) => {
+  const [_what, button, isNew] = row;
+  await start();
+  const { form } = await openForm(`${QUOTE}/edit`, { activeTab: 'lineitems' });
+  const tapLast = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)].at(-1)?.click();
+  const count = () => document.querySelectorAll(button).length;
+  await expect.poll(count).toBeGreaterThan(0);
+  if (isNew) tapLast('.qli-group__add');
+  const before = count();
+  showConfirm.mockImplementationOnce(async () => {
+    await sendAsColleague('PUT', `Products/${ITEM}`, { name: 'theirs' });
+    await form.readStoredRecord({ date_modified: '2030-01-01T00:00:00Z' });
+    await expect.poll(() => JSON.stringify(form.model?.getSynced())).toContain('theirs');
+    return true;
+  });
+  tapLast(button);
+  await expect.poll(count).toBe(before - 1);
+});
+
 test('a line item without a product from the catalog is deleted without a question', async () => {
   await start();
   await sendAsColleague('PUT', `Products/${ITEM}`, { product_template_id: '', name: 'Advice' });
@@ -386,7 +409,7 @@ test('a line item without a product from the catalog is deleted without a questi
   const { parts } = form;
   if (!(parts instanceof QuoteLineItems)) throw new Error('The form has no line items.');
   const item = find(parts.products, ITEM);
-  for (const group of parts.groups) parts.removeItem(group, item);
+  parts.removeItem(item);
   expect((await form.save()).result).toBe('saved');
   expect(JSON.stringify(await read(QUOTE))).not.toContain(ITEM);
 });

@@ -8,8 +8,7 @@ export async function undoChange(txId: string, isWaiting: () => boolean): Promis
     action: app.lang.get('LBL_ROLLBACK_BUTTON'),
     isDestructive: true,
   });
-  // The change may have been sent while the dialog was open.
-  if (!isConfirmed || !isWaiting() || isSending()) return false;
+  if (!isConfirmed || isGone(isWaiting) || isSending()) return false;
   return tell(app.offline?.storage?.log.rollbackTransaction(txId), {
     success: 'LBL_OFFLINE_ROLLBACK_SUCCESS',
     error: 'LBL_OFFLINE_ROLLBACK_FAILED',
@@ -31,7 +30,7 @@ export async function deleteRefusedChange(
       action: app.lang.get('LBL_DELETE_BUTTON'),
       isDestructive: true,
     }));
-  if (!isAgreed || !isWaiting() || isSending()) return false;
+  if (!isAgreed || isGone(isWaiting) || isSending()) return false;
   const log = app.offline?.storage?.log;
   return tell(
     log?.rollbackTransaction(txId).catch(() => log.deleteTransaction(txId)),
@@ -40,6 +39,13 @@ export async function deleteRefusedChange(
       error: 'LBL_OFFLINE_TRANSACTION_DELETE_ERROR',
     },
   );
+}
+
+/** The change may have been sent while the question was open. Tells the user so. */
+function isGone(isWaiting: () => boolean): boolean {
+  const isSent = !isWaiting();
+  if (isSent) app.dialogs.showAlert(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
+  return isSent;
 }
 
 /** No change can be undone while changes are being sent. Tells the user so. */

@@ -147,7 +147,7 @@ test.each<[when: string, answer: () => boolean, warnings: number]>([
       app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
       return true;
     },
-    0,
+    1,
   ],
 ])('nothing is undone when %s', async (_when, answer, warnings) => {
   const showConfirm = vi.fn(async () => answer());

@@ -13,7 +13,7 @@ import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { holdTyping } from '../../ui/keep-focus';
-import { QliGroupEditView } from './qli-group-edit-view';
+import { confirmItemDeletion, QliGroupEditView } from './qli-group-edit-view';
 import type { QuoteLineItems } from './quote-line-items';
 
 interface LineItemsViewOptions extends ContainerViewOptions {
@@ -119,6 +119,8 @@ export class QliContainerView extends ContainerView {
       model: group,
       lineItems,
       onDelete: () => this.deleteGroup(group),
+      onDeleteItem: (item: TarvoBean) => this.#deleteItem(item),
+      findField: (name: string, record?: TarvoBean) => this.#findField(name, record),
     }));
   }
 
@@ -210,6 +212,18 @@ export class QliContainerView extends ContainerView {
     if (!(await app.dialogs.showConfirm(question, { action, isDestructive: true })) || this.disposed) return;
     this.options.lineItems.removeGroup(group);
     this.#redraw();
+  }
+
+  async #deleteItem(item: TarvoBean): Promise<void> {
+    if (!(await confirmItemDeletion(item)) || this.disposed) return;
+    this.options.lineItems.removeItem(item);
+    this.#redraw();
+  }
+
+  #findField(name: string, record?: TarvoBean): Field | undefined {
+    const present = record && this.options.lineItems.findPresent(record);
+    const fields = present && this.getViews().map((view) => view.getField(name, present));
+    return fields?.find((field) => field !== undefined);
   }
 
   protected override _dispose(): void {

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { Field } from '../../framework/components/field';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
@@ -10,6 +11,9 @@ import { getItemColumns, type ItemLink, isProduct, type QuoteLineItems } from '.
 interface GroupViewOptions extends TarvoViewOptions {
   lineItems: QuoteLineItems;
   onDelete(): void;
+  onDeleteItem(item: TarvoBean): void;
+  /** Finds a field of a record that was loaded again. */
+  findField(name: string, record?: TarvoBean): Field | undefined;
 }
 
 /** The template data of a line item or comment. */
@@ -97,6 +101,11 @@ export class QliGroupEditView extends TarvoView {
     this.totalField = isTitled && this.items.length ? getGroupTotal() : undefined;
   }
 
+  /** Loading the quote replaces this view and its items, while the user can be choosing something for one of them. */
+  override getField(name: string, record?: TarvoBean): Field | undefined {
+    return this.disposed ? this.options.findField(name, record) : super.getField(name, record);
+  }
+
   #add(link: ItemLink): void {
     const { model } = this;
     if (!model) return;
@@ -105,12 +114,10 @@ export class QliGroupEditView extends TarvoView {
     this.$('.qli-item').last().find('input, textarea').first().trigger('focus');
   }
 
-  readonly #onDeleteItem = async ({ currentTarget }: JQuery.ClickEvent): Promise<void> => {
+  readonly #onDeleteItem = ({ currentTarget }: JQuery.ClickEvent): void => {
     const { cid } = currentTarget.closest('.qli-item').dataset;
     const item = this.items.find(({ model }) => model.cid === cid)?.model;
-    if (!item || !this.model || !(await confirmItemDeletion(item)) || this.disposed) return;
-    this.options.lineItems.removeItem(this.model, item);
-    this.render();
+    if (item) this.options.onDeleteItem(item);
   };
 }
 

@@ -64,6 +64,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   readonly #progress: SaveProgress;
   readonly #removedItems = new Set<TarvoBean>();
   readonly #removedGroups = new Set<TarvoBean>();
+  /** New records that were entered again when the quote was loaded, by their former objects. */
+  readonly #successors = new WeakMap<TarvoBean, TarvoBean>();
   readonly #rules = new Map<TarvoBean, GroupRules>();
   #areRulesApplied = false;
   /** The initial content of a new quote: that of the copied quote, or a revenue line item. */
@@ -87,6 +89,17 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   getItems(group: TarvoBean): TarvoBean[] {
     return sortBy(group.getRecords(ITEMS)?.models, getQuotesCollectionComparator());
+  }
+
+  /**
+   * The present object of a group, line item or comment. Loading the quote makes new ones, while a question or a picker
+   * for the former one can still be open. Undefined if somebody else has removed it.
+   */
+  findPresent(record: TarvoBean): TarvoBean | undefined {
+    const successor = this.#successors.get(record);
+    if (successor) return this.findPresent(successor);
+    const { id } = record;
+    return this.#present.find((each) => each === record || (id !== undefined && each.id === id));
   }
 
   get products(): TarvoBean[] {
@@ -136,9 +149,12 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   /** Removes a group, and moves its items to the end of the default group. */
   removeGroup(group: TarvoBean): void {
+    const present = this.findPresent(group);
+    if (!present) return;
     const home = this.ensureDefaultGroup();
-    for (const item of this.getItems(group)) this.#moveItem(item, group, home);
-    this.#bundles?.remove(group);
+    for (const item of this.getItems(present)) this.#moveItem(item, present, home);
+    this.#bundles?.remove(present);
+    // If the server's version differs from what the user has removed, the save asks.
     this.#removedGroups.add(group);
   }
 
@@ -169,8 +185,10 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return last ? Number(last.get('position') ?? 0) + 1 : 0;
   }
 
-  removeItem(group: TarvoBean, item: TarvoBean): void {
-    group.getRecords(ITEMS)?.remove(item);
+  removeItem(item: TarvoBean): void {
+    const present = this.findPresent(item);
+    if (!present) return;
+    for (const group of this.groups) group.getRecords(ITEMS)?.remove(present);
     this.#removedItems.add(item);
   }
 
@@ -274,11 +292,16 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   adopt({ [GROUPS]: stored }: Attributes): void {
     if (!stored || isEqual(readParts(stored), readParts(this.quote.getSynced(GROUPS)))) return;
     const draft = this.getDraft();
+    const former = this.#present;
     this.#removedItems.clear();
     this.#removedGroups.clear();
     // With a method the records count as loaded from the server.
     this.quote.set({ [GROUPS]: stored }, { method: 'read' });
-    this.enterDraft(draft);
+    const entered = this.enterDraft(draft);
+    for (const [index, record] of former.entries()) {
+      const successor = entered[index];
+      if (successor && record.isNew()) this.#successors.set(record, successor);
+    }
   }
 
   async isValid(): Promise<boolean> {
@@ -367,14 +390,17 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     };
   }
 
-  /** Restores a draft. Keeps what other users have added since, and doesn't restore what they have removed. */
-  enterDraft({ groups, removed }: LineItemsDraft): void {
+  /**
+   * Restores a draft. Keeps what other users have added since, and doesn't restore what they have removed. Returns the
+   * draft's groups and items in their order.
+   */
+  enterDraft({ groups, removed }: LineItemsDraft): (TarvoBean | undefined)[] {
+    const entered: (TarvoBean | undefined)[] = [];
     // The draft contains a new quote completely, including its initial content.
     if (this.quote.isNew()) this.#bundles?.reset();
     // Removed items go first, so that they don't push others to a later position.
     for (const group of this.groups) {
-      for (const item of this.getItems(group))
-        if (removed.includes(item.id ?? '')) this.removeItem(group, item);
+      for (const item of this.getItems(group)) if (removed.includes(item.id ?? '')) this.removeItem(item);
     }
     for (const { items, isDefault, id, newId, values } of groups) {
       // The server may have stored a new record although its answer got lost.
@@ -384,23 +410,27 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       const isGone = Boolean(id && !known);
       const group = known ?? (isDefault || isGone ? this.ensureDefaultGroup() : this.addGroup());
       if (!isGone) Object.assign(group.set(values), { newId });
-      for (const item of items) this.#enterItem(group, item);
+      entered.push(group, ...items.map((item) => this.#enterItem(group, item)));
     }
     for (const group of this.groups) if (removed.includes(group.id ?? '')) this.removeGroup(group);
     if (this.#areRulesApplied) this.applyRules();
+    return entered;
   }
 
-  #enterItem(group: TarvoBean, { id, newId, values, conversion, link, isMoved, name }: ItemDraft): void {
+  #enterItem(
+    group: TarvoBean,
+    { id, newId, values, conversion, link, isMoved, name }: ItemDraft,
+  ): TarvoBean | undefined {
     const knownId = id ?? newId;
     const home = knownId ? this.groups.find((each) => each.getRecords(ITEMS)?.get(knownId)) : undefined;
     const known = home?.getRecords(ITEMS)?.get(knownId);
     if (id && !known) {
       if (!isEmpty(values)) tellOfLostRecord({ _module: MODULES[link], id, name, ...values });
-      return;
+      return undefined;
     }
     const item = known ?? this.addItem(group, link);
     if (home && home !== group && isMoved) this.#moveItem(item, home, group);
-    Object.assign(item.set(values), { newId, conversion });
+    return Object.assign(item.set(values), { newId, conversion });
   }
 }
 

@@ -214,7 +214,7 @@ test('entered line items are only discarded by the user, and are restored after 
   if (!home || !extras) throw new Error('The groups are missing.');
   enter('quantity', '3');
   const [, note] = lineItems.getItems(home);
-  if (note) lineItems.removeItem(home, note);
+  if (note) lineItems.removeItem(note);
   lineItems.addItem(home, 'product_bundle_notes').set('description', 'Oak');
   lineItems.removeGroup(extras);
   app.controller.navigate('Quotes');
@@ -283,7 +283,7 @@ test('a moved line item keeps its place when the form is restored', async () => 
   const lineItems = await open();
   const [home, extras] = lineItems.groups;
   if (!home || !extras) throw new Error('The groups are missing.');
-  for (const item of lineItems.getItems(home)) lineItems.removeItem(home, item);
+  for (const item of lineItems.getItems(home)) lineItems.removeItem(item);
   // The item is now the first one again, but in another group.
   lineItems.removeGroup(extras);
   app.controller.clean({ disposeAll: true });
