@@ -54,8 +54,8 @@ declare module '../../framework/event-hub' {
 const RECENTS = 'Recents';
 
 /**
- * Modules whose lists also change with a record: the server adds up line items, and copies a deal's new stage or date to
- * them.
+ * Modules whose records also change with a record: the server adds up line items, and copies a deal's new stage or date
+ * to them.
  */
 const CHANGED_ALONG: Record<string, string> = {
   Opportunities: 'RevenueLineItems',
@@ -75,7 +75,7 @@ export function listenToRecords(): void {
   });
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
-    if (method !== 'read' && record instanceof Bean) invalidate([CHANGED_ALONG[record.module]]);
+    if (method !== 'read' && record instanceof Bean) onChange(record.module);
     if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
       invalidate([RECENTS]);
     }
@@ -100,8 +100,15 @@ export function listenToRecords(): void {
   app.events.on('offline:tx:success', ({ tx }) => {
     const detail = { modelIds: listIds(tx), loadParams: { partialLoad: true } };
     app.controller.layoutManager.invalidateLayouts({ detail });
-    invalidate([CHANGED_ALONG[tx._tx_bean_module]]);
+    onChange(tx._tx_bean_module);
   });
+}
+
+/** Dashboards show the record itself, or add up records like it. The list that it is in updates by itself. */
+function onChange(module: string): void {
+  const along = compact([CHANGED_ALONG[module]]);
+  const loadParams = { partialLoad: true, modules: [module, ...along] };
+  app.controller.layoutManager.invalidateLayouts({ list: { modules: along }, dashboard: { loadParams } });
 }
 
 function invalidate(modules: (string | undefined)[]): void {

@@ -39,6 +39,9 @@ export interface DashboardViewOptions extends SwitchContainerOptions {
   isRecordVisible?: boolean;
 }
 
+/** The modules of dashlets that show or add up the records of other modules. */
+const SUMMARIES = ['Forecasts', 'Reports', 'Activities'];
+
 interface Tile {
   dashlet: DashletEntry;
   title: string;
@@ -302,8 +305,9 @@ export class DashboardView extends SwitchContainerView {
     if (!dashlet || this.#loading.has(dashlet)) return;
     const { module } = dashlet.options;
     const mayShowIt = !module || module === 'Dashboards' || modules.includes(module);
-    if (partialLoad && mayShowIt) await this._loadView(dashlet, { partialLoad, modules, ...options });
-    else if (!partialLoad) await this._loadView(dashlet, { ...options, forceFetch: true });
+    if (!partialLoad || SUMMARIES.includes(module ?? '')) {
+      await this._loadView(dashlet, { ...options, forceFetch: true });
+    } else if (mayShowIt) await this._loadView(dashlet, { partialLoad, modules, ...options });
   }
 
   /** Loads the record first, so that dashlets can rely on it. A dashlet that fails shows the error on its own page. */

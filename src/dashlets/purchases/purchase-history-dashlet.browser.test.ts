@@ -38,3 +38,24 @@ test('shows the line items of a purchase in the view that an extension has regis
   await network.answer('/PurchasedLineItems', { next_offset: -1, records });
   await expect.element(page.getByText('Own list: Visit, Filter')).toBeVisible();
 });
+
+test.each(['create', 'update', 'delete'])(
+  'shows the new total after the %s of a line item',
+  async (method) => {
+    const network = startDashlets();
+    setDashboard([{ id: 'x', view: { type: 'purchase-history', module: 'Purchases' } }], 'Accounts');
+    const open = () => app.controller.navigate('Accounts/a1/Dashboards/d1/x');
+    open();
+    await network.answer('/Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+    await network.answer('/Purchases', { next_offset: -1, records: [{ id: 'p1', name: 'Oven care' }] });
+    await expect.element(page.getByText('Oven care')).toBeVisible();
+    app.controller.navigate('Search');
+    const item = app.data.createBean('PurchasedLineItems', method === 'create' ? {} : { id: 'i1' });
+    if (method === 'delete') item.destroy();
+    else item.save({ name: 'Visit' }, { fields: ['name'] });
+    await network.answer('/PurchasedLineItems', { id: 'i1' });
+    open();
+    await network.answer('/Purchases', { next_offset: -1, records: [{ id: 'p1', name: 'New total' }] });
+    await expect.element(page.getByText('New total')).toBeVisible();
+  },
+);

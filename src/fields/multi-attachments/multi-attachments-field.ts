@@ -197,13 +197,19 @@ export class MultiAttachmentsField extends SelectableListField {
 
   /** The user can change the name but not the extension. */
   renameFile(index: number): void {
-    const { name = '' } = this.items[index] ?? {};
+    const item = this.items[index];
+    if (!item) return;
+    const { name = '' } = item;
     const [base, extension] = splitFileName(name);
     app.dialogs.showPrompt(app.lang.get('LBL_ATTACHMENT_RENAME_MSG'), {
       title: app.lang.get('LBL_ATTACHMENT_RENAME_TITLE'),
       defaultText: base,
       callback: ({ buttonIndex, input1 = '' }) => {
-        if (buttonIndex === 2 && input1 !== name) this.#setFileName(index - this.#offset, input1 + extension);
+        if (buttonIndex !== 2 || input1 === name) return;
+        // Other files may have arrived before this one.
+        const field = getCurrentField(this);
+        const place = field?.items.indexOf(item) ?? -1;
+        if (field && place >= 0) field.#setFileName(place - field.#offset, input1 + extension);
       },
     });
   }

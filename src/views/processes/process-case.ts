@@ -165,7 +165,18 @@ export async function runAction(
     // The process may have continued anyway.
     invalidateInbox();
     throw error;
+  } finally {
+    invalidateRecord(processCase);
   }
+}
+
+/** The server saves the record with the decision, and the process can change it, too. */
+function invalidateRecord({ module, recordId: modelId }: ProcessCase): void {
+  app.controller.layoutManager.invalidateLayouts({
+    dashboard: { loadParams: { partialLoad: true, modules: [module] } },
+    list: { modules: [module, 'Recents', 'Search'] },
+    detail: [{ module, modelId }],
+  });
 }
 
 /** Reloads processes, their list and their dashlet when they are next shown. */

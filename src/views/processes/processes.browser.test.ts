@@ -165,6 +165,16 @@ test.each([
   });
 });
 
+test('the list shows what has changed in a contact together with a decision', async () => {
+  await network.answer('/Contacts?', { next_offset: -1, records: [CONTACT] });
+  await open({ required: [] });
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  press('Approve');
+  await network.answer('engine_route', {});
+  await network.answer('/Contacts?', { next_offset: -1, records: [{ ...CONTACT, last_name: 'Costa' }] });
+  await expect.poll(() => find('article')?.textContent).toContain('Costa');
+});
+
 test("asks before a decision replaces a colleague's text", async () => {
   await open();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
