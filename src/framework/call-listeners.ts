@@ -18,16 +18,40 @@ export function callListeners(
   name: string,
   args: unknown[],
 ): void {
+  forEachListener(source, name, args, ({ callback, context, ctx }, values) => {
+    const call = () => callback.apply(ctx, values);
+    if (owner && context === owner) call();
+    else callSafely(`A listener of "${name}"`, call);
+  });
+}
+
+/**
+ * Triggers an event of a record or a list. When a listener fails, the others still run, and the record gets its other
+ * values. Most listeners are the app's own screens, so the error is thrown later and reported like any other.
+ */
+export function callRecordListeners(source: Emitter, name: string, args: unknown[]): void {
+  forEachListener(source, name, args, ({ callback, ctx }, values) => {
+    try {
+      callback.apply(ctx, values);
+    } catch (error) {
+      setTimeout(() => {
+        throw error;
+      });
+    }
+  });
+}
+
+/** Visits the listeners that an event has when it is triggered. */
+function forEachListener(
+  source: Emitter,
+  name: string,
+  args: unknown[],
+  visit: (listener: Listener, args: unknown[]) => void,
+): void {
   // The event library stores its listeners by name in `_events`.
   const listeners: Record<string, Listener[] | undefined> = Reflect.get(source, '_events') ?? {};
   const { [name]: own = [], all = [] } = listeners;
-  const calls = [
-    ...own.map((listener) => ({ listener, args })),
-    ...all.map((listener) => ({ listener, args: [name, ...args] })),
-  ];
-  for (const { listener, args } of calls) {
-    const call = () => listener.callback.apply(listener.ctx, args);
-    if (owner && listener.context === owner) call();
-    else callSafely(`A listener of "${name}"`, call);
-  }
+  const toAll = [...all];
+  for (const listener of [...own]) visit(listener, args);
+  for (const listener of toAll) visit(listener, [name, ...args]);
 }

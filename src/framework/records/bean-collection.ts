@@ -1,6 +1,7 @@
 import { defaults, omit, pick } from 'lodash-es';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
+import { callRecordListeners } from '../call-listeners';
 import type { BeanLink } from './bean';
 import { Collection, Model, type RecordSource, type SetOptions } from './model';
 import { hasMoreRecords, moveUp, type Offset } from './offsets';
@@ -84,6 +85,11 @@ export class BeanCollection extends Collection<TarvoBean> {
     this.on('remove', this.onRemove);
     this.on('destroy', this.onRecordGone);
     this.on('sync', this.onSync);
+  }
+
+  override trigger(name: string, ...args: unknown[]): this {
+    callRecordListeners(this, name, args);
+    return this;
   }
 
   dispose(): void {

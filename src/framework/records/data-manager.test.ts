@@ -124,20 +124,25 @@ test('fires events for each stage of a request, and reports a failure before cal
 });
 
 test('a listener that fails keeps no record from being loaded', () => {
+  vi.useFakeTimers();
   const fail = () => {
     throw new Error('faulty');
   };
+  const events = ['data:sync:start', 'data:sync:success', 'data:sync:complete'];
+  for (const name of events) app.data.on(name, fail);
   const account = app.data.createBean('Accounts', { id: 'a1' });
-  for (const name of ['data:sync:start', 'data:sync:success', 'data:sync:complete']) {
-    app.data.once(name, fail);
-    account.once(name, fail);
-  }
-  const complete = vi.fn();
-  account.fetch({ complete });
-  lastRequest().answer({ id: 'a1', name: 'Quay' });
-  expect(account.get('name')).toBe('Quay');
-  expect(complete).toHaveBeenCalledOnce();
-  expect(app.logger.error).toHaveBeenCalledTimes(5);
+  const accounts = app.data.createBeanCollection('Accounts', [account]);
+  for (const source of [account, accounts]) source.once('data:sync:start change:name', fail);
+  const heard: unknown[] = [];
+  accounts.on('change:name change:phone', (_account, value) => heard.push(value));
+  account.fetch({ complete: () => heard.push('complete') });
+  lastRequest().answer({ id: 'a1', name: 'Quay', phone: '12' });
+  account.set({ name: 'Pier' });
+  expect(heard).toEqual(['Quay', '12', 'complete', 'Pier']);
+  expect(app.logger.error).toHaveBeenCalledTimes(events.length);
+  // The app's own screens listen to records, too, so these errors are reported like any other.
+  expect(() => vi.runAllTimers()).toThrow('faulty');
+  vi.useRealTimers();
 });
 
 test('extensions can replace what a successful request does', async () => {

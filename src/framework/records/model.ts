@@ -1,5 +1,6 @@
 import { Collection as LibraryCollection, Model as LibraryModel } from 'backbone';
 import type { RequestMethod } from '../api/record-requests';
+import { callRecordListeners } from '../call-listeners';
 import type { Emitter } from '../emitter';
 import type { FetchOptions, SaveOptions, SyncOptions, SyncResult } from './sync-options';
 
@@ -111,6 +112,11 @@ export const Collection = LibraryCollection as unknown as CollectionConstructor;
 
 /** A set of named values that fires events when they change. */
 export class Model<A extends Attributes = Attributes> extends TypedModel<A> {
+  override trigger(name: string, ...args: unknown[]): this {
+    callRecordListeners(this, name, args);
+    return this;
+  }
+
   /** Reports whether the values are valid. Records have the same method, so screens can call it on both. */
   doValidate(_fields: unknown, callback?: (isValid: boolean) => void): void {
     callback?.(this.isValid());

@@ -1,7 +1,6 @@
 import type { HttpError } from '../../api/http-error';
 import type { RequestHandle, RequestMethod } from '../../api/record-requests';
 import { app } from '../../app';
-import { callListeners } from '../../call-listeners';
 import type { AbortedRequest, SyncOptions } from '../sync-options';
 import type { SyncTarget } from './query-parameters';
 
@@ -40,5 +39,5 @@ declare module '../../event-hub' {
 export function announceSync<Name extends keyof SyncEvents>(name: Name, ...details: SyncEvents[Name]): void {
   const [method, target, ...rest] = details;
   app.data.trigger(name, ...details);
-  if (name !== 'data:sync:success') callListeners(target, undefined, name, [method, ...rest]);
+  if (name !== 'data:sync:success') target.trigger(name, method, ...rest);
 }
