@@ -1,6 +1,11 @@
 const HOUR = 60 * 60 * 1000;
 const MINUTE = 60 * 1000;
 
+/** Returns the name of the device's time zone, such as "Europe/London". It changes when the user travels. */
+export function getTimeZone(): string {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone;
+}
+
 /** The date's local year, day and time interpreted as UTC, in milliseconds. */
 export function toUTC<Value>(date: Value): Value | number {
   return date instanceof Date ? date.getTime() - date.getTimezoneOffset() * MINUTE : date;

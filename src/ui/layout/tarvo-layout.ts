@@ -17,6 +17,7 @@ import { Layout } from '../../framework/components/layout';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { redrawField } from '../../framework/components/redraw-field';
 import type { ViewClass } from '../../framework/components/view-manager';
+import { getTimeZone } from '../../framework/format/time-zones';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -263,7 +264,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
 }
 
 function getDayAndZone(): string {
-  return `${new Date().toDateString()} ${Intl.DateTimeFormat().resolvedOptions().timeZone}`;
+  return `${new Date().toDateString()} ${getTimeZone()}`;
 }
 
 /** Looks up a view class that is given by its place in the registry. */

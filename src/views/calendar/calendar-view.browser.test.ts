@@ -136,6 +136,23 @@ test.each(['agenda', 'day view'])('the next morning, the %s goes on to the new d
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(tomorrow.format('dddd MMMM D, YYYY'));
 });
 
+test('after a flight, shows today in the new time zone', async () => {
+  await openDay([event('call', 9, 10)]);
+  const getDay = () => find('.calendar-datepicker__footer')[0]?.textContent;
+  const openToday = getDay();
+  find('.calendar-week-scroller [data-id]').at(-1)?.click();
+  await network.answer('getEvents', { data: [] });
+  expect(getDay()).not.toBe(openToday);
+  const options = { ...Intl.DateTimeFormat().resolvedOptions(), timeZone: 'Pacific/Apia' };
+  const flight = vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue(options);
+  onTestFinished(() => flight.mockRestore());
+  app.events.trigger('network:changed');
+  await network.answer('getEvents', { data: [event('call', 9, 10)] });
+  expect(getDay()).toBe(openToday);
+  expect(find('.calendar-week-scroller [aria-pressed=true]')).toHaveLength(1);
+  expect(getBar('call')).toBeDefined();
+});
+
 test('shows the activities below the visible ones, too, even if the browser is never idle', async () => {
   const { requestIdleCallback } = window;
   onTestFinished(() => void Object.assign(window, { requestIdleCallback }));

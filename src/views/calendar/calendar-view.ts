@@ -7,6 +7,7 @@ import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { getTimeZone } from '../../framework/format/time-zones';
 import { Context } from '../../framework/records/context';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
@@ -40,6 +41,8 @@ export class CalendarView extends ContainerView {
   failureText = '';
   /** The day on which the calendar was last loaded. */
   #loadedOn?: number;
+  /** The time zone of the days that the calendar's parts show. */
+  #timeZone = getTimeZone();
 
   override initialize(options: ContainerViewOptions): void {
     super.initialize(options);
@@ -218,11 +221,22 @@ export class CalendarView extends ContainerView {
   /** Loads the visible view. In the morning, it goes on from the day before to today. */
   override async loadData(): Promise<void> {
     if (!this.isReady) return;
+    const hasMoved = this.#timeZone !== getTimeZone();
+    if (hasMoved) this.#startAgain();
     const today = dayjs().startOf('day').valueOf();
-    const isNewDay = this.#loadedOn !== today && this.#loadedOn === this.#focusedDate;
+    const isNewDay = hasMoved || (this.#loadedOn !== today && this.#loadedOn === this.#focusedDate);
     this.#loadedOn = today;
     if (isNewDay) this.#selectDate(today, { isRefresh: true });
     else await this._loadView(this.isListVisible ? this.#agenda : this.#dayView);
+  }
+
+  /** All parts know a day by its midnight, which comes at another time in each time zone. After a flight, show today. */
+  #startAgain(): void {
+    this.#timeZone = getTimeZone();
+    this.#loadedOn = undefined;
+    for (const part of this.getViews()) part.dispose();
+    this.render();
+    this.onAfterShow();
   }
 
   /** The calendar loads when it returns. Until then, the agenda can't tell which day is at its top. */
