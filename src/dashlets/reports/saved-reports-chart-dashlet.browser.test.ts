@@ -62,6 +62,17 @@ test.each([
   expect(document.querySelectorAll('.xy-tooltip')).toHaveLength(tooltips);
 });
 
+test('opens the records behind a bar across both panes of a tablet', async () => {
+  const network = startDashlets();
+  app.isTablet = true;
+  await openReport(network, {});
+  await expect.poll(getPlaces).toBe(2);
+  expect(document.body.classList.contains('show-content-child')).toBe(true);
+  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  await network.next('Reports/r1/records');
+  expect(document.body.classList.contains('show-content-child')).toBe(false);
+});
+
 test('asks for the chart of a report in the order of its table, under both names of the order', async () => {
   const network = startDashlets();
   const orderBy = [{ name: 'amount', sort_dir: 'd' }];

@@ -241,6 +241,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     app.controller.loadScreen({
       view,
       isDynamic: true,
+      fullScreen: true,
       module: reportModule,
       initOptions,
       headerConfig: { title: this.title, back: true },

@@ -105,7 +105,6 @@ const convertLeadAction: ActionRow = {
 /** For a record in a list or on its card. */
 export const recordActions: ActionRow[] = [
   ...emailActions,
-  convertLeadAction,
   {
     name: 'edit',
     types: [LIST_ITEM],
@@ -231,12 +230,12 @@ export const recordActions: ActionRow[] = [
   MergeAction.getAction({ types: [LIST_ITEM], rank: 12, autoClose: true }),
   ...copyDocumentActions,
   signDocumentAction,
+  convertLeadAction,
 ];
 
 /** For the whole screen of a list or record. */
 export const screenActions: ActionRow[] = [
   ...emailActions,
-  convertLeadAction,
   SwitchAction.getAction({ rank: 1 }),
   {
     name: 'link-related',
@@ -384,6 +383,7 @@ export const screenActions: ActionRow[] = [
   },
   ...copyAllDocumentsActions,
   ...signatureActions,
+  convertLeadAction,
 ];
 
 /** For the record of a form, in addition to saving it. */

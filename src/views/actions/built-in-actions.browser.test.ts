@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
 import { type ActionRequest, recordActionManager } from '../../ui/record-actions/record-action-manager';
+import { builtInActions } from './built-in-actions';
 import { setUpActions } from './test-actions';
 
 /** Permissions that the user lacks, for example "edit Accounts". */
@@ -131,6 +132,13 @@ test.each<[name: string, place: string, view: ActionView, find: () => ActionRequ
   ],
 )('offers the right actions for %s', (_name, place, view, find, names) => {
   expect(getNames(getActions(place, view, find()))).toBe(names);
+});
+
+test('converting a lead follows the other actions of the same rank', () => {
+  for (const build of [builtInActions.buildRecordActions, builtInActions.buildRightMenuActions]) {
+    const actions = build({ view: card, model: make('Leads') }).filter(({ rank }) => rank === 10);
+    expect(actions.at(-1)?.name).toBe('convert');
+  }
 });
 
 test('offers to close a call only in a company that has the status for it', () => {

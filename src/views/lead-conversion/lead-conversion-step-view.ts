@@ -315,7 +315,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
   async onSearchClick(): Promise<void> {
     const { module } = this.options;
     const title = app.lang.get('LBL_ASSIGN', module, [app.lang.getModuleName(module)]);
-    const records = await pick({ module, title });
+    const records = await pick({ module, title, isSearchOpen: true });
     if (!isEmpty(records) && records && !this.disposed) this.setSelectedItems(records);
   }
 }

@@ -81,6 +81,16 @@ test('shows what it converts when the user returns and selects another account',
   expect(getChoices()).toEqual(['351', 'Mill North']);
 });
 
+test('searches for another record at once, and returns when the user cancels the search', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  press('Search');
+  await expect.poll(() => document.activeElement?.className).toBe('search-query');
+  document.querySelector<HTMLElement>('.search__cancel-btn')?.click();
+  await expect.poll(() => document.querySelectorAll('.search-query').length).toBe(0);
+  expect(getChoices()).toEqual(['351']);
+});
+
 test('keeps a new record selected when the search for duplicates ends late', async () => {
   await open();
   await network.next('Contacts/duplicateCheck');

@@ -41,12 +41,15 @@ export interface SelectionSettings
       | 'listItemTpl'
     > {
   preset?: PickerPreset;
+  /** The search box is open from the start. Canceling the search closes the screen. */
+  isSearchOpen?: boolean;
   /** Fields to load in addition to the shown ones. */
   populateListFields?: string[];
 }
 
 export interface SelectionListOptions extends FilteredListOptions, SelectionOptions {
   preset?: PickerPreset;
+  isSearchOpen?: boolean;
   take?: PickOptions['take'];
 }
 
@@ -145,6 +148,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   override onToggleSearch(isOpen: boolean): void {
     if (isOpen) this.toggleFiltersView(true);
     super.onToggleSearch(isOpen);
+    if (!isOpen && this.options.isSearchOpen) app.controller.disposeDynamic();
   }
 
   // Leaving
@@ -196,5 +200,8 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   override onAfterShow(): void {
     super.onAfterShow();
     this.changeSaveBtnState();
+    if (this.options.isSearchOpen && !this.searchActivated) {
+      this.searchBox?.showSearch({ skipAnimation: true });
+    }
   }
 }
