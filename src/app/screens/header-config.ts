@@ -27,4 +27,5 @@ export interface HeaderConfig {
 }
 
 /** Changes that a view makes to its screen's header: settings to add, or a function that changes the existing ones. */
-export type ComponentHeaderConfig = HeaderConfig | ((config: HeaderConfig) => HeaderConfig);
+export type ComponentHeaderConfig =
+  HeaderConfig | ((config: HeaderConfig, container?: object) => HeaderConfig);

@@ -1,4 +1,4 @@
-import { defaultsDeep, isEqual, omitBy, pickBy } from 'lodash-es';
+import { defaultsDeep, isEmpty, isEqual, omitBy, pickBy } from 'lodash-es';
 import type { DashletEntry, DashletSettings } from '../../app/dashboards/dashlet-entry';
 import { dashletTypes } from '../../app/dashboards/dashlet-types';
 import { explainFailure } from '../../app/errors/take-failure-text';
@@ -54,16 +54,35 @@ interface AnswerCallbacks {
   complete?(): void;
 }
 
+export interface AlertChoice {
+  closeAll?: boolean;
+  alertId?: string | string[];
+}
+
 /** A notice that replaces the dashlet's content. */
 export type DashletNotice = 'loading' | 'empty' | 'failed';
 
-interface ViewState {
+/** What the toolbar offers, and what the user has chosen there. */
+class ViewState {
   /** Not set if the dashlet doesn't offer this choice. */
   visibility?: Visibility;
   /** The values of the filters in the toolbar ... */
-  filters: TarvoBean;
+  filters = app.data.createBean('Filters');
   /** ... and their fields, by name. */
-  filtersDef: Record<string, ViewField>;
+  filtersDef: Record<string, ViewField> = {};
+
+  constructor(visibility?: Visibility) {
+    this.visibility = visibility;
+  }
+
+  get myItemsOnly(): boolean {
+    return this.visibility === 'user';
+  }
+
+  /** Extensions may set it together with the visibility. */
+  set myItemsOnly(isOwn: boolean) {
+    if (isOwn !== this.myItemsOnly) this.visibility = isOwn ? 'user' : 'group';
+  }
 }
 
 /**
@@ -95,7 +114,7 @@ export class DashletView extends SwitchContainerView {
   /** The class of the toolbar's container. If empty, the dashlet itself is the container. */
   dashletOptionsCss = '';
   dashletOptionsTpl = 'dashlet-options';
-  dashletActions: DashletAction[] = [];
+  dashletActions: DashletAction[] | null = [];
   declare viewState: ViewState;
   /** Caches the data for offline use, while offline mode is on. */
   cacheStorage?: AsyncBucket;
@@ -161,12 +180,8 @@ export class DashletView extends SwitchContainerView {
   // The user's choices
 
   initDashletOptions(): void {
-    const state = this.#findState();
-    this.viewState = {
-      visibility: state?.visibility ?? toVisibility(this.settings.visibility),
-      filters: app.data.createBean('Filters'),
-      filtersDef: {},
-    };
+    const state: Partial<DashletState> = this.#findState() ?? {};
+    this.viewState = new ViewState(state.visibility ?? toVisibility(this.settings.visibility));
     this.updateFiltersViewState(state);
     this.listenTo(this.viewState.filters, 'change', this.onFilterChange);
   }
@@ -174,8 +189,8 @@ export class DashletView extends SwitchContainerView {
   /** Sets the `dashletActions` that depend on the dashlet's settings. */
   initDashletActions(): void {}
 
-  /** Fills `viewState` with the dashlet's filters and their saved values. */
-  updateFiltersViewState(_state?: DashletState): void {}
+  /** Fills `viewState` with the dashlet's filters and their saved values. At first, nothing is saved. */
+  updateFiltersViewState(_state: Partial<DashletState>): void {}
 
   /** Sets the offered filters to what the user chose earlier, and the others to these values. */
   presetFilters(presets: Attributes): void {
@@ -187,8 +202,7 @@ export class DashletView extends SwitchContainerView {
 
   /** Returns the user's current choices. Content that was loaded for other choices must not stay visible. */
   getChoice(): object {
-    const { visibility, filters } = this.viewState;
-    return { visibility, filters: filters.toJSON() };
+    return this.#choices;
   }
 
   /** Whether the visible content was loaded for the current choices. */
@@ -196,17 +210,11 @@ export class DashletView extends SwitchContainerView {
     return isEqual(this.#shownChoice, this.getChoice());
   }
 
-  get myItemsOnly(): boolean {
-    return this.viewState.visibility === 'user';
-  }
-
   /** Whether the toolbar has anything to show. */
   dashletOptionsEnabled(): boolean {
     const { visibility, filtersDef } = this.viewState;
-    const hasFilters = Object.keys(filtersDef).length > 0;
-    return (
-      hasFilters || this.dashletActions.length > 0 || Boolean(this.isManager && visibility) || this.hasSearch
-    );
+    const hasVisibility = Boolean(this.isManager && visibility);
+    return !isEmpty(filtersDef) || !isEmpty(this.dashletActions) || hasVisibility || this.hasSearch;
   }
 
   onFilterChange(): void {
@@ -233,14 +241,14 @@ export class DashletView extends SwitchContainerView {
 
   onDashletActionClick(event: JQuery.ClickEvent): void {
     event.stopPropagation();
-    this.dashletActions[Number(event.currentTarget.dataset.index)]?.handler.call(this, event);
+    this.dashletActions?.[Number(event.currentTarget.dataset.index)]?.handler.call(this, event);
   }
 
   /**
-   * Saves what the user has just chosen. Preset values aren't saved, because they change with time: next month, the
-   * current quarter may be another one.
+   * Saves what the user has just chosen, or without arguments all current choices. Preset values aren't saved, because
+   * they change with time: next month, the current quarter may be another one.
    */
-  saveState({ visibility, filters }: Pick<DashletState, 'visibility' | 'filters'>): void {
+  saveState({ visibility, filters }: Pick<DashletState, 'visibility' | 'filters'> = this.#choices): void {
     if (this.isStateDisabled) return;
     const saved = this.#findState();
     storeDashletState({
@@ -248,6 +256,11 @@ export class DashletView extends SwitchContainerView {
       visibility: visibility ?? saved?.visibility,
       filters: omitBy({ ...saved?.filters, ...filters }, (value, name) => value === this.#presets[name]),
     });
+  }
+
+  get #choices() {
+    const { visibility, filters } = this.viewState;
+    return { visibility, filters: filters.toJSON() };
   }
 
   #findState(): DashletState | undefined {
@@ -413,7 +426,15 @@ export class DashletView extends SwitchContainerView {
   createNew?(): void;
 
   /** Called when the user leaves the dashlet. */
-  onBeforeHide(): void {}
+  onBeforeHide(): void {
+    this.dismissDashletAlerts();
+  }
+
+  /** Closes the alerts with these ids, or all. A dashlet with alerts of its own closes them when it gets no options. */
+  dismissDashletAlerts({ closeAll = false, alertId = [] }: AlertChoice = {}): void {
+    if (closeAll) app.alert.dismissAll();
+    else for (const id of [alertId].flat()) app.alert.dismiss(id);
+  }
 
   override onDetachFromDom(): void {
     this.onBeforeHide();

@@ -8,6 +8,7 @@ import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import dashlets from '..';
 import { ChartDashletView } from './chart-dashlet-view';
+import { DonutChartDashlet } from './donut-chart-dashlet';
 
 const load = vi.fn<() => Promise<{ text?: string }>>();
 
@@ -108,6 +109,38 @@ test('draws the chart of an extension that loads with callbacks', async () => {
   answer({ data: [] });
   await view.loadData({ forceFetch: true });
   await expect.element(page.getByText('3 won')).not.toBeVisible();
+});
+
+test('an extension draws a donut with its own total, and says itself what is wrong', async () => {
+  const problems: unknown[] = [];
+  const answers = [{ won: 1234567 }, {}, new Error('broken')];
+  class Deals extends DonutChartDashlet<{ won?: number }> {
+    override loadChartData(callback: (error: unknown, answer?: unknown) => void): void {
+      const answer = answers.shift();
+      if (answer instanceof Error) callback(answer);
+      else callback(null, answer);
+    }
+    override evaluateResult({ won = 0 }: { won?: number }): void {
+      this.total += won && 7;
+      this.chartData = { data: won ? [{ key: this.getUserCurrencyFormatterSi()(won, 3), value: 3 }] : [] };
+    }
+    override loadDataError(error: unknown): void {
+      problems.push(error);
+      this.$('.fv-chart').text('Ask Sally');
+    }
+  }
+  app.user.setPreference('decimal_separator', ',');
+  const view = app.view.createView({ name: Deals, meta: { id: 'd3', view: { type: 'deals' } } });
+  document.querySelector('#content')?.replaceChildren(view.el);
+  view.render();
+  await view.loadData();
+  await expect.poll(() => view.$('.fv-pie-hole-value').text()).toBe('7');
+  expect(view.$('.fv-chart').text()).toContain('1,23M');
+  for (const _problem of answers.slice()) {
+    await view.loadData({ forceFetch: true });
+    await expect.element(page.getByText('Ask Sally')).toBeVisible();
+  }
+  expect(problems).toEqual(['NO_DATA_AVAILABLE', new Error('broken')]);
 });
 
 test('removes cached data when the server refuses the request', async () => {

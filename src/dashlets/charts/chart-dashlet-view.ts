@@ -10,7 +10,8 @@ import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
 import type { Visibility } from '../base/dashlet-states';
-import { DashletView, type DashletViewOptions } from '../base/dashlet-view';
+import { type AlertChoice, DashletView, type DashletViewOptions } from '../base/dashlet-view';
+import { toUserCurrency, writeShortUserAmount, writeUserAmount } from './chart-locality';
 import { ChartPlace, type Charts } from './chart-place';
 
 /** A response that is cached for offline use, with the choices that it was loaded for. */
@@ -113,6 +114,35 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     callback(null);
   }
 
+  /** `loadDataError` gets this in place of an error if the answer is empty. */
+  readonly ERR_NO_DATA_AVAILABLE = 'NO_DATA_AVAILABLE';
+  #isLeftToApp = false;
+
+  /**
+   * Shows the cached data, or why there is none. An extension that overrides this method to show something else doesn't
+   * call it.
+   */
+  loadDataError(_error: unknown): void {
+    this.#isLeftToApp = true;
+  }
+
+  /** Whether the app has to say what is wrong. */
+  #isUnexplained(error: unknown): boolean {
+    this.#isLeftToApp = false;
+    this.loadDataError(error);
+    return this.#isLeftToApp;
+  }
+
+  /** Returns a function that writes an amount of the company's currency in the user's, without decimals. */
+  getUserCurrencyFormatter(): (amount: unknown) => string {
+    return (amount) => writeUserAmount(toUserCurrency(amount));
+  }
+
+  /** The same in short form, for example €1.2M. */
+  getUserCurrencyFormatterSi(): (amount: unknown, digits?: number) => string {
+    return (amount, digits) => writeShortUserAmount(this.charts, toUserCurrency(amount), digits || 2);
+  }
+
   /** Creates the chart. */
   prepareChartObject(): void {}
 
@@ -135,23 +165,30 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     this.abortActiveRequests();
     await this.loadContent(
       async () => {
-        const [answer] = await Promise.all([this.#fetchOrRecall(), this.loadCode()]);
-        return answer;
+        const code = this.loadCode();
+        const [loaded] = await Promise.all([this.#fetchOrRecall(code), code]);
+        return loaded;
       },
       ({ answer, kept }) => {
         app.alert.dismiss(KEPT_DATA_ALERT);
+        // An extension has shown what is wrong.
+        if (!answer) return true;
         if (kept) this.#applyKept(kept);
         this.#isLoaded = !kept;
-        if (this.isDataEmpty(answer)) return false;
-        // Remove the notice first, because the chart measures the available space.
-        this.showNotice();
-        const { title } = membersOf(answer);
-        // Reports often have the same name as their dashlet.
-        if (typeof title === 'string') this.dataTitle = title === this.title ? '' : title;
-        this.trigger('dashlet:titled');
-        return this.showData(answer);
+        const isDrawn = !this.isDataEmpty(answer) && this.#draw(answer);
+        return isDrawn || !this.#isUnexplained(this.ERR_NO_DATA_AVAILABLE);
       },
     );
+  }
+
+  #draw(answer: Answer): boolean {
+    // Remove the notice first, because the chart measures the available space.
+    this.showNotice();
+    const { title } = membersOf(answer);
+    // Reports often have the same name as their dashlet.
+    if (typeof title === 'string') this.dataTitle = title === this.title ? '' : title;
+    this.trigger('dashlet:titled');
+    return this.showData(answer);
   }
 
   override get isDue(): boolean {
@@ -168,15 +205,19 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     return super.abortActiveRequests();
   }
 
-  async #fetchOrRecall(): Promise<{ answer: Answer; kept?: KeptAnswer }> {
+  async #fetchOrRecall(code: Promise<void>): Promise<{ answer?: Answer; kept?: KeptAnswer }> {
     try {
       const today = new Date().toDateString();
       if (this.#preparedOn !== today) await this.prepareFilters?.();
       this.#preparedOn = today;
       const answer = await this.fetchData();
+      // Extensions may need the chart library to read the answer.
+      await code;
       if (!this.isDataEmpty(answer)) this.#keep(answer);
       return { answer };
     } catch (error) {
+      const isAborted = error instanceof HttpError && error.textStatus === 'abort';
+      if (!isAborted && !this.#isUnexplained(error)) return {};
       const kept = isFinal(error) ? undefined : await this.#recall();
       if (!kept) throw error;
       // The cached response replaces the failed one.
@@ -242,8 +283,11 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
 
   override onBeforeHide(): void {
     this.chartPlace.hideTooltip();
-    app.alert.dismiss(KEPT_DATA_ALERT);
     super.onBeforeHide();
+  }
+
+  override dismissDashletAlerts(choice?: AlertChoice): void {
+    super.dismissDashletAlerts(choice ?? { alertId: KEPT_DATA_ALERT });
   }
 
   protected override _dispose(): void {

@@ -3,6 +3,7 @@ import type { UserPreferences } from '../../framework/access/user';
 import { app } from '../../framework/app';
 import { completeNumberFormat, getUserNumberFormat } from '../../framework/utils/number-format';
 import { formatNumber } from '../../framework/utils/numbers';
+import type { Charts } from './chart-place';
 
 /** The user's formats for numbers, money and dates, as charts expect them. */
 export function getChartLocality(): Partial<Locality> {
@@ -64,6 +65,16 @@ export function toUserCurrency(amount: unknown): number {
 /** Formats an amount in the user's currency without decimals. */
 export const writeUserAmount = (amount: number) =>
   String(app.currency.formatAmountLocale(amount, getUserCurrencyId(), 0));
+
+/** Formats an amount in the user's currency in short form, with this number of digits: 1234567 as €1.23M. */
+export function writeShortUserAmount({ utility }: Charts, amount: number, digits: number): string {
+  const [, exponent] = amount.toExponential(digits - 1).split('e');
+  // A unit covers three powers of ten.
+  const beforePoint = 1 + (((Number(exponent) % 3) + 3) % 3);
+  const rounded = Number(amount.toPrecision(digits));
+  const decimals = Math.max(0, digits - beforePoint);
+  return utility.numberFormatSIFixed(rounded, decimals, true, getChartLocality(), rounded);
+}
 
 /** Formats a percentage with the user's separators. It keeps its own number of decimals. */
 export function writeUserPercent(share: number | string): string {

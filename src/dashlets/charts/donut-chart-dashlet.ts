@@ -5,16 +5,24 @@ import { getChartLocality } from './chart-locality';
 import { getChartTexts } from './chart-texts';
 
 /** A donut or pie chart with the total in the middle. */
-export abstract class DonutChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
+export class DonutChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
   isDonut = true;
   isLegendVisible = false;
   areLabelsVisible = true;
 
   /** Converts the response to slices. */
-  abstract getSlices(answer: Answer): ChartSeries[];
+  getSlices(answer: Answer): ChartSeries[] {
+    if (answer !== this.#evaluated) {
+      this.#evaluated = answer;
+      this.total = 0;
+      this.evaluateResult(answer);
+    }
+    return this.chartData?.data ?? [];
+  }
 
   getTotal(answer: Answer): number {
-    return this.getSlices(answer).reduce((total, { value }) => total + Number(value), 0);
+    const sum = this.getSlices(answer).reduce((total, { value }) => total + Number(value), 0);
+    return this.total || sum;
   }
 
   override isDataEmpty(answer: Answer): boolean {
@@ -23,6 +31,15 @@ export abstract class DonutChartDashlet<Answer extends object = object> extends 
 
   /** Called when the user taps a slice. */
   onSegmentClick?(slice: ChartSeries): void;
+
+  // For extensions that load with callbacks
+
+  /** The number in the middle. */
+  total = 0;
+  #evaluated?: Answer;
+
+  /** Sets `chartData` to the slices, and `total` if it isn't their sum. */
+  evaluateResult(_answer: Answer): void {}
 
   override showData(answer: Answer): boolean {
     const data = this.getSlices(answer);

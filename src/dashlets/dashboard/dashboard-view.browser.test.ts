@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import type { HeaderConfig } from '../../app/screens/header-config';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { DashletView } from '..';
+import type { DashletState } from '../base/dashlet-states';
 import { setDashboard, startDashlets } from '../test-dashboard';
 import { DashboardView } from './dashboard-view';
 
@@ -100,6 +102,43 @@ test('an extension can replace the view of a built-in dashlet type', async () =>
   setDashboard([{ id: 'x', view: { type: 'twitter' } }]);
   open('Dashboards/d1/x');
   await expect.element(page.getByText('Rain')).toBeVisible();
+});
+
+test("an extension's dashlet keeps its own choices, and closes its alerts when the user leaves", async () => {
+  const seen: unknown[] = [];
+  class Towns extends Weather {
+    override initDashletActions(): void {
+      this.dashletActions = null;
+    }
+
+    override updateFiltersViewState({ filters }: Partial<DashletState>): void {
+      seen.push(filters?.town);
+      this.viewState.filters.set({ town: 'Porto' });
+    }
+
+    override headerConfig(config: HeaderConfig = {}, dashboard?: DashboardView): HeaderConfig {
+      return { ...config, title: `1 of ${dashboard?.tiles.length}: ${this.viewState.myItemsOnly}` };
+    }
+
+    override dismissDashletAlerts(): void {
+      super.dismissDashletAlerts({ alertId: ['storm'] });
+    }
+  }
+  app.customizationApi.register(Towns, { metadataType: 'towns' });
+  const entry = { id: 'x', view: { type: 'towns', visibility: 'user' } };
+  for (const time of [1, 2]) {
+    setDashboard([entry]);
+    open('Dashboards/d1/x');
+    await expect.element(getTitle()).toHaveTextContent('1 of 1: true');
+    const dashlet = app.controller.layoutManager.getRootLayout()?.getMainView?.();
+    if (!(dashlet instanceof DashboardView && dashlet.currentView instanceof Towns)) throw new Error('None');
+    dashlet.currentView.saveState();
+    app.alert.show('storm', { level: 'info', messages: 'Storm', autoClose: false });
+    open('Dashboards/d1');
+    await expect.element(page.getByText('Storm')).not.toBeInTheDocument();
+    if (time === 1) app.controller.clean({ disposeAll: true });
+  }
+  expect(seen).toEqual([undefined, 'Porto']);
 });
 
 test('a dashlet shows that it is empty or has failed, and then offers to try again', async () => {

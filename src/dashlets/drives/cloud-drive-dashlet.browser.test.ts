@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -29,6 +29,28 @@ test('drops the late response for a folder that the user has left', async () => 
   await late.answer({ success: true, files: [{ id: 'f', name: 'Offer.txt' }] });
   await see('Prices');
   await expect.element(page.getByText('Offer.txt')).not.toBeInTheDocument();
+});
+
+test('loads more files when the user reaches the end, in rows that extensions can change', async () => {
+  const provider = app.listItemDataProviders.storage['cloud-drive-item'];
+  if (provider) onTestFinished(() => app.listItemDataProviders.add(provider));
+  app.customizationApi.registerListItemDataProvider({
+    name: 'cloud-drive-item',
+    parent: 'cloud-drive-item',
+    prepareItemData: (file, view) => ({
+      ...provider?.prepareItemData(file, view),
+      title: `Offer ${file.id}`,
+    }),
+  });
+  await tap('Offers');
+  const files = Array.from({ length: 40 }, (_, index) => ({ id: `${index}`, name: `${index}.txt` }));
+  await network.answer('list/files', { success: true, files, nextPageToken: 'p2' });
+  await see('Offer 39');
+  document.querySelector('.cloud-drive')?.closest('.scroll')?.scrollTo(0, 10_000);
+  const { body, answer } = await network.next('list/files');
+  expect(JSON.parse(String(body))).toMatchObject({ nextPageToken: 'p2' });
+  await answer({ success: true, files: [{ id: '40', name: '40.txt' }] });
+  await see('Offer 40');
 });
 
 test('deletes a file by the path of its folder, and creates a new folder there', async () => {

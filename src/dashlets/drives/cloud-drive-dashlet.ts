@@ -2,9 +2,11 @@ import { getUniqFileName } from '../../app/utils/files';
 import { pickFile } from '../../app/utils/pick-file';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { recordActionManager } from '../../ui/record-actions/record-action-manager';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
+import type { TarvoView } from '../../ui/tarvo-view';
 import type { Visibility } from '../base/dashlet-states';
 import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import {
@@ -27,6 +29,11 @@ declare module '../../ui/component-registry' {
 }
 
 const SORT_LABELS = { name: 'LBL_NAME', modifiedTime: 'LBL_DATE_MODIFIED' };
+
+/** Prepares the data of a row. The dashlet takes the place of a list. */
+interface RowProvider {
+  prepareItemData(file: TarvoBean, dashlet: TarvoView): object;
+}
 
 interface Folder extends FolderPlace, DrivePage {}
 
@@ -70,7 +77,12 @@ export class CloudDriveDashlet extends DashletView {
 
   override initialize(options: DashletViewOptions): void {
     super.initialize(options);
-    pullToRefreshScroller({ view: this });
+    pullToRefreshScroller({
+      view: this,
+      loadBottomHandler: () => {
+        if (app.config.infiniteScrollEnabled && this.nextPageToken) this.#loadNextPage();
+      },
+    });
     this.drive = new CloudDrive(toProvider(this.settings.drive_type), (...request) =>
       this.apiCall(...request),
     );
@@ -116,6 +128,12 @@ export class CloudDriveDashlet extends DashletView {
       const direction = fieldName === this.#sorting.fieldName ? this.#sorting.direction : undefined;
       return { fieldName, label: SORT_LABELS[fieldName], direction, iconKey: `sorting.${direction}` };
     });
+  }
+
+  /** Extensions can change what a row shows by replacing the provider, as for lists. */
+  get rows(): object[] {
+    const provider: RowProvider | undefined = app.listItemDataProviders.storage['cloud-drive-item'];
+    return this.items.map((item) => provider?.prepareItemData(this.#toRecord(item), this) ?? {});
   }
 
   get isFolderMissing(): boolean {
@@ -239,11 +257,15 @@ export class CloudDriveDashlet extends DashletView {
     app.dialogs.showActionSheet(labels, { title: item.name, destructiveIndex, onSelectCb: run });
   }
 
-  /** The actions of extensions. They get the file as a record, like the actions of other lists. */
-  #getAddedActions(item: DriveItem): DriveItemAction[] {
+  #toRecord(item: DriveItem): TarvoBean {
     const { module, id } = this.#owner;
     const place = { driveType: this.settings.drive_type, recordModule: module, recordId: id };
-    const model = app.data.createBean(undefined, { ...item, ...place });
+    return app.data.createBean(undefined, { ...item, ...place });
+  }
+
+  /** The actions of extensions. They get the file as a record, like the actions of other lists. */
+  #getAddedActions(item: DriveItem): DriveItemAction[] {
+    const model = this.#toRecord(item);
     return recordActionManager
       .getRecordActions({ view: this, model, type: 'cloud-drive-context-menu' })
       .map((action) => ({

@@ -69,7 +69,7 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
 
   /** Managers see the deals of their whole team. */
   get #isOfTeam(): boolean {
-    return this.isManager && !this.myItemsOnly;
+    return this.isManager && !this.viewState.myItemsOnly;
   }
 
   override isDataEmpty({ records }: { records?: Deal[] }): boolean {
@@ -102,7 +102,7 @@ export class BubbleChartDashlet extends ChartDashletView<{ records?: Deal[] }> {
   }
 
   override showData({ records = [] }: { records?: Deal[] }): boolean {
-    const isByStage = this.isManager && this.myItemsOnly;
+    const isByStage = this.isManager && this.viewState.myItemsOnly;
     const chart = this.charts.charts
       .bubbleChart()
       .showTitle(false)

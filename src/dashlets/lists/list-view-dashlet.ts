@@ -77,7 +77,8 @@ export class ListViewDashlet extends DashletView {
 
   /** The user's choices at the time of the request. */
   getCriteria(_index: number): ListCriteria {
-    return this.viewState.visibility ? { myItems: this.myItemsOnly } : {};
+    const { visibility, myItemsOnly } = this.viewState;
+    return visibility ? { myItems: myItemsOnly } : {};
   }
 
   override createView(definition: ViewDefinition): TarvoView {
@@ -98,7 +99,7 @@ export class ListViewDashlet extends DashletView {
 
   // The filters in the toolbar
 
-  override updateFiltersViewState(_state?: DashletState): void {
+  override updateFiltersViewState(_state: Partial<DashletState>): void {
     const presets: Attributes = {};
     for (const definition of this.getFilterFields()) {
       const { name = '' } = definition;

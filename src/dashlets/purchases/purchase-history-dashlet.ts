@@ -88,7 +88,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
 
   // The toolbar
 
-  override updateFiltersViewState(state?: DashletState): void {
+  override updateFiltersViewState(state: Partial<DashletState>): void {
     super.updateFiltersViewState(state);
     const query = state?.filters?.query;
     if (query) this.viewState.filters.set({ query });

@@ -266,9 +266,13 @@ export class ContainerView extends TarvoView {
   headerConfig(config: HeaderConfig = {}): HeaderConfig {
     let current = config;
     for (const child of this._getViewsForAction('header_config')) {
-      if (child) current = { ...current, ...getWish(child, current) };
+      if (child) current = { ...current, ...this.#getWish(child, current) };
     }
     return current;
+  }
+
+  #getWish(child: ScreenComponent, config: HeaderConfig): HeaderConfig | undefined {
+    return isFunction(child.headerConfig) ? child.headerConfig(config, this) : child.headerConfig;
   }
 
   /** Offers an action to the children, one after the other, then to the container itself. */
@@ -299,8 +303,4 @@ export class ContainerView extends TarvoView {
     child.dispose();
     if (forceRender) this.render();
   }
-}
-
-function getWish(child: ScreenComponent, config: HeaderConfig): HeaderConfig | undefined {
-  return isFunction(child.headerConfig) ? child.headerConfig(config) : child.headerConfig;
 }

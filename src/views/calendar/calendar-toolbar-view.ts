@@ -33,7 +33,7 @@ export class CalendarToolbarView extends ContainerView {
   }
 
   override getViewDefs(): ViewDefinition[] {
-    return [{ viewId: 'search', view: SearchBoxView }];
+    return [{ viewId: 'search', view: app.componentRegistry.getViewClass('search-box') }];
   }
 
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {

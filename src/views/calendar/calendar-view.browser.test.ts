@@ -7,6 +7,7 @@ import { app } from '../../framework/app';
 import type { LogRow } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
+import { SearchBoxView } from '../filters/search-box-view';
 import calendar from '.';
 
 let network: FakeNetwork;
@@ -201,6 +202,15 @@ test('above a single day, the date picker marks all busy days that it shows', as
   expect(find('.timeline .calendar-activity-bar').map(({ dataset }) => dataset.id)).toEqual(['e1']);
   await network.answer('getEvents', { data: events.slice(0, 1) });
   await expect.poll(getMarked).toEqual(days.slice(0, 1));
+});
+
+test('uses the search box of an extension', async () => {
+  class Finder extends SearchBoxView {
+    override className = 'finder';
+  }
+  app.componentRegistry.registerComponent({ baseType: 'search-box', cmp: Finder });
+  await openAgenda();
+  expect(find('.calendar .finder')).toHaveLength(1);
 });
 
 test.each([

@@ -89,9 +89,12 @@ export const builtInProviders: ProviderDefinition[] = [
   },
   {
     name: 'cloud-drive-item',
-    prepareItemData(record, view) {
-      const recordIcon = record.get('isFolder') ? 'list.folder' : 'list.file';
-      return { ...baseProvider.prepareItemData.call(this, record, view), recordIcon };
-    },
+    prepareItemData: (file, view) => ({
+      view,
+      model: file,
+      itemId: file.id,
+      title: file.get('name'),
+      recordIcon: file.get('isFolder') ? 'list.folder' : 'list.file',
+    }),
   },
 ];
