@@ -16,6 +16,8 @@ export interface FieldState {
 /** What the rules have set for a field. Each kind of rule sets its own member, so none overwrites another's result. */
 export interface FieldNotes extends Omit<FieldState, 'isHidden'> {
   isVisible?: boolean;
+  /** The value is a total of records that the user enters with this one. The server calculates it when it gets them. */
+  isTotal?: boolean;
 }
 
 const NO_RULES: FieldState = {};
@@ -47,9 +49,14 @@ export class FieldStates {
   }
 }
 
-function toState({ isVisible = true, isLocked = false, isRequired, options }: FieldNotes): FieldState {
+function toState({ isVisible = true, isLocked, isTotal, isRequired, options }: FieldNotes): FieldState {
   // Without any options left, the user can't choose, so the field is hidden.
-  return { isHidden: !isVisible || options?.length === 0, isLocked, isRequired, options };
+  return {
+    isHidden: !isVisible || options?.length === 0,
+    isLocked: Boolean(isLocked || isTotal),
+    isRequired,
+    options,
+  };
 }
 
 /** Applies the rules to a field. The user can't fill in hidden or locked fields, so only others can be required. */

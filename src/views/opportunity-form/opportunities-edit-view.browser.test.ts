@@ -119,6 +119,24 @@ test('without line items the typed amount stays', async () => {
   expect(JSON.parse(String(body))).toMatchObject({ amount: '5000' });
 });
 
+test('the amount is locked while line items add up to it, in any currency, and free again without them', async () => {
+  start();
+  const { form, deal, items } = await open();
+  const getAmount = () => {
+    const field = form.getField('amount');
+    return [field?.isDisabled(), field?.$('input').val() ?? field?.$('.field__control').text().trim()];
+  };
+  deal.set('amount', '7777');
+  expect(getAmount()).toEqual([false, '7777.00']);
+  items.addNewRLItem();
+  items.collection.last()?.set({ likely_case: 100 });
+  expect(getAmount()).toEqual([true, '€100.00']);
+  deal.changeCurrencyId('usd');
+  expect(getAmount()).toEqual([true, '$108.00']);
+  document.querySelector<HTMLElement>('.line-item__delete')?.click();
+  expect(getAmount()).toEqual([false, '0.00']);
+});
+
 test.each([
   [0, { amount: 700, best_case: 900 }],
   [2, { amount: '0' }],
