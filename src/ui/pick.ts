@@ -26,6 +26,8 @@ export interface PickOptions {
   endpoint?: Endpoint;
   /** ... or several modules, listed in `getListStateParams`. */
   isMixed?: boolean;
+  /** The field of the form below that gets the chosen record, if the user can also create one. */
+  field?: string;
   /** Header settings other than the title. */
   header?: HeaderConfig;
   /** Covers both panes of a tablet. */

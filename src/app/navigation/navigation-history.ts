@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import type { OpenAgain } from '../screens/screen-options';
 import { NavigationInitiator } from './navigation-initiator';
 import { readAddress } from './screen-address';
 import type { StepRecord } from './step-record';
@@ -14,6 +15,12 @@ export interface HistoryChange {
   cutFrom?: StepRecord;
 }
 
+interface OpenedScreen extends Pick<StepRecord, 'url' | 'data'> {
+  userId: unknown;
+  /** How to open the screens on top of it again, from bottom to top. Set when the app has closed them. */
+  openings?: OpenAgain[];
+}
+
 /** The history of screens that the user has opened. The browser's history only mirrors it. */
 export class NavigationHistory {
   /** The steps before the current one, oldest first. */
@@ -23,8 +30,8 @@ export class NavigationHistory {
   #previous: StepRecord | null = null;
   /** The address of a screen that can't be opened, while the user is told why. */
   #refusedUrl?: string;
-  /** The screen that was opened last. It opens with the same data when the same user signs in again. */
-  #opened?: Pick<StepRecord, 'url' | 'data'> & { userId: unknown };
+  /** The screen that was opened last. It opens as before when the same user signs in again. */
+  #opened?: OpenedScreen;
 
   /** Opens the address that the page was loaded with, and starts listening to the browser. */
   start(): void {
@@ -83,8 +90,17 @@ export class NavigationHistory {
 
   /** Returns the data that the user has last opened a screen with. */
   getData(url: string): StepRecord['data'] {
+    return this.#findOpened(url)?.data;
+  }
+
+  /** The app closes the screen, and with it others on top that have no address. They return together. */
+  keepOpenings(openings: OpenAgain[]): void {
+    if (this.#opened && openings.length) this.#opened.openings = openings;
+  }
+
+  #findOpened(url: string): OpenedScreen | undefined {
     const isSame = this.#opened?.url === url && this.#opened.userId === app.user.get('id');
-    return isSame ? this.#opened?.data : undefined;
+    return isSame ? this.#opened : undefined;
   }
 
   getStepById(id?: number): StepRecord | undefined {
@@ -130,8 +146,9 @@ export class NavigationHistory {
     this.#previous = this.#current;
     this.#current = step;
     if (!step.updateUrlOnly) {
+      const openings = this.#findOpened(step.url)?.openings;
       this.#opened = { url: step.url, data: step.data, userId: app.user.get('id') };
-      app.router.load(step);
+      app.router.load(step, openings);
     }
     // Some steps redirect to another one, which has already updated the browser.
     if (this.#current === step) this.#mirror();

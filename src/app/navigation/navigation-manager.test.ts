@@ -192,16 +192,22 @@ test('keeps an address and its data until the user has signed in', () => {
   expect(world.place.data).toEqual({ name: 'Acme' });
 });
 
-test('opens a screen with the same data again if the same user signs in after the session has expired', () => {
+test('opens a screen as before, with what lay on top of it, if the same user signs in after the session has expired', () => {
   const world = setUpNavigation();
+  const openForm = vi.fn();
   go('Contacts/create', { data: { name: 'Ann' } });
   const signIn = (userId: string) => {
     app.navigation.history.clear();
     world.userId = userId;
     app.router.refresh();
-    return world.place.data;
+    return [world.place.data, openForm.mock.calls.length];
   };
-  expect(['u1', 'u1', 'u2'].map(signIn)).toEqual([{ name: 'Ann' }, { name: 'Ann' }, undefined]);
+  app.navigation.history.keepOpenings([openForm]);
+  expect(signIn('u1')).toEqual([{ name: 'Ann' }, 1]);
+  // The user has closed the form on top meanwhile.
+  expect(signIn('u1')).toEqual([{ name: 'Ann' }, 1]);
+  app.navigation.history.keepOpenings([openForm]);
+  expect(signIn('u2')).toEqual([undefined, 1]);
 });
 
 test('opens a link that arrives during a sync after the sync', () => {

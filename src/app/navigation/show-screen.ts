@@ -1,23 +1,32 @@
 import { app } from '../../framework/app';
 import { logError } from '../logger';
 import { getViewPlaces } from '../screens/layout-definitions';
-import type { ScreenOptions } from '../screens/screen-options';
+import type { OpenAgain, ScreenOptions } from '../screens/screen-options';
 import { showLoadFailure } from './error-screen';
 import type { StepRecord } from './step-record';
 
-/** Shows the screen of a step, immediately if its code is already loaded. */
-export function showScreen(step: StepRecord, screen: ScreenOptions): void {
+/** Shows the screen of a step, immediately if its code is already loaded, and then opens others on top of it again. */
+export function showScreen(step: StepRecord, screen: ScreenOptions, openings: OpenAgain[] = []): void {
   const places = getViewPlaces(screen);
-  if (app.areas.hasLoaded(places)) {
+  const show = () => {
     app.controller._loadScreen(screen);
+    openAgain(openings).catch(logError);
+  };
+  if (app.areas.hasLoaded(places)) {
+    show();
     return;
   }
   const isWanted = () => app.navigation.history.getCurrentStep() === step;
   app.areas.loadScreen(places).then(
-    () => isWanted() && app.controller._loadScreen(screen),
+    () => isWanted() && show(),
     (error) => {
       logError(error);
       if (isWanted()) showLoadFailure();
     },
   );
+}
+
+/** Each screen lies on top of the one before. */
+async function openAgain(openings: OpenAgain[]): Promise<void> {
+  for (const open of openings) await open();
 }

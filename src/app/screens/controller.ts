@@ -192,6 +192,7 @@ export class TarvoController extends ElementOwner {
   /** Closes everything on top of the screen and disposes the hidden layouts, or all of them. */
   clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
     addCrashReportBreadcrumb('controller.clean');
+    if (disposeAll) app.navigation.history.keepOpenings(this.layoutManager.getOpenings());
     this.disposeDynamic({ disposeAll: true, skipAttachPrevious: disposeAll });
     app.activeComponents.closeAll();
     app.overlayManager.hideAll();

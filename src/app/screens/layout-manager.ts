@@ -10,7 +10,7 @@ import { type Invalidation, joinReloads, judgeLayout } from './layout-invalidati
 import { prepareContext } from './prepared-context';
 import { addHeader } from './screen-header';
 import type { ScreenLayout } from './screen-layout';
-import type { PaneHolder, PlacedDefinition, ScreenOptions } from './screen-options';
+import type { OpenAgain, PaneHolder, PlacedDefinition, ScreenOptions } from './screen-options';
 
 export interface DisposeDynamicOptions {
   disposeAll?: boolean;
@@ -83,6 +83,11 @@ export class LayoutManager {
 
   isDynamicLayoutLoaded(): boolean {
     return this.#dynamicLayouts.length > 0;
+  }
+
+  /** Returns how to open the dynamic layouts again, from bottom to top. */
+  getOpenings(): OpenAgain[] {
+    return this.#dynamicLayouts.flatMap(({ layout }) => layout.getDefinition().openAgain ?? []);
   }
 
   /** Returns whether a dynamic layout covers both panes of a tablet. */

@@ -14,6 +14,7 @@ const LAYOUT_MEMBERS = [
   'isRecordScreen',
   'isRootScreen',
   'layoutClass',
+  'openAgain',
   'type',
   'views',
 ] satisfies (keyof LayoutDefinition)[];

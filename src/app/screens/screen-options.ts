@@ -5,6 +5,12 @@ import type { ScreenLayout } from './screen-layout';
 
 type Many<Item> = Item | Item[];
 
+/**
+ * Opens a screen on top of another one again, after the app has closed both of them: the session has expired, or the app
+ * has got other metadata. Only uses plain data, because the views and records of that time are gone.
+ */
+export type OpenAgain = () => unknown;
+
 /** Values passed to a screen and shared by all its components, for example one-time callbacks. */
 export type ScreenData = Record<string, unknown>;
 
@@ -122,6 +128,7 @@ interface LayoutMembers {
   isRecordScreen?: boolean;
   isRecordVisible?: boolean;
   isLoggingCall?: boolean;
+  openAgain?: OpenAgain;
   [member: string]: unknown;
 }
 
@@ -149,6 +156,8 @@ export interface ViewRequest {
   data?: ScreenData;
   context?: Context;
   headerConfig?: HeaderConfig;
+  /** A screen on top of another one, in which the user enters something, says how it is opened again. */
+  openAgain?: OpenAgain;
 }
 
 interface CommonRequest {

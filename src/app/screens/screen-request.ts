@@ -16,6 +16,7 @@ export function toScreenOptions(request: ScreenRequest): ScreenOptions & { layou
   return { ...common, layouts: [...beside, primary] };
 }
 
-function toLayout({ view, initOptions, data, context, headerConfig }: ViewRequest): LayoutDefinition {
-  return { views: view, initOptions, data, context, headerConfig };
+function toLayout({ view, ...request }: ViewRequest): LayoutDefinition {
+  const { initOptions, data, context, headerConfig, openAgain } = request;
+  return { views: view, initOptions, data, context, headerConfig, openAgain };
 }

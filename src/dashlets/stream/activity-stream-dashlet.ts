@@ -4,6 +4,7 @@ import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { saveOnce } from '../../framework/records/save-once';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { getFilterGroups } from '../../views/filters/ready-filters';
@@ -111,11 +112,14 @@ export class ActivityStreamDashlet extends ListViewDashlet {
     const { parentModel } = this.options;
     const about = parentModel && { parent_id: parentModel.id, parent_type: parentModel.module };
     const posts = await app.areas.loadForUser('posts');
-    posts?.writePost(app.data.createBean(MODULE, about), async (post) => {
-      await saveOnce(post, { fields: ['activity_type', 'data', ...Object.keys(about ?? {})] });
+    const fields = ['activity_type', 'data', ...Object.keys(about ?? {})];
+    const send = (post: TarvoBean) => saveOnce(post, { fields });
+    const save = async (post: TarvoBean) => {
+      await send(post);
       this.#list?.collection.add(post, { at: 0 });
       this.#list?.render();
-    });
+    };
+    posts?.writePost(app.data.createBean(MODULE, about), save, send);
   }
 
   protected override _dispose(): void {

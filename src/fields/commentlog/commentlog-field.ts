@@ -110,32 +110,43 @@ export class CommentLogField extends TarvoField {
   async onCommentClick({ currentTarget }: JQuery.TriggeredEvent): Promise<void> {
     const post = this.comments[Number(currentTarget.dataset.id)];
     const posts = await app.areas.loadForUser('posts');
-    if (post && !this.disposed) posts?.showComment(this.#createPost({ post }));
+    if (post && !this.disposed) posts?.showComment(createPost(this.model, { post }));
   }
 
   async onAddClick(): Promise<void> {
-    const posts = await app.areas.loadForUser('posts');
-    if (this.disposed) return;
-    const { model, name, isEdit } = this;
-    posts?.writeComment(this.#createPost(), {
-      // The screen can redraw its fields or close before the comment is saved, so this doesn't use the field itself.
-      async save(post) {
-        const comment = addComment(model, name, { entry: String(post.get('value')), newId: post.newId });
-        // A form saves the comment with the record.
-        if (!isEdit) await saveComment(model, name, comment);
-      },
-      refuseEmpty: () => {
-        const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
-        app.alert.show(this.view.cid, { level: 'error', messages, autoClose: true, closeable: true });
-      },
-    });
+    await writeComment(this.model, this.name, this.isEdit);
   }
+}
 
-  /** The record data that the comment screen needs. */
-  #createPost(attributes?: Attributes): TarvoBean {
-    const { id, module } = this.model;
-    return app.data.createBean(module, { id, ...attributes });
-  }
+/** The record data that the comment screen needs. */
+function createPost({ id, module }: TarvoBean, attributes?: Attributes): TarvoBean {
+  return app.data.createBean(module, { id, ...attributes });
+}
+
+/**
+ * Lets the user write a comment on the record. The screen below can redraw its fields or close before the comment is saved,
+ * so this doesn't use the field itself.
+ */
+async function writeComment(record: TarvoBean, field: string, isEdit: boolean): Promise<void> {
+  const { module, id } = record;
+  const isOnShow = app.controller.layoutManager.watchShown();
+  const posts = await app.areas.loadForUser('posts');
+  if (!isOnShow()) return;
+  posts?.writeComment(createPost(record), {
+    async save(post) {
+      const comment = addComment(record, field, { entry: String(post.get('value')), newId: post.newId });
+      // A form saves the comment with the record.
+      if (!isEdit) await saveComment(record, field, comment);
+    },
+    refuseEmpty() {
+      const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
+      app.alert.show(LINK, { level: 'error', messages, autoClose: true, closeable: true });
+    },
+    openAgain() {
+      const shown = app.controller.layoutManager.getRecordLayout()?.context.get('model');
+      return shown?.module === module && shown.id === id ? writeComment(shown, field, isEdit) : undefined;
+    },
+  });
 }
 
 /** Shows a new comment at once. */

@@ -18,6 +18,11 @@ function isAvailable({ module }: ConversionModule): boolean {
   return canCreateModule(module) && !app.config.modules.readonlyModules.includes(module);
 }
 
+/** The modules of which this user can create records. */
+export function getAvailableModules(): ConversionModule[] {
+  return getConversionModules().filter(isAvailable);
+}
+
 export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
   const modules = getConversionModules();
   const isPossible =
@@ -27,7 +32,7 @@ export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
 
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
   const area = await app.areas.loadForUser('leadConversion');
-  await area?.convertLead(view, lead, getConversionModules().filter(isAvailable));
+  await area?.convertLead(view, lead, getAvailableModules());
 }
 
 // Line items and quotes

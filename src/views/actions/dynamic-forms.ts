@@ -2,9 +2,12 @@ import { omit, union } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
 import type { ViewRequest } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
+import { ParentField } from '../../fields/parent/parent-field';
+import { RelateField } from '../../fields/relate/relate-field';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context, type ContextAttributes } from '../../framework/records/context';
+import { rememberValues } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../../ui/component-actions';
 import type { ActionView } from '../../ui/record-actions/record-action';
@@ -12,29 +15,49 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
 import { canCopyAmounts } from './copy-amounts';
 
-/** Opens a form for a new record on top of the current screen. */
+interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data' | 'openAgain'> {
+  /** Gets the saved record after the form has closed. Otherwise, the app opens the record. */
+  onSaved?: (record: TarvoBean) => unknown;
+}
+
+/**
+ * Opens a form for a new record on top of the current screen. It returns by itself after the app has closed both, unless
+ * the request uses views or records that are gone then: such a request has its own `openAgain`.
+ */
 export async function openForm(
   module: string,
   values: ContextAttributes,
-  options: Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> = {},
+  { onSaved, ...options }: FormRequest = {},
 ): Promise<EditView | undefined> {
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
-  const [form] = app.controller.loadScreen({
+  // The form changes the records that it gets.
+  const [makeValues, makeData] = [rememberValues(values), rememberValues(options.data ?? {})];
+  const openAgain = () => openForm(module, makeValues(), { ...options, onSaved, data: makeData() });
+  const [screen] = app.controller.loadScreen({
     view,
     baseType: 'edit',
     module,
     action: 'create',
     isDynamic: true,
-    context: new Context({ module, ...values }).prepare(),
+    context: createContext({ module, ...values }),
+    openAgain,
     ...options,
   });
   const { getEditForm } = await app.areas.load('forms');
-  return getEditForm(form);
+  const form = getEditForm(screen);
+  if (form && onSaved) closeAfterSave(form, onSaved);
+  return form;
+}
+
+/** The place of the form among those on top of the current screen tells their drafts apart. */
+function createContext(values: ContextAttributes): Context {
+  const place = app.controller.layoutManager.getOpenings().length + 1;
+  return new Context({ place, ...values }).prepare();
 }
 
 /** Closes a form on top of another screen after saving, and passes its record to the callback. */
-export function closeAfterSave(form: EditView, take: (record: TarvoBean) => void): void {
+function closeAfterSave(form: EditView, take: (record: TarvoBean) => void): void {
   form.skipNavigationAfterSave = true;
   form.on('component:action', ({ name }: ComponentAction) => {
     const { model } = form;
@@ -84,16 +107,20 @@ export function getCopiedFields(module: string): string[] {
 
 /** Opens the first event of a series, to edit all of its events. */
 export async function editSeries(_view: ActionView, { module, id, attributes }: TarvoBean): Promise<void> {
+  await openSeries(module, String(attributes.repeat_parent_id || id));
+}
+
+async function openSeries(module: string, modelId: string): Promise<void> {
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return;
-  const modelId = String(attributes.repeat_parent_id || id);
   const model = app.data.createBean(module, { id: modelId });
   app.controller.loadScreen({
     view,
     baseType: 'edit',
     module,
     isDynamic: true,
-    context: new Context({ modelId, module, model, isParentRecurrence: true }).prepare(),
+    context: createContext({ modelId, module, model, isParentRecurrence: true }),
+    openAgain: () => openSeries(module, modelId),
     headerConfig: {
       title: app.lang.get('LBL_EDIT_ALL_RECURRENCES'),
       save: true,
@@ -108,6 +135,23 @@ export async function createForPicker(
   picker: ActionView & TarvoView,
   { module }: BeanCollection,
 ): Promise<void> {
-  const form = await openForm(module, { create: true });
-  if (form) closeAfterSave(form, (record) => picker.trigger('selection:change', [record]));
+  const field = String(picker.options.initOptions?.field ?? '');
+  await openForm(
+    module,
+    { create: true },
+    {
+      onSaved: (record) => picker.trigger('selection:change', [record]),
+      // The form returns without the picker.
+      openAgain: () => openForm(module, { create: true }, { onSaved: (record) => choose(record, field) }),
+    },
+  );
+}
+
+/** Enters a record in a field of the form on show, as if the user had selected it. */
+async function choose(record: TarvoBean, name: string): Promise<void> {
+  const { getEditForm } = await app.areas.load('forms');
+  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  const field = form?.getField(name);
+  if (field instanceof RelateField) await field.onRelatedItemSelected(record);
+  else if (field instanceof ParentField) field.setParent(record);
 }

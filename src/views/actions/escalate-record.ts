@@ -2,7 +2,7 @@ import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
-import { closeAfterSave, openForm } from './dynamic-forms';
+import { openForm } from './dynamic-forms';
 
 const MODULE = 'Escalations';
 
@@ -11,10 +11,13 @@ export function canEscalate(_view: ActionView, { module }: TarvoBean): boolean {
 }
 
 /** Opens the form in which the user explains why a record needs escalation. */
-export async function escalateRecord(card: ActionView, record: TarvoBean): Promise<void> {
+export async function escalateRecord(_view: ActionView, record: TarvoBean): Promise<void> {
   const { id, module } = record;
   const values = { parent_type: module, parent_id: id, parent_name: getRecordName(record) };
-  const form = await openForm(MODULE, { model: app.data.createBean(MODULE, values), create: true });
-  // The server has now marked the record as escalated.
-  if (form) closeAfterSave(form, () => card.loadData?.({ forceFetch: true }));
+  await openForm(
+    MODULE,
+    { model: app.data.createBean(MODULE, values), create: true },
+    // The server has now marked the record as escalated.
+    { onSaved: () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true }) },
+  );
 }

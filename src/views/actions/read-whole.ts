@@ -6,7 +6,10 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
  * Loads the complete record for a conversion. A list or card only has some of its values, and another user may already
  * have converted it.
  */
-export async function readWhole({ module, id }: TarvoBean): Promise<TarvoBean | undefined> {
+export async function readWhole({
+  module,
+  id,
+}: Pick<TarvoBean, 'module' | 'id'>): Promise<TarvoBean | undefined> {
   const whole = app.data.createBean(module, { id });
   try {
     await whole.fetchAsync({ params: isOnline() ? { skipOfflineRead: true } : undefined });

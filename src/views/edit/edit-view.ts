@@ -169,7 +169,9 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#files = new RecordFiles(this, unsaved);
     this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;
-    this.#draft = new FormDraft(unsaved, this.model.id ? [] : this.getOrigin());
+    // A picker can open a second form of the same kind on top of this one.
+    const place = this.context.get('place') ?? app.controller.layoutManager.isDynamicLayoutLoaded();
+    this.#draft = new FormDraft(unsaved, [place, ...(this.model.id ? [] : this.getOrigin())]);
     this.#leaveGuard.start();
   }
 

@@ -12,9 +12,7 @@ export class FormDraft {
     this.#unsaved = unsaved;
     const { module, id } = unsaved.record;
     const address = app.navigation.history.getCurrentUrl();
-    // A picker can open a second form of the same kind on top of this one.
-    const isOnTop = app.controller.layoutManager.isDynamicLayoutLoaded();
-    this.#place = [app.user.get('id'), [address, module, id, isOnTop, ...origin].join(' ')];
+    this.#place = [app.user.get('id'), [address, module, id, ...origin].join(' ')];
   }
 
   /** Enters the values of the draft and removes it. Returns whether there was one. */

@@ -10,6 +10,8 @@ export interface FormParts<Draft = unknown> {
   separateFields: string[];
   /** The entered records, if there are any. */
   readonly records?: TarvoBean[];
+  /** Called before the user's first change on the screen. */
+  begin?(): void;
   hasChanges(): boolean;
   discardChanges(): void;
   /** Whether the user and somebody else have changed the same parts. Takes the server's version of the form's record. */

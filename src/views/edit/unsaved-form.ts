@@ -246,7 +246,9 @@ export class UnsavedForm extends UnsavedRecord {
 
   /** The user starts to interact with the form. */
   begin(): void {
-    this.#before ??= copyAttributes(this.record.attributes);
+    if (this.#before) return;
+    this.#before = copyAttributes(this.record.attributes);
+    this.#form.parts?.begin?.();
   }
 
   /** The app itself has filled in these fields. */

@@ -18,6 +18,13 @@ beforeEach(() => {
   enterArea(emails);
 });
 
+/** After signing in again, the user follows a link first, so that no form returns by itself. */
+function expireSession(): void {
+  app.controller.clean({ disposeAll: true });
+  app.controller.navigate('Contacts');
+  app.controller.navigate('Emails');
+}
+
 test.each([
   ['its subject', undefined, '[CASE:12] Cold oven'],
   ['the subject that the user has entered', 'Sorry', 'Sorry'],
@@ -77,9 +84,7 @@ test('a restored draft of a reply has each recipient once', async () => {
   const form = await reply();
   form?.unsaved?.begin();
   form?.model?.set('name', 'Sorry');
-  // The session expires.
-  app.controller.clean({ disposeAll: true });
-  app.navigation.manager.refresh();
+  expireSession();
   const { model } = (await reply()) ?? {};
   expect([model?.get('name'), model?.getRecords('to_collection')?.length]).toEqual(['Sorry', 1]);
 });
@@ -192,8 +197,7 @@ test.each<[what: string, open: (index: number) => Promise<EditView | undefined>]
   const former = await open(0);
   former?.unsaved?.begin();
   former?.model?.set('description_html', 'Dear Ann');
-  app.controller.clean({ disposeAll: true });
-  app.navigation.manager.refresh();
+  expireSession();
   expect((await open(1))?.model?.get('description_html')).not.toBe('Dear Ann');
   app.controller.disposeDynamic();
   expect((await open(0))?.model?.get('description_html')).toBe('Dear Ann');
@@ -210,8 +214,7 @@ test('a recipient that the user is still typing is in the draft when the session
     .nth(1)
     .click();
   await userEvent.type(input, 'li');
-  app.controller.clean({ disposeAll: true });
-  app.navigation.manager.refresh();
+  expireSession();
 
   const form = await compose();
   await expect.element(input).toHaveValue('li');

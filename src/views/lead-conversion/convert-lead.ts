@@ -2,6 +2,7 @@ import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
+import { getAvailableModules } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 import { RecordCardView } from '../detail/record-card-view';
 import type { ConversionModule } from './conversion-modules';
@@ -19,14 +20,21 @@ export async function convertLead(
   lead: TarvoBean,
   conversionModules: ConversionModule[],
 ): Promise<void> {
-  if (!checkConnection(LEAD_ALERT)) return;
-  const isOnShow = app.controller.layoutManager.watchShown();
-  const whole = await readWhole(lead);
-  if (!whole) return;
-  const onConverted = () => {
+  await openConversion(lead, conversionModules, () => {
     lead.set('status', 'Converted');
     if (view instanceof RecordCardView) lead.fetch();
-  };
+  });
+}
+
+async function openConversion(
+  { module, id }: Pick<TarvoBean, 'module' | 'id'>,
+  conversionModules: ConversionModule[],
+  onConverted: () => void,
+): Promise<void> {
+  if (!checkConnection(LEAD_ALERT)) return;
+  const isOnShow = app.controller.layoutManager.watchShown();
+  const whole = await readWhole({ module, id });
+  if (!whole) return;
   if (whole.get('status') === 'Converted') {
     warnOfConvertedLead();
     onConverted();
@@ -34,10 +42,12 @@ export async function convertLead(
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
   if (!wizard || !isOnShow()) return;
+  const reload = () => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true });
   app.controller.loadScreen({
     view: wizard,
     isDynamic: true,
     applyMaskToList: true,
     data: { leadModel: whole, conversionModules, onConverted },
+    openAgain: () => openConversion({ module, id }, getAvailableModules(), reload),
   });
 }

@@ -8,12 +8,13 @@ import { isFileType } from '../../framework/metadata/field-types';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context } from '../../framework/records/context';
+import { rememberValues } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
-import { closeAfterSave, openForm } from '../actions/dynamic-forms';
+import { openForm } from '../actions/dynamic-forms';
 import { EditView } from '../edit/edit-view';
 import { type ConversionModule, type FieldMapping, populateRecord } from './conversion-modules';
 import { DupeCheckListView } from './dupe-check-list-view';
@@ -298,14 +299,16 @@ export class LeadConversionListSwitcherView extends ContainerView {
       isRliRequired: true,
       getDisplayFields: this.#getFormFields,
     };
-    const form = await openForm(module, { create: true, model: this.#copy(record) }, { initOptions });
-    if (!form) return;
-    closeAfterSave(form, (saved) => {
+    const onSaved = (saved: TarvoBean) => {
       this.hasEnteredRecord = true;
       // The form opens with these values again, even if the user selects another record in between.
       this.model.set(saved.clone().attributes);
       this.setSelectedItems([saved]);
-    });
+    };
+    const makeValues = rememberValues({ model: record });
+    const openAgain = () => findStep(module)?.showCreateView(makeValues().model);
+    const values = { create: true, model: this.#copy(record) };
+    await openForm(module, values, { initOptions, onSaved, openAgain });
   }
 
   onCreateClick(): void {
@@ -318,4 +321,13 @@ export class LeadConversionListSwitcherView extends ContainerView {
     const records = await pick({ module, title, isSearchOpen: true });
     if (!isEmpty(records) && records && !this.disposed) this.setSelectedItems(records);
   }
+}
+
+/** The step on the screen that is on show. */
+function findStep(module: string): LeadConversionListSwitcherView | undefined {
+  const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
+  const steps = screen instanceof ContainerView ? screen.getViews() : [];
+  return steps
+    .filter((step) => step instanceof LeadConversionListSwitcherView)
+    .find((step) => step.options.module === module);
 }

@@ -169,3 +169,26 @@ test('loads an existing opportunity with all fields of its form', async () => {
   app.controller.navigate('Opportunities/o1/edit');
   expect((await network.next('Opportunities/o1')).url).toContain('view=edit');
 });
+
+test('the line items of a deal that is entered again only count as changed when they are, and return once', async () => {
+  start();
+  app.controller.navigate('Leads');
+  const create = [{ id: 'i1', name: 'Oven', likely_case: 70 }];
+  const model = app.data.createBean('Opportunities', { name: 'Two ovens', revenuelineitems: { create } });
+  const form = await openForm(
+    'Opportunities',
+    { create: true, model },
+    { initOptions: { serverSync: false } },
+  );
+  expect(form?.hasUnsavedChanges()).toBe(false);
+  document.querySelector('.view__edit-tabs')?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+  expect(form?.hasUnsavedChanges()).toBe(false);
+  getItems(form?.parts).collection.last()?.set({ likely_case: 80 });
+  expect(form?.hasUnsavedChanges()).toBe(true);
+
+  app.controller.clean({ disposeAll: true });
+  app.router.refresh();
+  const find = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  await expect.poll(find).toBeDefined();
+  expect(getItems(find()?.parts).collection.map((item) => item.get('likely_case'))).toEqual([80]);
+});

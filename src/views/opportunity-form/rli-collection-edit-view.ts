@@ -1,4 +1,4 @@
-import { pick, pickBy } from 'lodash-es';
+import { difference, isEqual, pick, pickBy } from 'lodash-es';
 import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -51,6 +51,10 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   readonly separateFields = [LINE_ITEMS];
   /** Line items that were removed after the server may have stored them. */
   #removed: TarvoBean[] = [];
+  /** The line items that the opportunity already had when the form was opened ... */
+  #given: TarvoBean[] = [];
+  /** ... and how the user found them. */
+  #before?: ItemDraft[];
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -66,7 +70,8 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     const { create } = membersOf(parentModel?.get(LINE_ITEMS));
     if (parentModel && collection?.isEmpty() && Array.isArray(create)) {
       const items = create.map(membersOf).map(({ id, ...values }) => ({ values, newId: String(id) }));
-      collection.add(items.map((item) => makeItem(parentModel, item)));
+      this.#given = items.map((item) => makeItem(parentModel, item));
+      collection.add(this.#given);
     }
     super.initialize(options);
     if (!parentModel) return;
@@ -144,8 +149,14 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     return this.collection.models;
   }
 
+  begin(): void {
+    this.#before = this.getDraft();
+  }
+
   hasChanges(): boolean {
-    return this.#removed.length > 0 || this.collection.some((item) => getUnsavedFields(item).length > 0);
+    const isUntouched = !this.#before || isEqual(this.getDraft(), this.#before);
+    const entered = difference(this.records, isUntouched ? this.#given : []);
+    return this.#removed.length > 0 || entered.some((item) => getUnsavedFields(item).length > 0);
   }
 
   discardChanges(): void {
@@ -210,7 +221,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   enterDraft(draft: ItemDraft[]): void {
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
-    this.collection.add(draft.map((item) => makeItem(parentModel, item)));
+    this.collection.reset(draft.map((item) => makeItem(parentModel, item)));
     this.#redraw();
   }
 }

@@ -67,15 +67,17 @@ export class CommentsListView extends StaticView {
 
   onCreateCommentItem(post: TarvoBean): void {
     const comment = app.data.createRelatedBean(post, null, LINK, { parent_id: post.id });
-    writePost(comment, async () => {
+    const send = (same: TarvoBean) => saveOnce(same, { relate: true, fields: ['parent_id', 'data'] });
+    const save = async () => {
       const others = this._moreCommentsCount;
-      await saveOnce(comment, { relate: true, fields: ['parent_id', 'data'] });
+      await send(comment);
       // An answer that is still on its way would replace the list without the new comment.
       this.collection.abortFetchRequest();
       this.collection.add(comment, { at: 0 });
       // The response may already include the new comment in its count.
       post.set({ comment_count: others + this.collection.length }, { silent: true });
       this.render();
-    });
+    };
+    writePost(comment, save, send);
   }
 }

@@ -1,6 +1,8 @@
 import type { HeaderConfig } from '../../app/screens/header-config';
+import type { OpenAgain } from '../../app/screens/screen-options';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
+import { rememberValues } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { PostDraft } from './post-draft';
 import { TaggableView } from './taggable-view';
@@ -11,12 +13,18 @@ type Save = (post: TarvoBean) => Promise<unknown>;
 
 /**
  * Lets the user write a new post or comment on a full screen. It stays open until `save` succeeds or the user leaves.
- * An empty text isn't saved.
+ * An empty text isn't saved. `send` saves it without the list that it belongs to: if the app closes both, the screen
+ * returns with another list below.
  */
-export function writePost(post: TarvoBean, save: Save): void {
+export function writePost(post: TarvoBean, save: Save, send = save): void {
   const draft = PostDraft.find(post);
   const header = { save: true, saveLabel: app.lang.get('LBL_COMMENT'), cancel: true, mainMenu: false };
-  const screen = openScreen(post, header, draft);
+  const makeValues = rememberValues({ model: post });
+  const openAgain = () => {
+    const { model } = makeValues();
+    if (model) writePost(model, (same) => send(same).then(reloadSoon), send);
+  };
+  const screen = openScreen(post, header, { draft, openAgain });
   screen?.listenTo(post, 'save', async () => {
     if (!draft.isBlank) {
       const { value, tags } = post.attributes;
@@ -45,6 +53,12 @@ export interface CommentOptions {
   save: Save;
   /** Tells the user that a comment can't be empty. */
   refuseEmpty(): void;
+  openAgain?: OpenAgain;
+}
+
+/** Shows the new post on the screen below, once this one has closed. */
+function reloadSoon(): void {
+  setTimeout(() => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true }));
 }
 
 /** Lets the user write a comment. The screen closes immediately, and opens again with the text if saving fails. */
@@ -57,7 +71,7 @@ export function writeComment(
   const screen = openScreen(
     comment,
     { title, save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
-    draft,
+    { draft, openAgain: options.openAgain },
   );
   screen?.listenTo(comment, 'save', async () => {
     if (draft.isBlank) {
@@ -86,7 +100,7 @@ export function showComment(comment: TarvoBean): void {
 function openScreen(
   model: TarvoBean,
   headerConfig: HeaderConfig,
-  draft?: PostDraft,
+  { draft, openAgain }: { draft?: PostDraft; openAgain?: OpenAgain } = {},
 ): TaggableView | undefined {
   const [screen] = app.controller.loadScreen({
     view: app.componentRegistry.getViewClass('taggable') ?? TaggableView,
@@ -96,6 +110,7 @@ function openScreen(
     fullScreen: true,
     isInitialLoadEnabled: false,
     headerConfig,
+    openAgain,
   });
   return screen instanceof TaggableView ? screen : undefined;
 }

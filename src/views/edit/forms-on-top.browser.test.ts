@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { TarvoView } from '../../ui/tarvo-view';
+import { createRecord } from '../action-buttons/create-record';
+import { answerMail } from '../actions/answer-mail';
+import { createForPicker, duplicateRecord, editSeries } from '../actions/dynamic-forms';
+import { escalateRecord } from '../actions/escalate-record';
+import appointments from '../appointments';
+import emails from '../emails';
+import quotes from '../quotes';
+import { create, openForm, startWithServer, waitForForm } from './test-server-form';
+
+const start = () => startWithServer('formsOnTop', emails, quotes, appointments);
+
+/** The app closes all screens for a sync or a new sign-in, and then shows the last address again. */
+function interrupt(): void {
+  app.controller.clean({ disposeAll: true });
+  app.data.declareModels();
+  app.navigation.history.restore();
+  app.router.refresh();
+}
+
+const isFormOpen = () => app.controller.layoutManager.isDynamicLayoutLoaded();
+const series = {
+  name: 'Weekly',
+  repeat_type: 'Weekly',
+  repeat_interval: 1,
+  repeat_count: 2,
+  repeat_dow: '1',
+};
+const day = { date_start: '2027-03-01T09:00:00Z', date_end: '2027-03-01T10:00:00Z' };
+const copying = { module: 'Quotes', copyFromParent: true, attributes: {}, parentAttributes: [] };
+
+test.each<[what: string, address: string, open: (record: TarvoBean) => unknown]>([
+  ['an escalation', 'Cases/case-1', (record) => escalateRecord({}, record)],
+  ['a copy', 'Cases/case-1', (record) => duplicateRecord({}, record)],
+  ['an answer', 'Emails/email-1', (record) => answerMail('replyAll')({}, record)],
+  ['a series', 'Meetings', (record) => editSeries({}, record)],
+  [
+    'a copy by a button',
+    'Quotes/quote-1',
+    (model) => createRecord(copying, { model, view: new TarvoView({}) }),
+  ],
+])('%s returns as it was, and only once', async (_what, address, open) => {
+  await start();
+  const [module = '', id = await create('Meetings', { ...series, ...day })] = address.split('/');
+  app.controller.navigate(`${module}/${id}`);
+  await expect.poll(() => app.controller.layoutManager.getRecordLayout()?.model?.id).toBe(id);
+  const source = app.data.createBean(module, { id });
+  await source.fetchAsync();
+  await open(source);
+  await expect.poll(isFormOpen).toBe(true);
+  const { form, record } = await waitForForm();
+  form.unsaved?.begin();
+  record.set('name', 'Entered');
+  const entered = copyAttributes(record.attributes);
+
+  interrupt();
+  await expect.poll(isFormOpen).toBe(true);
+  const { form: next, record: same } = await waitForForm();
+  await expect.poll(() => copyAttributes(same.attributes)).toEqual(entered);
+
+  next.discardChanges();
+  app.controller.goBack();
+  await expect.poll(isFormOpen).toBe(false);
+  interrupt();
+  await expect.poll(() => app.controller.layoutManager.getRecordLayout()?.model?.id).toBe(id);
+  expect(isFormOpen()).toBe(false);
+});
+
+test('a record that was being created for a field is entered there after the form has returned', async () => {
+  await start();
+  await openForm('Contacts/create');
+  const picker = new TarvoView({ initOptions: { field: 'account_name' } });
+  await createForPicker(picker, app.data.createBeanCollection('Accounts'));
+  const { form, record } = await waitForForm();
+  form.unsaved?.begin();
+  record.set('name', 'Moreau Sails');
+  interrupt();
+  await expect.poll(isFormOpen).toBe(true);
+  await (await waitForForm()).form.save();
+  await expect.poll(isFormOpen).toBe(false);
+  const { record: contact } = await waitForForm();
+  await expect.poll(() => contact.get('account_name')).toBe('Moreau Sails');
+});
