@@ -124,6 +124,7 @@ async function onDashboardsChanged(): Promise<void> {
   if (!(await app.dialogs.showConfirm(app.lang.get('LBL_DASHBOARDS_CHANGED_PROMPT')))) return;
   app.alert.dismissAlerts();
   app.controller.navigateToDefaultView();
-  app.controller.clean();
+  // A form on top stays open while the user decides about what they have entered.
+  app.controller.layoutManager._clean();
   app.tarvo.mainMenu?.render();
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { listenToHub } from '../../app/start-up/hub-handlers';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -10,7 +11,7 @@ import { escalateRecord } from '../actions/escalate-record';
 import appointments from '../appointments';
 import emails from '../emails';
 import quotes from '../quotes';
-import { create, openForm, startWithServer, waitForForm } from './test-server-form';
+import { create, openForm, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
 const start = () => startWithServer('formsOnTop', emails, quotes, appointments);
 
@@ -84,4 +85,19 @@ test('a record that was being created for a field is entered there after the for
   await expect.poll(isFormOpen).toBe(false);
   const { record: contact } = await waitForForm();
   await expect.poll(() => contact.get('account_name')).toBe('Moreau Sails');
+});
+
+test('a form stays open if the user keeps editing when the dashboards have changed', async () => {
+  await start();
+  listenToHub();
+  const isLeaving = (question: string) => question !== app.lang.get('LBL_MOBILE_UNSAVED_TEXT');
+  showConfirm.mockImplementation(async (question) => isLeaving(question));
+  app.controller.navigate('Cases/case-1');
+  await escalateRecord({}, app.data.createBean('Cases', { id: 'case-1', name: 'Cold' }));
+  const { form, record } = await waitForForm();
+  form.unsaved?.begin();
+  record.set('name', 'Entered');
+  app.events.trigger('app:dashboards:changed');
+  await expect.poll(() => showConfirm.mock.lastCall?.[0]).toBe(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'));
+  expect(form.disposed).toBe(false);
 });
