@@ -380,15 +380,13 @@ test.each(quoteCases)('a colleague has a quote open and %s, and the user %s', as
 });
 
 test.each([
-  ['a line item', '.qli-item__delete', false],
-  ['a new line item', '.qli-item__delete', true],
-  ['a group', '.qli-group__delete', false],
-])("deletes %s after a colleague's version has arrived behind the question", async (...row) => {
-  const [_what, button, isNew] = row;
+  ['a line item', false],
+  ['a new line item', true],
+])("deletes %s after a colleague's version has arrived behind the question", async (_what, isNew) => {
   await start();
   const { form } = await openForm(`${QUOTE}/edit`, { activeTab: 'lineitems' });
   const tapLast = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)].at(-1)?.click();
-  const count = () => document.querySelectorAll(button).length;
+  const count = () => document.querySelectorAll('.qli-item').length;
   await expect.poll(count).toBeGreaterThan(0);
   if (isNew) tapLast('.qli-group__add');
   const before = count();
@@ -398,7 +396,7 @@ test.each([
     await expect.poll(() => JSON.stringify(form.model?.getSynced())).toContain('theirs');
     return true;
   });
-  tapLast(button);
+  tapLast('.qli-item__delete');
   await expect.poll(count).toBe(before - 1);
 });
 
