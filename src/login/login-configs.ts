@@ -84,13 +84,17 @@ export class LoginConfigs {
     else this.#start();
     // The app may have been closed after a sign-in at another server, before it had stored that server.
     app.api.keepTokensOf(this.current.siteUrl);
-    const former = this.#configs[DEFAULT_ID]?.siteUrl;
-    // A signed-in user stays on their current server.
-    if (former !== this.#ownSiteUrl && !app.api.isAuthenticated()) this.#leave(former);
+    // A signed-in user stays on their current server until they sign out.
+    if (!app.api.isAuthenticated()) this.#leaveFormerServer();
   }
 
-  /** The app now comes with another server. Deletes what is stored for the old one, but keeps servers that users entered. */
-  #leave(former: string | undefined): void {
+  /**
+   * If an update of the app has brought another server, deletes what is stored for the old one. Keeps servers that users
+   * entered.
+   */
+  #leaveFormerServer(): void {
+    const former = this.#configs[DEFAULT_ID]?.siteUrl;
+    if (former === this.#ownSiteUrl) return;
     const isEntered = ({ loginUrl, siteUrl }: Partial<LoginConfig>) =>
       Boolean(loginUrl) && siteUrl !== former;
     const isStaying = isEntered(this.getTemp());
@@ -153,9 +157,13 @@ export class LoginConfigs {
     return id;
   }
 
-  /** Applies the built-in values of a new app version, and resets the setup assistant. */
+  /**
+   * Applies the built-in values of a new app version, and resets the setup assistant. The address of the server stays:
+   * it tells which server a signed-in user has to leave later.
+   */
   renewDefault(): void {
-    this.#add(this.#getBuiltIn());
+    const { siteUrl = this.#ownSiteUrl } = this.#configs[DEFAULT_ID] ?? {};
+    this.#add({ ...this.#getBuiltIn(), siteUrl });
     this.#store(mapValues(this.#configs, ({ setupBuddy, ...config }) => config));
   }
 
@@ -218,12 +226,14 @@ export class LoginConfigs {
     writeSettings({ [keys.offered]: signIn });
   }
 
-  /** Prefills the login screens after a sign-out with the sign-in that was stored for later. */
-  proposeKept(): void {
+  /** Called after a sign-out. Prefills the login screens with the sign-in that was stored for later, if any. */
+  handleLogout(): void {
     const signIn = readSetting(keys.offered);
-    if (!signIn) return;
-    removeSettings(keys.offered);
-    this.propose(signIn);
+    if (signIn) {
+      removeSettings(keys.offered);
+      this.propose(signIn);
+    }
+    this.#leaveFormerServer();
   }
 
   /** The identity service that was used last. */

@@ -135,20 +135,37 @@ it.each([
 );
 
 it.each([
-  ['switches to it', 'https://crm.example', false, 'https://new.example'],
-  ['keeps a signed-in user on the old one', 'https://crm.example', true, 'https://crm.example'],
-  ['keeps a server that the user has entered', 'https://old.example', false, 'https://crm.example'],
-])('when the app comes with a new server, it %s', async (_what, former, isSignedIn, siteUrl) => {
+  ['switches to it', 'https://crm.example', false, 'https://new.example', 'https://new.example'],
+  [
+    'keeps a signed-in user on the old one until the sign-out',
+    'https://crm.example',
+    true,
+    'https://crm.example',
+    'https://new.example',
+  ],
+  [
+    'keeps a server that the user has entered',
+    'https://old.example',
+    false,
+    'https://crm.example',
+    'https://crm.example',
+  ],
+])('when the app comes with a new server, it %s', async (_what, former, isSignedIn, siteUrl, next) => {
   network = setUpLogin({ siteUrl: former });
   signIn('sally');
   app.loginManager.setSetting('fontSize', 'large');
   app.localSecurityManager.storeCredentials('sally', 'secret');
   if (isSignedIn) await getTokens();
-  for (const _start of ['first', 'second']) startAgain({ siteUrl: 'https://new.example' });
+  for (const _start of ['first', 'second']) {
+    startAgain({ siteUrl: 'https://new.example' });
+    app.loginManager.handleAppUpgrade();
+  }
   expect(app.config.siteUrl).toBe(siteUrl);
   const isKept = siteUrl === 'https://crm.example';
   expect(secrets.has('password')).toBe(isKept);
   expect(app.loginManager.getSetting('fontSize')).toBe(isKept ? 'large' : undefined);
+  app.loginManager.handleLogout();
+  expect(app.loginManager.getTempSetting().siteUrl).toBe(next);
 });
 
 it.each([

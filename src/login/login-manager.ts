@@ -202,9 +202,9 @@ export class LoginManager {
 
   // Signing in and out
 
-  /** Called after a sign-out. Prefills the login screen with the sign-in that was stored for later, if any. */
+  /** Called after a sign-out. Chooses the server and the user name for the login screen. */
   handleLogout(): void {
-    this.#configs.proposeKept();
+    this.#configs.handleLogout();
   }
 
   /**
