@@ -33,11 +33,12 @@ export function findCutParts(): string[] {
         box.bottom > top + each.clientTop + each.clientHeight + spare;
       // Only tables are meant to scroll sideways. Other screens would do it by accident.
       const isScreen = each.matches('.scroll:not(:has(> table))');
-      const isClamped = isSameLine && webkitLineClamp !== 'none';
       if (isWide && !canScrollX && (isPage || isScreen || /hidden|clip/.test(overflowX))) {
-        return !isClamped && !(isSameLine && textOverflow === 'ellipsis');
+        return !(isSameLine && textOverflow === 'ellipsis');
       }
-      if (isHigh && !canScrollY && (isPage || /hidden|clip/.test(overflowY))) return !isClamped;
+      if (isHigh && !canScrollY && (isPage || /hidden|clip/.test(overflowY))) {
+        return !(isSameLine && webkitLineClamp !== 'none');
+      }
       canScrollX ||= /auto|scroll/.test(overflowX);
       canScrollY ||= /auto|scroll/.test(overflowY);
       isSameLine &&= display.startsWith('inline');

@@ -45,7 +45,7 @@ test('shows the results of the loader for a tap, even after the surrounding fiel
 
 test('shows the results together with the input above them, even if there is little room', async () => {
   const form = document.createElement('div');
-  form.style.cssText = 'height: 130px; overflow: auto; padding-top: 100px';
+  form.style.cssText = 'box-sizing: border-box; height: 130px; overflow: auto; padding-top: 100px';
   form.append(parentEl);
   document.body.append(form);
   const input = parentEl.querySelector('input') ?? parentEl;
