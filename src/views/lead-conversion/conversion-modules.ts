@@ -1,6 +1,7 @@
-import { isBoolean, isEmpty, isEqual, isNumber, isObject } from 'lodash-es';
+import { isBoolean, isEmpty, isEqual, isNumber, isObject, mapValues, omitBy, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isNeverCopied } from '../../framework/records/copy-rules';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 
@@ -47,14 +48,16 @@ function mapCommonFields(lead: TarvoBean, record: TarvoBean): FieldMapping {
 }
 
 /** Fills a record from another one. Returns true if anything has changed. */
-export function populateRecord(source: TarvoBean, target: TarvoBean, mapping: FieldMapping = {}): boolean {
-  const values = Object.entries(mapping).flatMap(([name, from]): [string, unknown][] => {
-    const value = source.get(from);
-    const isNews = isCopyable(value) && !isEqual(value, target.get(name));
-    return isNews ? [[name, isObject(value) ? deepCopy(value) : value]] : [];
-  });
-  target.set(Object.fromEntries(values));
-  return values.length > 0;
+export function populateRecord(source: TarvoBean, target: TarvoBean, mapping?: FieldMapping): boolean {
+  const news = omitBy(readMapped(source, mapping), (value, name) => isEqual(value, target.get(name)));
+  target.set(news);
+  return !isEmpty(news);
+}
+
+/** The values that a record has for the mapped fields of another one. */
+export function readMapped(source: TarvoBean, mapping: FieldMapping = {}): Attributes {
+  const values = mapValues(mapping, (from) => source.get(from));
+  return mapValues(pickBy(values, isCopyable), (value) => (isObject(value) ? deepCopy(value) : value));
 }
 
 function isCopyable(value: unknown): boolean {

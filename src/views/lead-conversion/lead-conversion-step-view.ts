@@ -16,8 +16,9 @@ import { pick } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { openForm } from '../actions/dynamic-forms';
 import { EditView } from '../edit/edit-view';
-import { type ConversionModule, type FieldMapping, populateRecord } from './conversion-modules';
+import type { ConversionModule, FieldMapping } from './conversion-modules';
 import { DupeCheckListView } from './dupe-check-list-view';
+import { FollowedRecords } from './followed-records';
 
 export interface StepOptions extends ContainerViewOptions {
   module: string;
@@ -34,6 +35,7 @@ export interface StepDraft {
   records: TarvoBean[];
   chosen: number;
   hasEnteredRecord: boolean;
+  followed: FollowedRecords;
 }
 
 /** A step of a lead's conversion: the user selects a duplicate, another existing record or a new one. */
@@ -56,6 +58,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
   hasEnteredRecord = false;
   #check?: Promise<void>;
   #hasBeenShown = false;
+  #followed = new FollowedRecords();
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -155,12 +158,14 @@ export class LeadConversionListSwitcherView extends ContainerView {
     const { model, collection, hasEnteredRecord } = this;
     const chosen = this.getSelectedItem();
     const records = [...collection.models];
-    return { model, records, chosen: chosen ? records.indexOf(chosen) : -1, hasEnteredRecord };
+    const followed = this.#followed;
+    return { model, records, chosen: chosen ? records.indexOf(chosen) : -1, hasEnteredRecord, followed };
   }
 
   /** Restores the state on another screen for the same lead. */
-  enterDraft({ model, records, chosen, hasEnteredRecord }: StepDraft): void {
+  enterDraft({ model, records, chosen, hasEnteredRecord, followed }: StepDraft): void {
     this.#hasBeenShown = true;
+    this.#followed = followed;
     this.hasEnteredRecord = hasEnteredRecord;
     this.model.set(model.clone().attributes);
     const copies = records.map((record) => this.#copy(record));
@@ -226,7 +231,7 @@ export class LeadConversionListSwitcherView extends ContainerView {
    * Otherwise the step starts again, because the new values can have other duplicates.
    */
   follow(record: TarvoBean, mapping?: FieldMapping): void {
-    if (!populateRecord(record, this.model, mapping)) return;
+    if (!this.#followed.follow(record, this.model, mapping)) return;
     const chosen = this.getSelectedItem();
     if (chosen && !chosen.isNew()) this.setSelectedItems([chosen]);
     else if (chosen && this.hasEnteredRecord) this.setSelectedItems([this.#copy(this.model)]);
