@@ -3,8 +3,10 @@ import { logError } from '../../app/logger';
 import type { ActionButton, ButtonAction } from '../../fields/actionbutton/action-button';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { getEditForm } from '../edit/edit-view';
 import { ActionFailure } from './action-failure';
 import { assignRecord } from './assign-record';
 import { composeMail } from './compose-mail';
@@ -24,10 +26,14 @@ declare module '../../app/start-up/tarvo' {
 }
 
 /** The context of a button's step: the record, and the view that shows the button. */
-export interface ActionTarget {
+export interface ButtonTarget {
   model: TarvoBean;
   view: TarvoView;
+  /** The server's version as the user saw it when they tapped the button, with what its earlier steps have saved. */
+  seen?: Attributes;
 }
+
+export type ActionTarget = Required<ButtonTarget>;
 
 /**
  * Runs a step of a button. Rejects with an error whose message is for the user, or with an `HttpError` that the user has
@@ -38,7 +44,7 @@ export type ActionHandler = (properties: ButtonAction['properties'], target: Act
 /** A type of step. Extensions add their own to `Actions`. */
 interface ActionType {
   type: string;
-  handler(action: ButtonAction, target: ActionTarget): Promise<unknown>;
+  handler(action: ButtonAction, target: ButtonTarget): Promise<unknown>;
 }
 
 const NOT_SUPPORTED = 'not-supported';
@@ -58,7 +64,7 @@ const Actions: Partial<Record<string, ActionType>> = mapValues(
   BUILT_IN,
   (handle, type): ActionType => ({
     type,
-    handler: ({ properties }, target) => handle(properties, target),
+    handler: ({ properties }, target) => handle(properties, { seen: getSeen(target), ...target }),
   }),
 );
 
@@ -117,12 +123,13 @@ export const actionButtons = {
       : actions;
     const done = unfinished.get(model) ?? new Set();
     unfinished.set(model, done);
+    const seen = getSeen({ model, view });
     let hasFailed = false;
     for (const action of steps) {
       const step = `${button.buttonId} ${action.id}`;
       if (done.has(step)) continue;
       try {
-        await Actions[action.actionType]?.handler(action, { model, view });
+        await Actions[action.actionType]?.handler(action, { model, view, seen });
         if (action.actionType === 'create-record' && isTrue(action.properties.autoCreate)) done.add(step);
       } catch (error) {
         hasFailed = true;
@@ -133,6 +140,11 @@ export const actionButtons = {
     if (!hasFailed) for (const { id } of steps) done.delete(`${button.buttonId} ${id}`);
   },
 };
+
+/** The server's version that the user sees. In a form, the record also has what they have entered. */
+function getSeen({ model, view }: ButtonTarget): Attributes {
+  return { ...model.attributes, ...getEditForm(view)?._modelBackup };
+}
 
 /** A step that rejects without an error has already told the user. */
 function tellOfFailure(id: string, error: unknown): void {

@@ -6,11 +6,11 @@ import { refresh, saveUnseen, tellOfSuccess } from './save-values';
 const FIELDS = ['assigned_user_id', 'assigned_user_name'];
 
 /** Assigns a record to a user. */
-export const assignRecord: ActionHandler = async ({ id, name }, { model }) => {
+export const assignRecord: ActionHandler = async ({ id, name }, { model, seen }) => {
   demandAccess(
     model.hasEditAccess() && FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field)),
   );
-  await saveUnseen(model, { assigned_user_id: id, assigned_user_name: name });
+  await saveUnseen(model, { assigned_user_id: id, assigned_user_name: name }, seen);
   tellOfSuccess(model.id, 'LBL_ASSIGN_SUCCESS', { userName: name });
   await refresh(model);
 };

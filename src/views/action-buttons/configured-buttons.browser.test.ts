@@ -1,11 +1,19 @@
 import { difference, remove, sumBy } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { FetchPromise } from '../../framework/api/fetch-promise';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { listOf, membersOf, recordsOf } from '../../framework/utils/members';
-import { read, sendAsColleague, showConfirm, startWithServer, waitForForm } from '../edit/test-server-form';
+import {
+  openForm,
+  read,
+  sendAsColleague,
+  showConfirm,
+  startWithServer,
+  waitForForm,
+} from '../edit/test-server-form';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
 import { actionButtons } from './action-buttons';
@@ -224,6 +232,50 @@ test.each([
     const own = isReplaced || !questions ? { sales_stage: 'Closed Won' } : {};
     expect(await read(deal.address)).toMatchObject({ ...theirs, ...own });
   }
+});
+
+test.each([
+  ['lost it', { sales_stage: 'Closed Lost' }, { sales_stage: 'Closed Lost' }],
+  ['changed its type', { opportunity_type: 'Existing' }, { sales_stage: 'Closed Won', probability: 90 }],
+])('a button with several steps changes a deal after a colleague has %s', async (_deed, theirs, expected) => {
+  const { options } = app.metadata.getField({ module: 'Opportunities', name: 'next_steps' }) ?? {};
+  const { won } = membersOf(membersOf(options).buttons);
+  const steps = [set('next_step', 'Celebrate'), set('sales_stage', 'Closed Won'), set('probability', 90)];
+  const actions = steps.map((fieldsToBeUpdated, orderNumber) => ({
+    ...{ id: orderNumber, orderNumber, actionType: 'update-record' },
+    properties: { fieldsToBeUpdated, autoSave: true },
+  }));
+  Object.assign(membersOf(won), { actions });
+  await sendAsColleague('PUT', deal.address, { sales_stage: 'Proposal', opportunity_type: 'New' });
+  app.controller.navigate(deal.address);
+  await expect.element(page.getByRole('button', { name: 'Won', exact: true })).toBeVisible();
+  await sendAsColleague('PUT', deal.address, theirs);
+  await press('Won');
+  expect(await read(deal.address)).toMatchObject({ next_step: 'Celebrate', ...theirs, ...expected });
+});
+
+test.each([
+  ['another one', { next_step: 'Call' }, 0],
+  ['the same one', { opportunity_type: 'Existing' }, 1],
+])('a colleague changes %s while the server calculates what a button enters in the form', async (...row) => {
+  const [_which, theirs, questions] = row;
+  const { form, record } = await openForm(`${deal.address}/edit`);
+  form.unsaved?.begin();
+  const calculate = async () => {
+    await sendAsColleague('PUT', deal.address, theirs);
+    await form.loadData({ forceFetch: true });
+    return { opportunity_type: 'Renewal' };
+  };
+  vi.spyOn(app.api, 'callAsync').mockImplementationOnce(
+    () => new FetchPromise((resolve) => resolve(calculate())),
+  );
+  const fieldsToBeUpdated = { type: { fieldName: 'opportunity_type', isCalculated: true, formula: '' } };
+  const action = { id: 'a', orderNumber: 0, actionType: 'update-record', properties: { fieldsToBeUpdated } };
+  await actionButtons.Actions['update-record']?.handler(action, { model: record, view: form });
+  expect(record.get('opportunity_type')).toBe('Renewal');
+  showConfirm.mockReset();
+  await form.save();
+  expect(showConfirm).toHaveBeenCalledTimes(questions);
 });
 
 test.each([

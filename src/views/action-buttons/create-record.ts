@@ -1,5 +1,6 @@
 import { isString, omit, omitBy, pick } from 'lodash-es';
 import { buildRoute } from '../../app/utils/routes';
+import type { ButtonAction } from '../../fields/actionbutton/action-button';
 import { takePreferredCurrency } from '../../fields/currency/choose-currency';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
@@ -17,7 +18,7 @@ import { completeAppointment } from '../appointments/copied-appointment';
 import { addRequiredDates, fillNewRecord } from '../edit/new-record';
 import { takeFromParent } from '../edit/parent-values';
 import { completeOpportunity } from '../opportunity-form/copied-opportunity';
-import type { ActionHandler } from './action-buttons';
+import type { ButtonTarget } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
@@ -46,7 +47,10 @@ const unconfirmed = new WeakMap<TarvoBean, Map<string, string>>();
  * Creates a record with values of the current one. Saves it at once, or opens a form so that the user can check it
  * first.
  */
-export const createRecord: ActionHandler = async (properties, { model, view }) => {
+export async function createRecord(
+  properties: ButtonAction['properties'],
+  { model, view }: ButtonTarget,
+): Promise<void> {
   const module = String(properties.module);
   demandAccess(app.acl.hasAccess('edit', module) && canCreateModule(module));
   const isOnShow = app.controller.layoutManager.watchShown();
@@ -69,7 +73,7 @@ export const createRecord: ActionHandler = async (properties, { model, view }) =
     const chosen = pick(created.attributes, Object.keys({ ...taken, ...entered }));
     await openNewForm(created, source, { isOverForm: view.isEditView(), chosen });
   }
-};
+}
 
 /** Whether the new record is a copy of the current one, with everything that belongs to it. */
 function isCopyOf(source: TarvoBean, created: TarvoBean): boolean {

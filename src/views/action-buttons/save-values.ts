@@ -1,10 +1,10 @@
-import { pick } from 'lodash-es';
+import { difference, pick } from 'lodash-es';
 import { getLabelText } from '../../app/utils/label-text';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
-import { findConflicts } from '../../framework/records/record-versions';
+import { findConflicts, findNews, isSameVersion } from '../../framework/records/record-versions';
 import type { FieldSet } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { saveQuietly } from '../actions/save-quietly';
@@ -14,22 +14,35 @@ import { convertLineItems } from './currencies';
 /**
  * Saves changes of a record without showing a form, and updates the screens that show it. The step fails if somebody else
  * has changed the same values since the user has seen them. Another currency needs the complete record.
+ *
+ * `seen` then includes what this save has changed, so that the button's next step can continue from it.
  */
 export async function saveUnseen(
   model: TarvoBean,
   values: Attributes,
-  { seen: shown = model.attributes, whole }: { seen?: Attributes; whole?: TarvoBean } = {},
+  seen: Attributes,
+  whole?: TarvoBean,
 ): Promise<void> {
-  const seen = pick(shown, ['id', 'date_modified', ...Object.keys(values)]);
-  const changed = whole ?? app.data.createBean(model.module, seen);
+  const known = pick(seen, ['id', 'date_modified', ...Object.keys(values)]);
+  const changed = whole ?? app.data.createBean(model.module, known);
   const options = { hasCustomSuccessAlert: true };
-  const isSaved =
-    (!whole || (await saveLineItems(whole, values, seen))) && (await saveQuietly(changed, values, options));
-  if (isSaved) announceSave(changed, { isCreate: false });
-  else {
+  const canSave = !whole || (await saveLineItems(whole, values, known));
+  const before = canSave ? await saveQuietly(changed, values, options) : undefined;
+  if (!before) {
     await refresh(model);
     fail(app.lang.get('ERR_OFFLINE_SYNC_CONFLICT'), 'LBL_ACTION_UPDATE_FAILURE');
   }
+  noteEffects(seen, before, changed);
+  announceSave(changed, { isCreate: false });
+}
+
+/** Adds what a save has changed, but not what others had changed before it. */
+function noteEffects(seen: Attributes, before: Attributes, saved: TarvoBean): void {
+  const { attributes } = saved;
+  const effects = findNews(before, attributes, (name) => saved.getFieldDefinition(name)?.type);
+  // With the date of a version that the user hasn't seen, the server would accept any change.
+  const unseen = isSameVersion(before, seen) ? [] : ['date_modified'];
+  Object.assign(seen, pick(attributes, difference(effects, unseen)));
 }
 
 /**

@@ -1,8 +1,8 @@
 import { mapKeys, pickBy } from 'lodash-es';
-import { enterValues } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { getEditForm } from '../edit/edit-view';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { changesCurrency, loadWhole } from './currencies';
@@ -13,10 +13,8 @@ import { demandValid, refresh, saveUnseen, tellOfSuccess } from './save-values';
 const FAILURE = 'LBL_ACTION_UPDATE_FAILURE';
 
 /** Changes fields of a record. Saves them at once, or opens the record's form so that the user can check them first. */
-export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave }, { model, view }) => {
+export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave }, { model, view, seen }) => {
   const { id, module } = model;
-  // Another version can arrive while the server evaluates formulas.
-  const seen = { ...model.attributes };
   const entries = readEntries(model, fieldsToBeUpdated);
   const isAllowed = entries.every(({ field }) => app.acl.hasAccessToModel('edit', model, field.name));
   demandAccess(model.hasEditAccess() && isAllowed);
@@ -28,7 +26,7 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const source = isWholeNeeded ? await loadWhole(model) : model;
   const values = withLineItems(model, await resolveEntries(entries, { source, label: FAILURE }));
   const isConverted = changesCurrency(source, values, FAILURE);
-  if (isInForm) enterValues(model, values);
+  if (isInForm) getEditForm(view)?.unsaved?.enterGiven(values, seen);
   else if (!isSaved && isOnShow()) {
     app.controller.navigate({ url: `${module}/${id}/edit`, data: { updateFields: values, seen } });
   }
@@ -36,7 +34,7 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   const fields = Object.keys(values);
   const changed = app.data.createBean(module, { id, ...values });
   await demandValid(changed, FAILURE, fields);
-  await saveUnseen(model, values, { seen, whole: isConverted ? source : undefined });
+  await saveUnseen(model, values, seen, isConverted ? source : undefined);
   tellOfSuccess(id, 'LBL_ACTION_UPDATE_SUCCESS');
   await refresh(model);
 };

@@ -8,13 +8,14 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /**
  * Saves values of a record without a form. If somebody else has changed other values meanwhile, both changes are kept.
- * Returns false if they have changed the same ones: the record then has theirs. Errors are reported to the user.
+ * Returns the version that the save has changed, or nothing if they have changed the same ones: the record then has
+ * theirs. Errors are reported to the user.
  */
 export async function saveQuietly(
   record: TarvoBean,
   values: Attributes,
   options?: SaveOptions<TarvoBean>,
-): Promise<boolean> {
+): Promise<Attributes | undefined> {
   const seen = { ...record.attributes };
   const amounts = record.getAmountFields().map(({ name }) => name);
   enterValues(record, values);
@@ -23,7 +24,7 @@ export async function saveQuietly(
   const fields = union(Object.keys(values), converted);
   try {
     await record.saveAsync(null, { ...options, fields, modelBackup: seen, handlesConflicts: true });
-    return true;
+    return seen;
   } catch (error) {
     const server = error instanceof HttpError ? error.newerRecord : undefined;
     record.set({ ...pick(seen, fields), ...server }, { method: 'read' });
@@ -32,7 +33,7 @@ export async function saveQuietly(
     const isNews = server.date_modified !== seen.date_modified;
     const known = pick(values, Object.keys(seen));
     const own = pick({ ...seen, ...known }, withCompanions(Object.keys(known), amounts));
-    if (!isNews || findConflicts({ own, server, seen: [seen] }, typeOf).length) return false;
+    if (!isNews || findConflicts({ own, server, seen: [seen] }, typeOf).length) return undefined;
     return saveQuietly(record, values, options);
   }
 }

@@ -124,15 +124,18 @@ export class UnsavedForm extends UnsavedRecord {
     return pick(seen, ['date_modified', ...changed, ...amounts]);
   }
 
-  /**
-   * Enters the values of a button, except where the user has entered something else. If somebody else has changed the
-   * same ones since the user tapped it, the form stays at the version of that moment, and the save asks the user.
-   */
+  /** Enters the proposed values, except where the user has entered something else. */
   enterProposal(): void {
-    if (!this.proposal) return;
+    const { values, seen } = this.proposal ?? {};
+    if (values) this.enterGiven(omit(values, this.enteredFields), seen);
+  }
+
+  /**
+   * Enters the values of a button. If somebody else has changed the same ones since the user tapped it, the form stays at
+   * the version of that moment, and the save asks the user.
+   */
+  enterGiven(values: Attributes, seen: Attributes = {}): void {
     const { record } = this;
-    const { seen = {} } = this.proposal;
-    const values = omit(this.proposal.values, this.enteredFields);
     enterValues(record, values);
     const server = this.#stored ?? {};
     if (!seen.date_modified || isSameVersion(seen, server)) return;
