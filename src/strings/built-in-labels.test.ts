@@ -5,7 +5,8 @@ import { keptLabels } from './built-in-labels';
 
 const SOURCE = join(import.meta.dirname, '..');
 const CODE = /(?<!\.test)\.(ts|hbs)$/;
-const LABEL_KEY = /\b(?:LBL|ERR|ERROR|LNK|TPL|WARN)_[A-Z0-9_]+/g;
+/** Members of a class can have such a name, too. */
+const LABEL_KEY = /(?<!readonly |this\.)\b(?:LBL|ERR|ERROR|LNK|TPL|WARN)_[A-Z0-9_]+/g;
 
 const known = [...keptLabels.app_strings, ...keptLabels.mod_strings];
 
