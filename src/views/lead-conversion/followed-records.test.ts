@@ -23,8 +23,11 @@ test('keeps nothing of the record that was chosen before, and what the user has 
   expect(deal.get('account_id')).toBeUndefined();
 
   choose(mill);
-  deal.set('description', 'Entered');
+  const items = [{ account_id: 'a1', account_name: 'Mill' }, { account_id: 'a3' }];
+  deal.set({ description: 'Entered', revenuelineitems: { create: items } });
   expect(choose(mill), 'the user only returns').toBe(false);
   choose({ id: 'a2', name: 'Bakery' });
-  expect(deal.attributes).toMatchObject({ account_id: 'a2', account_name: 'Bakery', description: 'Entered' });
+  const account = { account_id: 'a2', account_name: 'Bakery' };
+  expect(deal.attributes).toMatchObject({ ...account, description: 'Entered' });
+  expect(deal.get('revenuelineitems')).toEqual({ create: [account, { account_id: 'a3' }] });
 });

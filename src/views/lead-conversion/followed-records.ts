@@ -1,6 +1,7 @@
-import { isEqual, pickBy } from 'lodash-es';
+import { isEqual, mapValues, pickBy } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import { type FieldMapping, populateRecord, readMapped } from './conversion-modules';
 
 /** What a new record has taken from a chosen one, and the values that it had before. */
@@ -27,6 +28,21 @@ export class FollowedRecords {
     record.set(returned);
     const before = Object.fromEntries(Object.keys(taken).map((name) => [name, record.get(name)]));
     this.#values.set(chosen.module, { taken, before });
-    return populateRecord(chosen, record, mapping) || isReturned;
+    const isChanged = populateRecord(chosen, record, mapping) || isReturned;
+    if (last) passOn(record, last.taken);
+    return isChanged;
+  }
+}
+
+/** Line items that were entered with the new record took these values over from it, and follow it. */
+function passOn(record: TarvoBean, former: Attributes): void {
+  for (const { name } of record.fieldsOfType('link')) {
+    const link = membersOf(record.get(name));
+    if (!Array.isArray(link.create)) continue;
+    const create = link.create.map(membersOf).map((item) => {
+      const taken = pickBy(former, (value, each) => isEqual(item[each], value));
+      return { ...item, ...mapValues(taken, (_value, each) => record.get(each)) };
+    });
+    record.set({ [name]: { ...link, create } });
   }
 }
