@@ -1,4 +1,5 @@
 import dayjs from 'dayjs';
+import { isNoDate } from '../framework/format/date-parsing.ts';
 import { type Expression, ValueExpression } from './expression.ts';
 import { type DateValue, includesLoosely, toBoolean, type Value } from './values.ts';
 
@@ -34,6 +35,7 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
   const text = typeof value === 'string' ? value.replaceAll('\n', '') : '';
   if (text.trim() === '') return new ValueExpression('string', '');
   const dateKind = DATE_KINDS.get(fieldType);
+  if (dateKind && isNoDate(text)) return new ValueExpression('string', '');
   if (dateKind) return toDate(text, dateKind);
   const isNumber = NUMBER_TYPES.includes(fieldType) && Number.isFinite(Number(text));
   return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);

@@ -1,4 +1,6 @@
 import dayjs from 'dayjs';
+import { reject } from 'lodash-es';
+import { isNoDate } from '../framework/format/date-parsing.ts';
 import { calculate } from '../framework/utils/decimals.ts';
 import type { Value } from './values.ts';
 
@@ -40,7 +42,9 @@ function findOutermost(kind: 'rollupMax' | 'rollupMin', values: unknown[]): Valu
 }
 
 function findLatest(values: unknown[]): string {
-  const days = values.map((value) => dayjs(String(value))).filter((date) => date.isValid());
+  const days = reject(values, isNoDate)
+    .map((value) => dayjs(String(value)))
+    .filter((date) => date.isValid());
   const latest = days.sort((a, b) => a.diff(b)).at(-1);
   return latest?.format('YYYY-MM-DD') ?? '';
 }

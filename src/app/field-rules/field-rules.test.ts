@@ -342,8 +342,10 @@ test('continues with the other actions when one fails or gets no value', async (
 
 test('calculates with the local time of the form, and leaves a field empty without a result', () => {
   vi.stubEnv('TZ', 'America/New_York');
-  const task = app.data.createBean('Tasks', { date_due: '2026-12-30T01:30:00+00:00' });
-  const formula = 'concat(addDays($date_due, 1), " ", hourOfDay($date_due), ln(0), monthofyear($date_start))';
+  const dates = { date_due: '2026-12-30T01:30:00+00:00', date_entered: '0000-00-00 00:00:00' };
+  const task = app.data.createBean('Tasks', dates);
+  const none = 'ln(0), monthofyear($date_start), monthofyear($date_entered)';
+  const formula = `concat(addDays($date_due, 1), " ", hourOfDay($date_due), ${none})`;
   follow(task, [{ triggerFields: ['name'], actions: [setValue('description', formula)] }]);
   task.set('name', 'Call');
   expect(task.get('description')).toBe('2026-12-30 20');

@@ -6,7 +6,14 @@ import utc from 'dayjs/plugin/utc';
 import { app } from '../app';
 import { convertFormat, formatDate, toDatepickerFormat } from './date-formats';
 import { setDateLocale } from './date-locales';
-import { guessFormat, isIso, parseDate, parseFormat, stripIsoTimeDelimterAndTZ } from './date-parsing';
+import {
+  guessFormat,
+  isIso,
+  isNoDate,
+  parseDate,
+  parseFormat,
+  stripIsoTimeDelimterAndTZ,
+} from './date-parsing';
 import { getUserDateFormat, getUserTimeFormat, userFormats } from './date-plugin';
 import { parseDisplayDefault } from './display-default';
 import { phpStrToTime } from './php-str-to-time';
@@ -45,9 +52,7 @@ export function createDateHelper() {
   dayjs.extend(userFormats);
 
   function date(value?: ConfigType, format?: string, locale?: string): Dayjs {
-    // Some databases store no date like this. The date library would read it as a day in 1899.
-    const isNone = typeof value === 'string' && value.startsWith('0000-00-00');
-    return dayjs(isNone ? '' : value, format, locale);
+    return dayjs(isNoDate(value) ? '' : value, format, locale);
   }
 
   return Object.assign(date, {

@@ -109,3 +109,8 @@ export function isIso(text: string): boolean {
 export function stripIsoTimeDelimterAndTZ(text: string): string {
   return text.replace('T', ' ').slice(0, 19);
 }
+
+/** Some databases store a missing date as "0000-00-00", which the date library would read as a day in 1899. */
+export function isNoDate(value: unknown): boolean {
+  return typeof value === 'string' && value.startsWith('0000-00-00');
+}
