@@ -1,8 +1,18 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { app } from '../framework/app';
 import type { Attributes } from '../framework/records/model';
 import { startApp } from '../test-app';
 import { OfflineBean } from './offline-records';
+
+let network: ReturnType<typeof startApp>;
+
+beforeEach(() => {
+  network = startApp();
+  Object.assign(app, { network: { type: 'wifi' } });
+  Object.assign(app.data, { beanModel: OfflineBean });
+  app.data.reset();
+  app.data.declareModels();
+});
 
 test.each<[what: string, values: Attributes, sent: Attributes]>([
   [
@@ -21,12 +31,14 @@ test.each<[what: string, values: Attributes, sent: Attributes]>([
     { do_not_call: false },
   ],
 ])('the server gets %s', (_what, values, sent) => {
-  const network = startApp();
-  Object.assign(app, { network: { type: 'wifi' } });
-  Object.assign(app.data, { beanModel: OfflineBean });
-  app.data.reset();
-  app.data.declareModels();
   const contact = app.data.createBean('Contacts', { id: 'c1', ...values });
   contact.save(null, { fields: Object.keys(values) });
   expect(JSON.parse(String(network.last('Contacts/c1').body))).toMatchObject(sent);
+});
+
+test('without a connection, a new contact keeps the service level that its form has calculated', () => {
+  Object.assign(app, { network: { type: 'none' } });
+  const contact = app.data.createBean('Contacts', { last_name: 'Lee', service_level: 'gold' });
+  contact.save(null, { fields: ['last_name', 'service_level'] });
+  expect(JSON.parse(String(network.last('Contacts').body))).toMatchObject({ service_level: 'gold' });
 });
