@@ -271,6 +271,18 @@ test('refused values are dropped when the server accepts a later value', async (
   expect(await read('Accounts', 'a1')).toMatchObject({ name: 'Masts', employees: 5 });
 });
 
+test('a total that the device can not calculate stays unknown while the server refuses the quantity', async () => {
+  app.user.set({ acl: { RevenueLineItems: { fields: { discount_price: { read: 'no' } } } } });
+  const item = { id: 'r1', name: 'Door', currency_id: '-99', quantity: 1, likely_case: 10 };
+  await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [item] });
+  await storage.changes.update('RevenueLineItems', { id: 'r1', name: 'Oven', quantity: 3 });
+  const record = { ...item, name: 'Oven', date_modified: LATER };
+  await answer({ kind: 'accepted', record, refused: { fields: ['quantity'], status: 403 } });
+  expect(await read('RevenueLineItems', 'r1')).toMatchObject({ quantity: 3, likely_case: null });
+  await storage.log.rollbackTransaction((await storage.log.readTransactions({ limit: 1 }))[0]?._tx_uid ?? '');
+  expect(await read('RevenueLineItems', 'r1')).toMatchObject({ quantity: 1, likely_case: 10 });
+});
+
 test('saving a record sends again what met a fault of the server, or everything if nothing has changed', async () => {
   const deal = { id: 'o1', name: 'Oven', revenuelineitems: { create: [{ id: 'r1', name: 'Door' }] } };
   await storage.changes.create('Opportunities', deal);

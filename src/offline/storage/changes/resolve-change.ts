@@ -1,4 +1,15 @@
-import { difference, isEmpty, map, mapValues, omit, pick, pickBy } from 'lodash-es';
+import {
+  difference,
+  intersection,
+  isEmpty,
+  isNull,
+  map,
+  mapValues,
+  omit,
+  omitBy,
+  pick,
+  pickBy,
+} from 'lodash-es';
 import { app } from '../../../framework/app';
 import { mergeAmounts } from '../../../framework/records/amounts';
 import type { Attributes } from '../../../framework/records/model';
@@ -26,7 +37,7 @@ import type { PushOutcome } from '../push-outcome';
 import { removeRecords } from '../records/remove-records';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
-import { calculateAgain, listResults } from '../values/calculated-values';
+import { calculateAgain, listResults, listSources } from '../values/calculated-values';
 import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
 
@@ -76,7 +87,7 @@ async function accept(
 ): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (!isLinkRow(row)) forgetOlderValues(update, row, refused?.fields);
-  if (refused && !isLinkRow(row)) refuse(update, keepRefused(row, refused.fields), refused);
+  if (refused && !isLinkRow(row)) refuse(update, keepRefused(update, row, refused.fields), refused);
   else update.end(row);
   await noteParting(update, row);
   update.session.noteChange({ ...record, id });
@@ -129,11 +140,15 @@ async function endUnsent(update: LogUpdate, rows: LogRow[]): Promise<void> {
 }
 
 /**
- * What is left of a change when the server has the record and its other fields. Converted totals stay with their currency.
+ * What is left of a change when the server has the record and its other fields. What only the server calculates stays with the
+ * fields that it follows from: a total with a quantity, and converted totals with their currency.
  */
-function keepRefused(row: RecordRow, fields: string[]): RecordRow {
-  const isRefused = ([name, { isLeftToServer }]: [string, FieldChange]) =>
-    fields.includes(isLeftToServer ? 'currency_id' : name);
+function keepRefused({ session }: LogUpdate, row: RecordRow, fields: string[]): RecordRow {
+  const table = session.model.table(row._tx_bean_module);
+  const isRefused = ([name, { isLeftToServer }]: [string, FieldChange]) => {
+    const sources = isLeftToServer ? ['currency_id', ...listSources(table?.field(name)?.formula)] : [name];
+    return intersection(sources, fields).length > 0;
+  };
   const names = Object.entries(row._tx_updated_fields ?? {})
     .filter(isRefused)
     .map(([name]) => name);
@@ -228,7 +243,8 @@ async function continueFrom(
     update.change({ ...row, _tx_updated_fields: { ...fields, ...renewed } });
     Object.assign(waiting, values);
   }
-  return pick(waiting, listAmounts(table, server));
+  // An unknown amount isn't an empty one: the device keeps it as it is.
+  return omitBy(pick(waiting, listAmounts(table, server)), isNull);
 }
 
 /** The first attempt created the record and its link on the server, but the answer was lost. */
