@@ -23,6 +23,11 @@ const SALES: Step['do'][] = [
   ...(['network', 'fault', 'tick', 'theirSale', 'edit'] as const),
 ];
 
+/** Steps that change the totals of a quote. */
+const QUOTES: Step['do'][] = [
+  ...(['offer', 'haggle', 'haggle', 'haggle', 'undo', 'undo', 'network', 'fault', 'tick', 'edit'] as const),
+];
+
 /** Steps in which the user and a colleague change the same records, and what can come between. */
 const CONFLICTS: Step['do'][] = [
   ...(['edit', 'edit', 'theirEdit', 'theirEdit', 'delete', 'theirDelete', 'undo', 'favorite'] as const),
@@ -228,6 +233,16 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'theirSale', a: 0, b: 0 },
     { do: 'tick', a: 0, b: 0 },
   ],
+  'the server refuses a change of a quote': [
+    { do: 'offer', a: 0, b: 1 },
+    { do: 'haggle', a: 0, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'haggle', a: 0, b: 1 },
+    { do: 'haggle', a: 0, b: 2 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'fault', a: 3, b: 2 },
+    { do: 'tick', a: 0, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },
@@ -241,6 +256,7 @@ test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
 test.each([
   ['random histories lose no change and send none twice', stepNames],
   ['a deal is worth as much as its line items, whatever is undone', SALES],
+  ['a quote is worth as much as its line items', QUOTES],
   ["a colleague's work is only replaced when the user says so", CONFLICTS],
 ])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(

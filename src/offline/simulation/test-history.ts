@@ -4,7 +4,7 @@ import type { RequestCallbacks, RequestHandle } from '../../framework/api/record
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
-import { listOf, membersOf } from '../../framework/utils/members';
+import { listOf, membersOf, recordsOf } from '../../framework/utils/members';
 import { CONFLICT, isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
 import { attempt, KEPT, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
@@ -41,6 +41,9 @@ const FIELDS: Record<string, string[]> = {
   CommentLog: ['entry'],
   Opportunities: ['name', 'description'],
   RevenueLineItems: ['name', 'description'],
+  Quotes: ['name', 'description'],
+  ProductBundles: ['name'],
+  Products: ['name'],
 };
 
 /** Links through which records are created. */
@@ -258,6 +261,7 @@ export class History {
     await this.#checkWaitingValues(log, when);
     await this.#checkWaitingLinks(log, when);
     await this.#checkShownTotals(log, when);
+    await this.#checkShownQuotes(log, when);
   }
 
   /**
@@ -359,7 +363,7 @@ export class History {
    * server had them when the device has read the deal. If it doesn't know all of them, the device can leave out the total.
    */
   async #checkShownTotals(log: LogRow[], when: string): Promise<void> {
-    const isWaiting = (id: unknown) => log.some((row) => row._tx_bean_id === id);
+    const isWaiting = (id: unknown) => log.some((row) => row._tx_bean_id === id && changesTotals(row));
     const [deals = [], shown = []] = await Promise.all(
       ['Opportunities', 'RevenueLineItems'].map((name) => this.phone.readStored(name)),
     );
@@ -380,6 +384,24 @@ export class History {
     }
   }
 
+  /** The totals of a quote and its groups are those of the line items that the device shows, while one of them waits. */
+  async #checkShownQuotes(log: LogRow[], when: string): Promise<void> {
+    const [quotes = [], groups = [], items = []] = await Promise.all(
+      ['Quotes', 'ProductBundles', 'Products'].map((name) => this.phone.readStored(name)),
+    );
+    for (const { id, subtotal } of quotes) {
+      const own = groups.filter((group) => group.quote_id === id);
+      const parts = own.map((group) => items.filter((item) => item.bundle_id === group.id));
+      const isWaiting = parts
+        .flat()
+        .some((item) => log.some((row) => row._tx_bean_id === item.id && changesTotals(row)));
+      if (!isWaiting) continue;
+      const totals = parts.map((some) => sumBy(some, worthOf));
+      const shown = [subtotal, ...map(own, 'subtotal')];
+      expect(shown, `totals of ${id} on the device ${when}`).toEqual([sum(totals), ...totals]);
+    }
+  }
+
   // Checks at the end
 
   /** With a good connection and some time, the phone and the server end up with the same data. */
@@ -392,6 +414,7 @@ export class History {
     await settle();
     await this.phone.sync();
     for (const _round of range(8)) {
+      this.phone.work = 0;
       passTime(200);
       if (this.phone.layers.bulkDownload.state.queue.length) await this.download(20);
       await this.phone.layers.syncManager.sync();
@@ -646,6 +669,53 @@ const steps = {
     if (!item || !deal || !(await history.open(deal))) return;
     const values = { id: item.id, opportunity_id: deal.id };
     await history.ask((callbacks) => app.api.records('update', item.module, values, {}, callbacks));
+  },
+
+  /** Creates a quote with a group of line items. */
+  async offer(history: History, a: number, b: number): Promise<void> {
+    const account = history.pick(history.of('Accounts'), a);
+    if (!account || !(await history.open(account))) return;
+    const describe = () => ({ id: history.createId(), name: history.write(), currency_id: '-99' });
+    const [quote, group] = [describe(), describe()];
+    history.records.push({ module: 'Quotes', id: quote.id });
+    const items = range((b % 3) + 1).map((index) => ({
+      ...describe(),
+      ...{ quote_id: quote.id, quantity: 1, discount_price: 10 * (index + 1), subtotal: 10 * (index + 1) },
+    }));
+    const subtotal = sumBy(items, 'subtotal');
+    const groups = [{ ...group, subtotal, products: { create: items } }];
+    const shown = { date_quote_expected_closed: '2026-06-01', billing_account_id: account.id };
+    const values = { ...quote, ...shown, subtotal, product_bundles: { create: groups } };
+    await history.ask(
+      (callbacks) => app.api.records('create', 'Quotes', values, {}, callbacks),
+      () => {
+        for (const { id } of items) history.records.push({ module: 'Products', id });
+        for (const { id, name } of [quote, group, ...items])
+          history.writes.push({ ids: [id], field: 'name', text: name });
+      },
+    );
+  },
+
+  /** Offers more of a line item. Without a network, the form also saves the new totals of its group and quote. */
+  async haggle(history: History, a: number, b: number): Promise<void> {
+    const quote = history.pick(history.of('Quotes'), a);
+    const [group] = listContent((quote && (await history.open(quote)))?.bundles);
+    const items = listContent(group?.product_bundle_items);
+    const item = history.pick(items, b);
+    if (!quote || !group || !item) return;
+    item.quantity = b + 2;
+    const changed = { id: String(item.id), quantity: item.quantity };
+    const subtotal = sumBy(items, worthOf);
+    const changes: [module: string, values: Attributes][] =
+      app.network.type === 'none'
+        ? [
+            ['Quotes', { id: quote.id, subtotal }],
+            ['ProductBundles', { id: String(group.id), subtotal }],
+            ['Products', { ...changed, subtotal: worthOf(item) }],
+          ]
+        : [['Products', changed]];
+    for (const [module, values] of changes)
+      await history.ask((callbacks) => app.api.records('update', module, values, {}, callbacks));
   },
 
   async edit(history: History, a: number, b: number): Promise<void> {
@@ -931,6 +1001,22 @@ function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
       !write.text && write.ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id));
     if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id))) write.isUndone = true;
   }
+}
+
+const worthOf = ({ quantity, discount_price }: Attributes) => Number(quantity) * Number(discount_price);
+
+/** The records of a list in an answer of the server or the device. */
+const listContent = (list: unknown) => (Array.isArray(list) ? listOf(list) : recordsOf(list));
+
+/** Whether a change of a line item, other than of its name, affects what its deal or quote is worth. */
+function changesTotals(row: LogRow): boolean {
+  const isOfItem = [SyncActions.CREATE, SyncActions.DELETE].some((action) => action === row._tx_action);
+  const changes = Object.keys(row._tx_updated_fields ?? {});
+  return (
+    isOfItem ||
+    isLinkRow(row) ||
+    changes.some((name) => ['likely_case', 'opportunity_id', 'quantity'].includes(name))
+  );
 }
 
 /** Opens a line item from the list of its deal. */

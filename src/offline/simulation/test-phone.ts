@@ -24,7 +24,10 @@ import type { TestServer } from './test-server';
 export const MODULES = ['Accounts', 'Contacts', 'Notes'];
 
 /** All modules that the phone stores. Comments and line items are stored with their records. */
-export const KEPT = [...MODULES, 'CommentLog', 'Opportunities', 'RevenueLineItems', 'Meetings'];
+export const KEPT = [
+  ...[...MODULES, 'CommentLog', 'Opportunities', 'RevenueLineItems', 'Meetings'],
+  ...['Quotes', 'ProductBundles', 'Products'],
+];
 
 export const MOST_WORK = 2000;
 
