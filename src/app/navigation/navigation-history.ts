@@ -17,7 +17,7 @@ export interface HistoryChange {
 
 interface OpenedScreen extends Pick<StepRecord, 'url' | 'data'> {
   userId: unknown;
-  /** How to open the screens on top of it again, from bottom to top. Set when the app has closed them. */
+  /** How to open the screens on top of it again, from bottom to top. Set from when the app closes them until all are open. */
   openings?: OpenAgain[];
 }
 
@@ -94,8 +94,22 @@ export class NavigationHistory {
   }
 
   /** The app closes the screen, and with it others on top that have no address. They return together. */
-  keepOpenings(openings: OpenAgain[]): void {
-    if (this.#opened && openings.length) this.#opened.openings = openings;
+  keepOpenings(shown: OpenAgain[]): void {
+    if (!this.#opened) return;
+    // The app may close the screen again before all of them have returned.
+    const missing = this.#opened.openings?.slice(shown.length) ?? [];
+    this.#opened = { ...this.#opened, openings: [...shown, ...missing] };
+  }
+
+  /** Opens the screens on top of the current one again, after the app has closed them. */
+  async openAgain(): Promise<void> {
+    const opened = this.#opened;
+    for (const open of opened?.openings ?? []) {
+      await open();
+      // The screen was closed meanwhile, or will be as soon as the user agrees to sync.
+      if (this.#opened !== opened || app.tarvo._hasAskedForSync) return;
+    }
+    if (opened) opened.openings = undefined;
   }
 
   #findOpened(url: string): OpenedScreen | undefined {
@@ -147,8 +161,8 @@ export class NavigationHistory {
     this.#current = step;
     if (!step.updateUrlOnly) {
       const openings = this.#findOpened(step.url)?.openings;
-      this.#opened = { url: step.url, data: step.data, userId: app.user.get('id') };
-      app.router.load(step, openings);
+      this.#opened = { url: step.url, data: step.data, userId: app.user.get('id'), openings };
+      app.router.load(step);
     }
     // Some steps redirect to another one, which has already updated the browser.
     if (this.#current === step) this.#mirror();

@@ -192,22 +192,42 @@ test('keeps an address and its data until the user has signed in', () => {
   expect(world.place.data).toEqual({ name: 'Acme' });
 });
 
-test('opens a screen as before, with what lay on top of it, if the same user signs in after the session has expired', () => {
+test('opens a screen as before, with what lay on top of it, if the same user signs in after the session has expired', async () => {
   const world = setUpNavigation();
   const openForm = vi.fn();
   go('Contacts/create', { data: { name: 'Ann' } });
-  const signIn = (userId: string) => {
+  const signIn = async (userId: string) => {
     app.navigation.history.clear();
     world.userId = userId;
     app.router.refresh();
+    await Promise.resolve();
     return [world.place.data, openForm.mock.calls.length];
   };
   app.navigation.history.keepOpenings([openForm]);
-  expect(signIn('u1')).toEqual([{ name: 'Ann' }, 1]);
+  expect(await signIn('u1')).toEqual([{ name: 'Ann' }, 1]);
   // The user has closed the form on top meanwhile.
-  expect(signIn('u1')).toEqual([{ name: 'Ann' }, 1]);
+  expect(await signIn('u1')).toEqual([{ name: 'Ann' }, 1]);
   app.navigation.history.keepOpenings([openForm]);
-  expect(signIn('u2')).toEqual([undefined, 1]);
+  expect(await signIn('u2')).toEqual([undefined, 1]);
+});
+
+test('opens what lay on top of a screen after the last of several syncs', async () => {
+  setUpNavigation();
+  const opened: string[] = [];
+  const openWizard = vi.fn(async () => opened.push('wizard'));
+  const openForm = () => opened.push('form');
+  const { history } = app.navigation;
+  go('Leads/1');
+  history.keepOpenings([openWizard, openForm]);
+  // The next sync starts while the wizard still loads its record, and then another one while it is the only one open.
+  for (const shown of [[], [openWizard], []]) {
+    app.router.refresh();
+    history.keepOpenings(shown);
+  }
+  await vi.waitFor(() => expect(openWizard).toHaveBeenCalledTimes(3));
+  opened.length = 0;
+  app.router.refresh();
+  await expect.poll(() => opened).toEqual(['wizard', 'form']);
 });
 
 test('opens a link that arrives during a sync after the sync', () => {

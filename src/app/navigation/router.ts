@@ -3,7 +3,6 @@ import { app } from '../../framework/app';
 import type { Bean } from '../../framework/records/bean';
 import { Context } from '../../framework/records/context';
 import type { NavigationTarget } from '../screens/navigation-target';
-import type { OpenAgain } from '../screens/screen-options';
 import { showScreen } from './show-screen';
 import type { StepRecord } from './step-record';
 
@@ -49,12 +48,12 @@ export class Router {
   }
 
   /** Shows the screen of a step and what lay on top of it, or calls the route's own handler. */
-  load(step: StepRecord, openings?: OpenAgain[]): void {
+  load(step: StepRecord): void {
     const { stepDef, screenOptions, data } = step;
     if (!stepDef) return;
     const options = { data, ...screenOptions };
     if (stepDef.route.handler) stepDef.route.handler(options);
-    else showScreen(step, options, openings);
+    else showScreen(step, options);
   }
 
   /** Builds the address of a module's list, of a record, or of an action on a record. */

@@ -1,16 +1,16 @@
 import { app } from '../../framework/app';
 import { logError } from '../logger';
 import { getViewPlaces } from '../screens/layout-definitions';
-import type { OpenAgain, ScreenOptions } from '../screens/screen-options';
+import type { ScreenOptions } from '../screens/screen-options';
 import { showLoadFailure } from './error-screen';
 import type { StepRecord } from './step-record';
 
 /** Shows the screen of a step, immediately if its code is already loaded, and then opens others on top of it again. */
-export function showScreen(step: StepRecord, screen: ScreenOptions, openings: OpenAgain[] = []): void {
+export function showScreen(step: StepRecord, screen: ScreenOptions): void {
   const places = getViewPlaces(screen);
   const show = () => {
     app.controller._loadScreen(screen);
-    openAgain(openings).catch(logError);
+    app.navigation.history.openAgain().catch(logError);
   };
   if (app.areas.hasLoaded(places)) {
     show();
@@ -24,9 +24,4 @@ export function showScreen(step: StepRecord, screen: ScreenOptions, openings: Op
       if (isWanted()) showLoadFailure();
     },
   );
-}
-
-/** Each screen lies on top of the one before. */
-async function openAgain(openings: OpenAgain[]): Promise<void> {
-  for (const open of openings) await open();
 }
