@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { EventHub } from '../../framework/event-hub';
 import { createConfig } from '../config/config';
@@ -11,6 +12,7 @@ const opened = { open: async () => {}, initBucket: async () => ({}) };
 
 const TEXTS = {
   ERR_INTERNAL_ERR_MSG: 'Internal error',
+  ERR_MOBILE_CONNECTION_FAILED: "Can't reach the server.",
   ERR_MOBILE_STORAGE_UNAVAILABLE: 'There is no storage.',
   LBL_TRY_AGAIN: 'Try again',
 };
@@ -75,6 +77,7 @@ test.each([
   ['the navigation', { navigation: { manager: { init: fail } } }, 'Internal error'],
   ['the start of the services', { cache: { init: fail } }, 'Internal error'],
   ['the public metadata', answerLater(new Error('refused')), 'Internal error'],
+  ['the connection', answerLater(new HttpError({ xhr: { status: 0 } })), "Can't reach the server."],
   [
     'a service that has waited for the server',
     { ...answerLater(), controller: { setElement: fail } },
