@@ -1,4 +1,4 @@
-import { defaults, intersection, isNull, omit, omitBy, pick } from 'lodash-es';
+import { defaults, intersection, isNull, omit, omitBy, pick, some } from 'lodash-es';
 import { createRefusal } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
@@ -36,8 +36,8 @@ import { listOnlyPartners, type OnlyPartner } from '../records/related-fields';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import { writeRow } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
-import { convertTotals, listAmounts } from '../values/amounts';
-import { addResults, listUnknownResults } from '../values/calculated-values';
+import { listAmounts } from '../values/amounts';
+import { listConsequences } from '../values/calculated-values';
 import { getBeforeAndAfter, SERVER_DATES } from '../values/field-changes';
 import { completeRecord, markDeletedSeries } from './new-records';
 
@@ -119,11 +119,9 @@ export class LocalWrite {
     if (stored && seen) await this.#compare(table, { given, seen, stored });
     // The stored dates identify the server's version that the change is based on, so they stay.
     const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
-    const totals = convertTotals(table, own, stored);
     const attachments = listAttachments(table, given, stored);
-    const values: RecordChange['values'] = { ...own, ...totals, id: given.id, ...attachments };
+    const values: RecordChange['values'] = { ...own, id: given.id, ...attachments };
     const changes = getBeforeAndAfter(table, values, stored) ?? {};
-    for (const name of Object.keys(totals)) if (changes[name]) changes[name].isLeftToServer = true;
     for (const only of listOnlyPartners(this.#session.model, table.name)) {
       const change = changes[only.column];
       if (change?.after) change.takenFrom = await this.#findHolder(only, String(change.after));
@@ -137,11 +135,13 @@ export class LocalWrite {
     if (isForSeries) defaults(changes, markSeries(stored?.repeat_type));
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
-    if (stored) Object.assign(changes, addResults(table, { changes, stored, row }));
-    for (const name of stored ? listUnknownResults(table, Object.keys(changes), row) : []) {
-      changes[name] = { before: stored?.[name] ?? null, after: null, isLeftToServer: true };
-      Object.assign(row, { [name]: null, _is_whole: 0 });
+    const names = { given: Object.keys(own), changed: Object.keys(changes) };
+    const results = stored ? listConsequences(table, { ...names, before: stored, after: row }) : {};
+    for (const [name, after] of Object.entries(results)) {
+      const [former, present] = [stored?.[name] ?? null, after].map((value) => table.toValue(name, value));
+      changes[name] = { before: former, after: present, isLeftToServer: true };
     }
+    Object.assign(row, results, some(results, isNull) && { _is_whole: 0 });
     this.add(...writeRow(this.#session.model, table, row, stored));
 
     const record = { module: table.name, id: values.id };

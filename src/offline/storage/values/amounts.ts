@@ -2,7 +2,6 @@ import { intersection, mapValues, pick } from 'lodash-es';
 import {
   convertAmount,
   isConverted,
-  isSameCurrency,
   listAmountFields,
   mergeAmounts,
 } from '../../../framework/records/amounts';
@@ -27,18 +26,6 @@ export function listTotals(table: ModuleTable, changed: string[], before: SqlRow
 export function convertColumns(table: ModuleTable, names: string[], row: SqlRow, other: SqlRow): SqlRow {
   const convert = (name: string) => table.toColumn(name, convertAmount(name, row, other)) ?? null;
   return Object.fromEntries(names.map((name) => [name, convert(name)]));
-}
-
-/**
- * Converts the calculated amounts that a change of the currency comes without: the app doesn't send those that the server
- * has locked.
- */
-export function convertTotals(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
-  if (!stored || !('currency_id' in values) || isSameCurrency(stored, values)) return {};
-  const totals = listAmounts(table, stored).filter(
-    (name) => table.field(name)?.calculated && !(name in values) && stored[name],
-  );
-  return Object.fromEntries(totals.map((name) => [name, convertAmount(name, stored, values)]));
 }
 
 interface RepeatedChange {

@@ -1,13 +1,14 @@
-import { isNil, map, mapValues, pick, pickBy } from 'lodash-es';
+import { isNil, map, pick } from 'lodash-es';
 import { RecordFormulas, ValueUnknown } from '../../../app/field-rules/record-formulas';
 import { toStoredValue } from '../../../app/field-rules/stored-value';
 import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../../expressions/index';
 import { app } from '../../../framework/app';
 import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
+import { isSameCurrency } from '../../../framework/records/amounts';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import type { SqlRow, SqlValue } from '../../../plugins/platform-calls';
-import type { FieldChanges } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
+import { convertColumns, listAmounts } from './amounts';
 
 const parser = new ExpressionParser();
 
@@ -33,7 +34,7 @@ export function listResults(table: ModuleTable, changed: string[], after: SqlRow
  * The results that a change of a record comes without, because the user may not see what they depend on, such as a price.
  * Only the server can calculate them again.
  */
-export function listUnknownResults(table: ModuleTable, changed: string[], after: SqlRow): string[] {
+function listUnknownResults(table: ModuleTable, changed: string[], after: SqlRow): string[] {
   const record = toBean(table, after);
   const unknown = table.fields.filter((field) => {
     const { name, calculated, formula = '' } = field;
@@ -62,25 +63,33 @@ export function calculateAgain(table: ModuleTable, fields: FieldDefinition[], ro
   return next;
 }
 
+interface RowChange {
+  /** The fields that the app has set, also to their former number in a new currency. */
+  given: string[];
+  /** Those that are different now. */
+  changed: string[];
+  before: SqlRow;
+  after: SqlRow;
+}
+
 /**
- * Adds the results of formulas to a changed row, and returns them. With a connection, the app leaves them to the server, which
- * may not answer.
+ * What follows from a change of a record, although the app has left it to the server, which may not answer: amounts in the new
+ * currency, the results of formulas, and null for those that only the server can calculate.
  */
-export function addResults(
-  table: ModuleTable,
-  { changes, stored, row }: { changes: FieldChanges; stored: SqlRow; row: SqlRow },
-): FieldChanges {
-  const results = listResults(table, Object.keys(changes), stored).filter(
-    ({ name, enforced }) => enforced && !(name in changes),
+export function listConsequences(table: ModuleTable, { given, changed, before, after }: RowChange): SqlRow {
+  const amounts = isSameCurrency(before, after) ? [] : listAmounts(table, before);
+  const totals = amounts.filter(
+    (name) => table.field(name)?.calculated && !given.includes(name) && before[name],
   );
-  const next = pick(calculateAgain(table, results, row), map(results, 'name'));
-  Object.assign(row, next);
-  const news = pickBy(next, (value, name) => value !== stored[name]);
-  return mapValues(news, (value, name) => ({
-    before: table.toValue(name, stored[name] ?? null),
-    after: table.toValue(name, value),
-    isLeftToServer: true,
-  }));
+  const settled = [...changed, ...totals];
+  const results = listResults(table, settled, before).filter(
+    ({ name, enforced }) => enforced && !settled.includes(name),
+  );
+  const next = calculateAgain(table, results, { ...after, ...convertColumns(table, totals, before, after) });
+  const isNew = (name: string) => next[name] !== before[name];
+  const news = pick(next, [...totals, ...map(results, 'name')].filter(isNew));
+  const unknown = listUnknownResults(table, [...changed, ...Object.keys(news)], next);
+  return { ...news, ...Object.fromEntries(unknown.map((name) => [name, null])) };
 }
 
 /** What the app would ask the server for is unknown here, not empty. */
