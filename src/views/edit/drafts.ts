@@ -15,6 +15,8 @@ declare module '../../framework/app' {
 /** What was entered on an edit screen. */
 export interface Draft {
   values: Attributes;
+  /** The values of a new record before the user's first change. */
+  initial?: Attributes;
   /** The server's values of the changed fields; empty for a new record. */
   before: Attributes;
   /** The amounts that the user has only converted to another currency. */

@@ -308,11 +308,16 @@ export class UnsavedForm extends UnsavedRecord {
   getDraft(): Draft | undefined {
     if (!this.hasChanges()) return undefined;
     const { parts } = this.#form;
+    const isUnsent = this.#isForNewRecord && !this.stored;
+    const own = omit(
+      { ...(isUnsent && this.#singleValues), ...this.enteredValues },
+      parts?.separateFields ?? [],
+    );
     // The server uses this date to detect changes by other users.
-    const own = omit(this.enteredValues, parts?.separateFields ?? []);
     const values = copyEntered({ ...pick(this.stored, 'date_modified'), ...own });
     return {
       values,
+      initial: isUnsent ? this.#before : undefined,
       before: pick(this.stored, Object.keys(values)),
       conversion: this.record.conversion,
       newId: this.newId,
@@ -323,9 +328,16 @@ export class UnsavedForm extends UnsavedRecord {
     };
   }
 
+  /** What was filled in before the user's first change can't always be filled in again, because it may depend on it. */
+  get #singleValues(): Attributes {
+    const { record } = this;
+    return omit(record.attributes, Object.keys(record.getCollectionFields(record.attributes)));
+  }
+
   enterDraft(draft: Draft): void {
     this.newId = draft.newId;
     this.begin();
+    if (draft.initial) this.#before = draft.initial;
     if (draft.created) this.adopt(draft.created, {});
     if (this.stored) this.noteStored({ ...this.stored, ...draft.before });
     this.unanswered = draft.unanswered;

@@ -67,3 +67,31 @@ test('a product that the user has removed in the meantime changes nothing', asyn
   expect(item?.attributes).toMatchObject(entered);
   expect(item?.get('discount_price')).toBeUndefined();
 });
+
+test('a restored draft of a service has the dates and amounts that the form had', async () => {
+  const network = startScreens();
+  enterArea(purchasedItemForm);
+  const getItem = () => getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
+  const load = async () => {
+    await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
+    const product = { id: 'oven', name: 'Deck oven', discount_price: '90', service: false };
+    const noService = { service_duration_value: '', service_duration_unit: '' };
+    await network.answer('ProductTemplates/oven', { ...product, ...noService });
+    await expect.poll(() => getItem()?.model?.get('name')).toBe('Deck oven');
+  };
+  app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');
+  await load();
+  const { model, unsaved } = getItem() ?? {};
+  model?.set({ date_closed: '2026-03-01' });
+  unsaved?.begin();
+  model?.set({ service: true });
+  model?.set({ service_end_date: '2026-06-15', discount_price: '' });
+  const entered = { ...model?.attributes };
+  expect(entered).toMatchObject({ service_start_date: '2026-03-01', service_duration_unit: 'day' });
+  // The session expires.
+  app.controller.clean({ disposeAll: true });
+  app.navigation.manager.refresh();
+  expect(getItem()?.model?.attributes).toEqual(entered);
+  await load();
+  expect(getItem()?.model?.attributes).toEqual(entered);
+});

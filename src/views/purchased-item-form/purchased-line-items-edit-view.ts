@@ -19,7 +19,10 @@ export class PurchasedLineItemsEditView extends EditView {
   override bindDataChange(): void {
     super.bindDataChange();
     if (!this.model) return;
-    this.listenTo(this.model, 'change:service', this.handleServiceChange);
+    // A restored draft already has the right dates.
+    this.listenTo(this.model, 'change:service', (item: TarvoBean, _service, { isDraft }: SetOptions = {}) => {
+      if (!isDraft) this.handleServiceChange(item);
+    });
     this.listenTo(this.model, 'change', this.#onTermsChange);
     this.listenTo(this.model, 'change:purchase_name', this.handlePurchaseChange);
   }
@@ -50,8 +53,9 @@ export class PurchasedLineItemsEditView extends EditView {
     if (terms.some((name) => item.hasChanged(name))) item.set(getPeriod(item.attributes));
   }
 
-  handlePurchaseChange(item: TarvoBean): void {
-    if (!item.inSync) this.#copyProduct(item);
+  /** The product may not have arrived when a draft was stored. It leaves what the user has entered there. */
+  handlePurchaseChange(item: TarvoBean, _name?: unknown, { isDraft }: SetOptions = {}): void {
+    if (!item.inSync) this.#copyProduct(item, isDraft ? this.unsaved?.enteredFields : []);
   }
 
   #copyProduct(item: TarvoBean, enteredFields: string[] = []): void {
@@ -76,7 +80,7 @@ export class PurchasedLineItemsEditView extends EditView {
         return product.attributes;
       },
       isChosenFor: () => model.get('product_template_id') === id,
-      take: (values) => takeProduct(model, values),
+      take: (values) => takeProduct(model, values, this.unsaved?.enteredFields),
     }).ask();
   }
 }

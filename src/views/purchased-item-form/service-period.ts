@@ -26,9 +26,12 @@ function toUnit(unit: unknown): 'day' | 'week' | 'month' | 'year' {
   return (['week', 'month', 'year'] as const).find((each) => each === unit) ?? 'day';
 }
 
-/** Fills in the values of a product. Keeps a name that the user has entered. */
-export function takeProduct(item: TarvoBean, product: Attributes): void {
-  item.set(item.get('name') ? omit(product, 'name') : product);
+/** Fills in the values of a product. Keeps a name and dates that the user has entered. */
+export function takeProduct(item: TarvoBean, product: Attributes, enteredFields: string[] = []): void {
+  const kept = item.get('name') ? ['name'] : [];
+  // The user may have made a service of a product that is none, and so has no duration.
+  if (!product.service_duration_unit) kept.push('service_duration_unit', 'service_duration_value');
+  item.set(omit(product, kept));
   if (item.get('service') !== true) item.set({ service_duration_unit: 'day', service_duration_value: 1 });
-  item.set(getPeriod(item.attributes));
+  item.set(omit(getPeriod(item.attributes), enteredFields));
 }
