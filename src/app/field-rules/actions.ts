@@ -1,5 +1,4 @@
 import { difference, intersection, union } from 'lodash-es';
-import { ExpressionParser, type RelatedFieldRequest } from '../../expressions/index';
 import { isTruthy, toList, type Value } from '../../expressions/values';
 import { app } from '../../framework/app';
 import type { FieldNotes } from '../../framework/components/field-states';
@@ -7,9 +6,8 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { askUser } from './questions';
+import { isTotal } from './record-formulas';
 import { AnswerMissing, ServerAnswers } from './server-answers';
-
-const parser = new ExpressionParser();
 
 /** The context in which an action runs. */
 export interface ActionRun {
@@ -53,15 +51,6 @@ function setValue(run: ActionRun, { value, errorValue }: Params): void {
     if (error instanceof AnswerMissing) throw error;
     if (errorValue !== undefined && errorValue !== null) run.setValue(String(errorValue));
   }
-}
-
-/** Whether a formula adds up records that the user enters together with a new one, such as the line items of a deal. */
-function isTotal(record: TarvoBean, formula: string): boolean {
-  const hasSource = ({ type, link = '' }: RelatedFieldRequest) => {
-    const isLink = record.getFieldDefinition(link)?.type === 'link';
-    return isLink && type !== 'related' && !record.getRelatedCollection(link).isEmpty();
-  };
-  return record.isNew() && parser.getRelatedFieldsFromFormula(formula).some(hasSource);
 }
 
 /** Assigns the record to the user with the given user name. */

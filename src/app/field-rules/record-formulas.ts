@@ -3,6 +3,7 @@ import {
   combineValues,
   type Expression,
   ExpressionContext,
+  ExpressionParser,
   hasOneOf,
   type RelatedFieldRequest,
   type Rollup,
@@ -23,6 +24,8 @@ import { getNameFormat } from '../../framework/utils/names';
 import { isOnline } from '../utils/connection';
 import { askFields, getRelatedFieldValues } from './questions';
 import { AnswerMissing, ServerAnswers } from './server-answers';
+
+const parser = new ExpressionParser();
 
 /** What formulas may request from the server. */
 export interface FormulaQuestions {
@@ -184,6 +187,18 @@ export class RecordFormulas extends ExpressionContext {
   protected override formatUserDate(date: Date & { kind?: string }): string {
     return app.date(date).formatUser(date.kind === 'date');
   }
+}
+
+/**
+ * Whether a formula adds up records that come with a new one, such as the line items of a deal. Nobody can enter its result,
+ * because the server calculates it as soon as it has them.
+ */
+export function isTotal(record: TarvoBean, formula = ''): boolean {
+  const hasSource = ({ type, link = '' }: RelatedFieldRequest) => {
+    const isLink = record.getFieldDefinition(link)?.type === 'link';
+    return isLink && type !== 'related' && !record.getRelatedCollection(link).isEmpty();
+  };
+  return record.isNew() && parser.getRelatedFieldsFromFormula(formula).some(hasSource);
 }
 
 /** Returns the collection field that holds the related records of a link. */

@@ -858,6 +858,26 @@ test('a deal adds refused changes of its line items to the total of the server, 
   expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
 });
 
+test('nobody can enter the amount of a deal with line items, also while the server lacks them', async () => {
+  const mayEnter = async () => {
+    const deal = await read('Opportunities', 'o1');
+    const record = { id: 'o1', module: 'Opportunities', get: (name: string) => deal?.[name] };
+    return ['amount', 'name'].map((name) => app.acl.hasAccessToModel('edit', record, name));
+  };
+  const deal = { id: 'o1', name: 'Oven', amount: 20, currency_id: '-99' };
+  const item = { id: 'r1', name: 'Door', likely_case: 20, currency_id: '-99' };
+  await storage.changes.create('Opportunities', { ...deal, revenuelineitems: { create: [item] } });
+  expect(await mayEnter()).toEqual([false, true]);
+  await answer({ kind: 'accepted', record: { ...deal, date_modified: LATER, _acl: { fields: {} } } });
+  expect(await mayEnter()).toEqual([false, true]);
+  await storage.changes.delete('RevenueLineItems', 'r1');
+  expect(await mayEnter()).toEqual([true, true]);
+  // Other servers may not lock it.
+  const known = { ...item, id: 'r2', opportunity_id: 'o1', date_modified: LATER };
+  await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [known] });
+  expect(await mayEnter()).toEqual([true, true]);
+});
+
 test('a quote shows the total of its line items while the server still lacks a change of one', async () => {
   await keepQuotes(storage);
   const ofQuote = { currency_id: '-99', quote_id: 'q1' };

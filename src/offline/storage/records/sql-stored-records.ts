@@ -11,6 +11,7 @@ import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from
 import type { StorageSession } from '../storage-session';
 import { hideDeletedFiles } from './attachments';
 import { type CollectionField, getCollectionFields } from './collection-fields';
+import { lockTotals } from './total-rights';
 
 /** Modules whose collections contain records with collections of their own, which are shown together. */
 const DEEP_MODULES = ['Quotes'];
@@ -53,7 +54,7 @@ export class SqlStoredRecords implements StoredRecords {
     return this.#session.run(async () => {
       const [rows = []] = await this.#session.read(this.#session.table(module).select([id]));
       const [row] = rows.filter(({ _deleted }) => !_deleted);
-      return row && this.complete(module, row);
+      return row && this.#readWhole(module, row);
     });
   }
 
@@ -63,7 +64,7 @@ export class SqlStoredRecords implements StoredRecords {
       const subject = this.#session.subject(link.relatedModule);
       const select = buildSqlSelectManyRelated(subject, link, path.id, { max_num: 1 }, relatedId);
       const [[row] = []] = await this.#session.read([select]);
-      return row && this.complete(link.relatedModule, row);
+      return row && this.#readWhole(link.relatedModule, row);
     });
   }
 
@@ -160,6 +161,11 @@ export class SqlStoredRecords implements StoredRecords {
   async #toRecords(modules: string[], answers: SqlRow[][]): Promise<StoredRecord[]> {
     const records = modules.map((module, index) => toRecords(this.#session, module, answers[index]));
     return (await Promise.all(records)).flat();
+  }
+
+  async #readWhole(module: string, row: SqlRow): Promise<StoredRecord | undefined> {
+    const record = await this.complete(module, row);
+    return record && lockTotals(this.#session, record);
   }
 
   /** A single record is returned with all of its collection fields. For a task that has read its row. */
