@@ -55,6 +55,32 @@ test('saves a condition from the web client unchanged, even if the editor can on
   });
 });
 
+test('editors return with what the user has entered after a sync, and save it as a new filter', async () => {
+  const sync = async () => {
+    app.controller.clean({ disposeAll: true });
+    app.router.refresh();
+    await expect.poll(() => app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(true);
+  };
+  app.controller.navigate('Accounts');
+  await open('filter-edit');
+  await page.getByLabelText('Save filter').click();
+  await page.getByLabelText('Filter name').fill('Bakers');
+  await choose('Field', 'Name');
+  await choose('Operator', 'is');
+  await page.getByLabelText('Value').fill('Acme');
+  await sync();
+  await expect.element(page.getByLabelText('Value')).toHaveValue('Acme');
+  await press('Save');
+  const [saved] = getStoredFilters('Accounts');
+  expect(saved).toMatchObject({ name: 'Bakers', filter_definition: [{ name: { $equals: 'Acme' } }] });
+
+  await open('maps-filter-edit-view');
+  await choose('Measure in', 'Kilometers');
+  await choose('Within', '25 Kilometers');
+  await sync();
+  await expect.element(page.getByLabelText('Within')).toHaveValue('25');
+});
+
 test('keeps the changes of another device, and asks if both devices have changed the same', async () => {
   const refuse = (name: string, company: string, date_modified: string) => {
     const conditions = [{ name: company }];

@@ -1,11 +1,14 @@
 import { pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import { copyAttributes } from '../../framework/records/bean-changes';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { LeaveGuard } from '../edit/leave-guard';
 import { NAME, offerName } from '../edit/offer-name';
+import type { FilterEditorData } from '../filters/filter-screens';
 import { FiltersManager, type FilterToSave, type SaveResult } from '../filters/filters-manager';
 import { FILTER_TEMP_ID, isTemporaryFilterId, type SavedFilter } from '../filters/saved-filter';
 
@@ -34,16 +37,30 @@ export interface FilterForm extends TarvoView {
   onModeShown?(isPermanent: boolean): void;
 }
 
+/** Creates the record for a filter's editor. `values` are those of the editor's own fields. */
+export function createEdited(
+  { filter, module, entered = {} }: FilterEditorData,
+  values?: Attributes,
+): TarvoBean {
+  const record = app.data.createBean('Filters', { ...describeEdited(filter, module), ...values });
+  record.set(entered);
+  return record;
+}
+
 /** The attributes of the edited filter. The server only gets those that the user changes. */
-export function describeEdited(filter: Partial<SavedFilter>, module: string) {
+function describeEdited(filter: Partial<SavedFilter>, module: string) {
   const { id, filter_definition, filter_template = filter_definition } = filter;
   return {
     ...pick(filter, ['id', 'name', 'local', 'custom', 'date_modified']),
     module,
     filter_definition,
     filter_template,
-    is_filter_permanent: Boolean(id) && !isTemporaryFilterId(id),
+    is_filter_permanent: isSaved(id),
   };
+}
+
+function isSaved(id?: string): boolean {
+  return Boolean(id) && !isTemporaryFilterId(id);
 }
 
 /**
@@ -59,20 +76,24 @@ export class SaveOrApply {
   readonly leaveGuard: LeaveGuard;
   #isSaving = false;
 
-  constructor(form: FilterForm, record: TarvoBean, module: string) {
+  constructor(form: FilterForm, record: TarvoBean, data: FilterEditorData) {
     this.#form = form;
     this.#record = record;
-    this.#manager = new FiltersManager(record, module);
+    this.#manager = new FiltersManager(record, data.module);
     this.leaveGuard = new LeaveGuard({
       el: form.el,
       hasUnsavedChanges: () => false,
       discardChanges: () => {},
     });
-    this.#isServers = this.#isPermanent && !record.get('local');
-    record.set({ [FIELD_ON_SERVER]: this.#isServers });
+    this.#isServers = isSaved(record.id) && !record.get('local');
+    if (!record.has(FIELD_ON_SERVER)) record.set({ [FIELD_ON_SERVER]: this.#isServers });
     form.listenTo(record, `change:${FIELD_PERMANENT}`, () => this.show());
     form.on('view:after:render', () => this.show());
     form.on('view:detach', dismissValueAlerts);
+    form.on('view:dispose', () => {
+      const conditions = pick(form.describeFilter(), 'filter_template');
+      data.entered = { ...copyAttributes(record.attributes), ...conditions };
+    });
     let isNamed = this.#isPermanent;
     form.$el.on('input', NAME, () => {
       isNamed = true;

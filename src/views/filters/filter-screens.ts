@@ -1,6 +1,7 @@
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
 import type { SavedFilter } from './saved-filter';
 
 /** The screen data that the filter editors need. */
@@ -10,6 +11,8 @@ export interface FilterEditorData {
   module: string;
   /** Creates a name that no other filter has. */
   getDefaultFilterName: (base?: string) => { name: string };
+  /** What the user had entered when the editor was closed. It returns with this after a sync or a new sign-in. */
+  entered?: Attributes;
 }
 
 /** The editors for filters of lists, of the global search, and of the records nearby. */
@@ -27,13 +30,16 @@ export async function openFilterEditor(
   const view = await app.areas.loadViewForUser(name);
   if (!view) return;
   const title = app.lang.get(data.filter.id ? 'LBL_FILTER_EDIT' : 'LBL_FILTER_CREATE_NEW');
+  const module = context.get('module');
+  const ownData = { ...data };
   app.controller.loadScreen({
     ...PLACE,
     view,
     isInitialLoadEnabled: false,
-    data: { ...data },
+    data: ownData,
     context: context.clone(),
     headerConfig: { ...HEADER, title },
+    openAgain: () => openFilterEditor(name, ownData, new Context({ module }).prepare()),
   });
 }
 
