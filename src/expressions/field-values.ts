@@ -1,9 +1,11 @@
 import dayjs from 'dayjs';
 import { isNoDate } from '../framework/format/date-parsing.ts';
+import { isNumberType } from '../framework/metadata/field-types.ts';
 import { type Expression, ValueExpression } from './expression.ts';
 import { type DateValue, includesLoosely, toBoolean, type Value } from './values.ts';
 
-const NUMBER_TYPES = ['int', 'integer', 'decimal', 'float', 'double'];
+/** Formulas get amounts as text, and convert them where they need a number. */
+const AMOUNT_TYPES = ['currency', 'discount'];
 
 /** Flags in lists of the device, and on some servers, are numbers. */
 const FLAGS = new Map<unknown, 'true' | 'false'>([
@@ -37,7 +39,8 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
   const dateKind = DATE_KINDS.get(fieldType);
   if (dateKind && isNoDate(text)) return new ValueExpression('string', '');
   if (dateKind) return toDate(text, dateKind);
-  const isNumber = NUMBER_TYPES.includes(fieldType) && Number.isFinite(Number(text));
+  const isNumber =
+    isNumberType(fieldType) && !AMOUNT_TYPES.includes(fieldType) && Number.isFinite(Number(text));
   return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);
 }
 

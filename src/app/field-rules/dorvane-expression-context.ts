@@ -16,12 +16,12 @@ import { type FieldNotes, FieldStates } from '../../framework/components/field-s
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
 import { Emitter } from '../../framework/emitter';
+import { isNumberType } from '../../framework/metadata/field-types';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { ADOPTED } from '../../framework/records/record-versions';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
-import { NUMBER_TYPES } from '../../framework/records/validation';
 import { membersOf } from '../../framework/utils/members';
 import { ACTIONS, type ActionRun } from './actions';
 import { runAddedAction } from './added-actions';
@@ -325,8 +325,8 @@ export class DorvaneExpressionContext {
 
   /** The server calculates the number with the next save. Until then, only the one from before the changes is known. */
   #leaveToServer(formula: unknown, record: TarvoBean, target: string): void {
-    const { enforced, type = '' } = record.getFieldDefinition(target) ?? {};
-    if (!enforced || !NUMBER_TYPES.includes(type)) return;
+    const { enforced, type } = record.getFieldDefinition(target) ?? {};
+    if (!enforced || !isNumberType(type)) return;
     const sources = parser.getFieldsFromExpression(String(formula));
     const isUnchanged = !record.isNew() && sources.every((name) => isStored(record, name));
     this.#write(record, target, (isUnchanged ? record.getSynced(target) : undefined) ?? Number.NaN);

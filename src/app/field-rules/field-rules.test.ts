@@ -407,13 +407,30 @@ test('leaves a total to the server if the device lacks one of its parts', () => 
   expect(group.set('name', 'Garden').get('subtotal')).toBe('8');
 });
 
-test('leaves a total to the server if its price is from when the user could still see it', () => {
-  app.user.set({ acl: { Products: { fields: { discount_price: { read: 'no' } } } } });
-  const oven = app.data.createBean('Products', { id: 'oven', quantity: 1, discount_price: 5, subtotal: 5 });
-  const actions = [setValue('subtotal', 'multiply($quantity, $discount_price)')];
-  follow(oven, [{ ...always, triggerFields: ['quantity'], actions }]);
-  expect(oven.set('quantity', 2).get('subtotal')).toBeNaN();
-});
+test.each([
+  ['currency', '10.4'],
+  ['double', '10.4'],
+  ['integer', '10'],
+])(
+  'leaves a total (%s) to the server if its price is from when the user could still see it',
+  (type, total) => {
+    const oven = app.data.createBean('Products', {
+      id: 'oven',
+      quantity: 1,
+      discount_price: 5.2,
+      subtotal: 5,
+    });
+    oven.fields = {
+      ...oven.fields,
+      subtotal: { ...oven.getFieldDefinition('subtotal'), name: 'subtotal', type },
+    };
+    const actions = [setValue('subtotal', 'multiply($quantity, $discount_price)')];
+    follow(oven, [{ ...always, triggerFields: ['quantity'], actions }]);
+    expect(oven.set('quantity', 2).get('subtotal')).toBe(total);
+    app.user.set({ acl: { Products: { fields: { discount_price: { read: 'no' } } } } });
+    expect(oven.set('quantity', 3).get('subtotal')).toBeNaN();
+  },
+);
 
 test('calculates a quote from its groups, and the groups from their line items', () => {
   const quote = app.data.createBean('Quotes', {

@@ -1,6 +1,7 @@
 import type { ExpressionContext } from '../../expressions/index';
 import { isTruthy, type Value } from '../../expressions/values';
 import { app } from '../../framework/app';
+import { isNumberType, isWholeNumberType } from '../../framework/metadata/field-types';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { toDecimal } from '../../framework/utils/decimals';
 
@@ -10,7 +11,8 @@ type Store = (value: Value, field: FieldDefinition) => unknown;
 
 const toDay: Store = (value) => formatDate(value, (date) => date.formatServer(true));
 const toMoment: Store = (value) => formatDate(value, (date) => date.format());
-const toNumber: Store = (value, { precision }) => roundNumber(value, Number(precision) || MOST_DECIMALS);
+const toNumber: Store = (value, { type, precision }) =>
+  roundNumber(value, isWholeNumberType(type) ? 0 : Number(precision) || MOST_DECIMALS);
 
 /** Converts the result of a formula for field types that aren't stored as text. */
 const STORES = new Map<string, Store>([
@@ -18,17 +20,13 @@ const STORES = new Map<string, Store>([
   ['date', toDay],
   ['datetime', toMoment],
   ['datetimecombo', toMoment],
-  ['int', (value) => roundNumber(value, 0)],
-  ['decimal', toNumber],
-  ['float', toNumber],
-  ['double', toNumber],
   ['currency', (value) => roundNumber(value, MOST_DECIMALS)],
   ['multienum', (value) => value],
 ]);
 
 /** Converts the result of a formula to the format in which a field stores it. */
 export function toStoredValue(value: Value, field: FieldDefinition, context: ExpressionContext): unknown {
-  const store = STORES.get(field.type ?? '');
+  const store = STORES.get(field.type ?? '') ?? (isNumberType(field.type) ? toNumber : undefined);
   if (store) return store(value, field);
   const text = Array.isArray(value) ? value.join(', ') : context.toText(value);
   return field.len ? text.slice(0, Number(field.len)) : text;

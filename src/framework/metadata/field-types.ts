@@ -13,6 +13,18 @@ export const FIELD_TYPES: Record<string, string> = {
   link: 'url',
 };
 
+const WHOLE_NUMBERS = ['int', 'integer', 'long'];
+const NUMBERS = [...WHOLE_NUMBERS, 'float', 'double', 'decimal', 'currency', 'discount'];
+
+/** Whether fields of this type contain a number. It can be written as text. */
+export function isNumberType(type = ''): boolean {
+  return NUMBERS.includes(type);
+}
+
+export function isWholeNumberType(type = ''): boolean {
+  return WHOLE_NUMBERS.includes(type);
+}
+
 /** Whether fields of this type contain a file. */
 export function isFileType(type?: string): boolean {
   return type === 'file' || type === 'image';

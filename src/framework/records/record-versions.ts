@@ -1,4 +1,5 @@
 import { intersection, isEqual, isPlainObject, mapValues, pickBy, union } from 'lodash-es';
+import { isNumberType } from '../metadata/field-types';
 import { membersOf } from '../utils/members';
 import { isConverted } from './amounts';
 import { type FieldVersions, isSameEntry, mergeList } from './merge-list';
@@ -100,8 +101,6 @@ function keepsBoth(type: string | undefined, versions: FieldVersions): boolean {
   return isSameFieldValue(type, mergeList(versions), mergeList({ before, own: theirs, theirs: own }));
 }
 
-const NUMBERS = ['int', 'integer', 'long', 'float', 'double', 'decimal', 'currency', 'discount'];
-
 /** Converting an amount to another currency and back can change its last digit. */
 const SMALLEST_DIFFERENCE = 0.000005;
 
@@ -117,7 +116,7 @@ export function isSameFieldValue(type: string | undefined, own: unknown, other: 
   // A member that one of them lacks can be a change.
   if (isPlainObject(own) && isPlainObject(other)) return isSameValue(own, other) && isSameValue(other, own);
   if (isSameValue(own, other)) return true;
-  const isNumber = NUMBERS.includes(type ?? '') && isFilled(own) && isFilled(other);
+  const isNumber = isNumberType(type) && isFilled(own) && isFilled(other);
   return isNumber && Math.abs(Number(own) - Number(other)) < SMALLEST_DIFFERENCE;
 }
 

@@ -1,5 +1,6 @@
 import { isString, uniq } from 'lodash-es';
 import { app } from '../app';
+import { isNumberType } from '../metadata/field-types';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { membersOf } from '../utils/members';
 import { isEmptyValue } from '../utils/objects';
@@ -27,7 +28,6 @@ const TEXT_TYPES = [
   'username',
   'password',
 ];
-export const NUMBER_TYPES = ['int', 'float', 'decimal', 'currency'];
 
 /** Field types that the server fills itself. */
 const SERVER_TYPES = ['id', 'link'];
@@ -41,8 +41,8 @@ const validators: Record<string, Validator> = {
   minLength: (field, value) => (exceeds(field.minlen, getLength(field, value)) ? field.minlen : undefined),
   maxValue: ({ max }, value) => (exceeds(value, max) ? max : undefined),
   minValue: ({ min }, value) => (exceeds(min, value) ? min : undefined),
-  number: ({ type = '' }, value) =>
-    NUMBER_TYPES.includes(type) && !Number.isFinite(Number(value)) ? String(value) : undefined,
+  number: ({ type }, value) =>
+    isNumberType(type) && !Number.isFinite(Number(value)) ? String(value) : undefined,
   email: ({ type }, value) => {
     const invalid = getAddresses(type, value).filter((address) => !isValidEmailAddress(address));
     return invalid.length ? invalid : undefined;
