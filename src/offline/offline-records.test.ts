@@ -17,7 +17,12 @@ beforeEach(() => {
 test.each<[what: string, values: Attributes, sent: Attributes]>([
   [
     'the main address with the others',
-    { email: [{ email_address: 'a@b.example', primary_address: true }] },
+    {
+      email: [
+        { email_address: 'old@b.example', primary_address: '0' },
+        { email_address: 'a@b.example', primary_address: '1' },
+      ],
+    },
     { email1: 'a@b.example' },
   ],
   [

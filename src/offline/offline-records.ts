@@ -6,11 +6,11 @@ import {
   type BeanSource,
   type CollectionOptions,
 } from '../framework/records/bean-collection';
+import { getMainAddress } from '../framework/records/main-address';
 import { MixedBeanCollection } from '../framework/records/mixed-bean-collection';
 import type { Attributes, SetOptions } from '../framework/records/model';
 import type { FetchOptions, SaveOptions, SyncResult } from '../framework/records/sync-options';
 import { TarvoBean } from '../framework/records/tarvo-bean';
-import { membersOf } from '../framework/utils/members';
 import type { ServerPage } from './requests/request-wishes';
 
 /** Whether the records of a module are only on the server. */
@@ -32,11 +32,7 @@ export class OfflineBean extends TarvoBean {
   override save(attributes?: Attributes | null, options: SaveOptions<this> = {}): SyncResult {
     if (!options.fields?.includes('email')) return super.save(attributes, options);
     const [field] = this.fieldsOfType('email');
-    const addresses = field && this.get(field.name);
-    const main = Array.isArray(addresses)
-      ? addresses.find((entry) => membersOf(entry).primary_address)
-      : undefined;
-    this.set('email1', membersOf(main).email_address ?? '', { silent: true });
+    this.set('email1', getMainAddress(field && this.get(field.name)), { silent: true });
     return super.save(attributes, { ...options, fields: union(options.fields, ['email1']) });
   }
 

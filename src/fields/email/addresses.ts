@@ -50,10 +50,6 @@ export function describeAddress({ email_address, opt_out }: Partial<EmailEntry>)
   return compact([opt_out && app.lang.get('LBL_EMAIL_ACTION_SET_OPT_OUT'), email_address]).join(' · ');
 }
 
-export function getPrimaryAddress(entries: EmailEntry[]): string {
-  return entries.find((entry) => entry.primary_address)?.email_address ?? '';
-}
-
 /** Adds an address. The first one becomes the primary address. */
 export function addAddress(entries: EmailEntry[], address: string): EmailEntry[] {
   const isFirst = !entries.length;

@@ -2,6 +2,7 @@ import $ from 'jquery';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
+import { getMainAddress } from '../../framework/records/main-address';
 import type { SetOptions } from '../../framework/records/model';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
@@ -11,7 +12,6 @@ import {
   changeEntry,
   describeAddress,
   type EmailEntry,
-  getPrimaryAddress,
   makePrimary,
   readAddresses,
   removeEntry,
@@ -54,7 +54,7 @@ export class EmailField extends TarvoField {
     super.onAfterRender();
     // The form may show an address that the record only has in its list.
     const entries = readAddresses(this.model.get(this.name));
-    if (this.isInput && entries.length && !this.model.get('email1')) this.#setPrimary(entries);
+    if (this.isInput && entries[0]?.primary_address && !this.model.get('email1')) this.#setPrimary(entries);
   }
 
   /** Doesn't redraw a row, because the user may be moving on to the next one. */
@@ -115,7 +115,7 @@ export class EmailField extends TarvoField {
   /** Some records also store the primary address in its own field. */
   #setPrimary(entries: EmailEntry[]): void {
     if (!this.model.getFieldDefinition('email1')) return;
-    this.model.set('email1', getPrimaryAddress(entries), { silent: true });
+    this.model.set('email1', getMainAddress(entries), { silent: true });
   }
 
   writeMail(event: JQuery.TriggeredEvent): void {

@@ -1,4 +1,5 @@
 import { differenceWith, isEqual, isPlainObject, isString } from 'lodash-es';
+import { isOn } from '../utils/is-on';
 import { membersOf } from '../utils/members';
 import { isSameValue } from './same-value';
 
@@ -43,7 +44,7 @@ export function isSameEntry(one: unknown, other: unknown): boolean {
 function keepOnePrimary(entries: unknown[]): unknown[] {
   const flag = PRIMARY_FLAGS.find((name) => entries.some((entry) => name in membersOf(entry)));
   if (!flag) return entries;
-  const isPrimary = (entry: unknown) => Boolean(Number(membersOf(entry)[flag] ?? 0));
+  const isPrimary = (entry: unknown) => isOn(membersOf(entry)[flag]);
   const primary = entries.find(isPrimary);
   return entries.map((entry) =>
     entry !== primary && isPrimary(entry) ? { ...membersOf(entry), [flag]: false } : entry,

@@ -1,5 +1,7 @@
 import { isPlainObject } from 'lodash-es';
+import { findMainAddress, getMainAddress } from '../../framework/records/main-address';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isOn } from '../../framework/utils/is-on';
 
 interface AddressEntry {
   email_address?: string;
@@ -14,11 +16,11 @@ export function tidyEmailAddresses(record: TarvoBean): void {
   const list = record.get('email');
   if (!Array.isArray(list)) return;
   const entries: AddressEntry[] = list.filter((entry) => isPlainObject(entry) && entry.email_address);
-  const primary = entries.find(({ primary_address }) => Number(primary_address ?? 0)) ?? entries[0];
+  const primary = findMainAddress(entries);
   record.set({
     email: entries.map((entry) =>
-      entry === primary && !Number(entry.primary_address ?? 0) ? { ...entry, primary_address: true } : entry,
+      entry === primary && !isOn(entry.primary_address) ? { ...entry, primary_address: true } : entry,
     ),
-    ...(record.has('email1') && { email1: primary?.email_address ?? '' }),
+    ...(record.has('email1') && { email1: getMainAddress(entries) }),
   });
 }

@@ -1,6 +1,7 @@
 import { isObject } from 'lodash-es';
 import { getCurrencyId, isCurrencyHidden } from '../../fields/currency/amount-text';
 import { formatDay, formatMoment } from '../../fields/date/date-text';
+import { readAddresses } from '../../fields/email/addresses';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -19,11 +20,7 @@ const FORMATS: Record<string, Format> = {
   teamset: joinNames,
   date: formatDay,
   datetimecombo: formatMoment,
-  email(value) {
-    const entries = listOf(value);
-    const primary = entries.find((entry) => entry.primary_address && entry.email_address) ?? entries[0];
-    return String(primary?.email_address ?? '');
-  },
+  email: (value) => readAddresses(value).find(({ email_address }) => email_address)?.email_address ?? '',
   'email-sender': (value) =>
     listOf(value)
       .map(({ parent_name: name, email_address: address }) =>

@@ -25,7 +25,14 @@ test.each([
 
 test.each<[type: string, value: unknown, text: string]>([
   ['email', [], ''],
-  ['email', [{ email_address: 'a@x' }, { email_address: 'b@x', primary_address: true }], 'b@x'],
+  [
+    'email',
+    [
+      { email_address: 'a@x', primary_address: '0' },
+      { email_address: 'b@x', primary_address: '1' },
+    ],
+    'b@x',
+  ],
   ['email', [{ email_address: 'a@x' }, { email_address: '', primary_address: true }], 'a@x'],
   ['tag', [{ name: 'VIP' }, { name: 'Fair' }], 'VIP, Fair'],
   ['email-sender', [{ parent_name: 'Rui', email_address: 'r@x' }, { email_address: 's@x' }], 'Rui <r@x>,s@x'],
