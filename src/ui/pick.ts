@@ -1,6 +1,7 @@
 import { closeKeyboard } from '../app/device/close-keyboard';
 import type { HeaderConfig } from '../app/screens/header-config';
 import { app } from '../framework/app';
+import type { Field } from '../framework/components/field';
 import { Context } from '../framework/records/context';
 import type { Attributes } from '../framework/records/model';
 import type { Endpoint } from '../framework/records/sync-options';
@@ -27,7 +28,7 @@ export interface PickOptions {
   /** ... or several modules, listed in `getListStateParams`. */
   isMixed?: boolean;
   /** The field of the form below that gets the chosen record, if the user can also create one. */
-  field?: string;
+  field?: Field;
   /** Header settings other than the title. */
   header?: HeaderConfig;
   /** Covers both panes of a tablet. */

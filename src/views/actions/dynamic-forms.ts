@@ -1,15 +1,20 @@
-import { omit, union } from 'lodash-es';
+import { compact, omit, union } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
+import type { ScreenLayout } from '../../app/screens/screen-layout';
 import type { ViewRequest } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
 import { ParentField } from '../../fields/parent/parent-field';
 import { RelateField } from '../../fields/relate/relate-field';
 import { app } from '../../framework/app';
+import { Field } from '../../framework/components/field';
+import type { View } from '../../framework/components/view';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context, type ContextAttributes } from '../../framework/records/context';
 import { rememberValues } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../../ui/component-actions';
+import { ContainerView } from '../../ui/container/container-view';
+import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import type { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
@@ -135,23 +140,42 @@ export async function createForPicker(
   picker: ActionView & TarvoView,
   { module }: BeanCollection,
 ): Promise<void> {
-  const field = String(picker.options.initOptions?.field ?? '');
+  const { field } = picker.options.initOptions ?? {};
+  const enter = field instanceof Field ? await rememberPlace(field) : () => {};
   await openForm(
     module,
     { create: true },
     {
       onSaved: (record) => picker.trigger('selection:change', [record]),
       // The form returns without the picker.
-      openAgain: () => openForm(module, { create: true }, { onSaved: (record) => choose(record, field) }),
+      openAgain: () => openForm(module, { create: true }, { onSaved: enter }),
     },
   );
 }
 
-/** Enters a record in a field of the form on show, as if the user had selected it. */
-async function choose(record: TarvoBean, name: string): Promise<void> {
+/**
+ * Returns a function that enters a record in the same field of the form on show, as if the user had selected it. The field
+ * can belong to a line item, which often has a field of the same name as the form's record.
+ */
+async function rememberPlace({ name, view }: Field): Promise<(record: TarvoBean) => unknown> {
   const { getEditForm } = await app.areas.load('forms');
-  const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
-  const field = form?.getField(name);
-  if (field instanceof RelateField) await field.onRelatedItemSelected(record);
-  else if (field instanceof ParentField) field.setParent(record);
+  const read = (layout?: ScreenLayout | null) => {
+    const screen = layout?.getMainView();
+    const form = getEditForm(screen);
+    const items = form?.parts instanceof ContainerView ? form.parts : undefined;
+    const forms: View[] = compact([form, ...(items?.getViews() ?? [])]);
+    return { screen, items, forms };
+  };
+  const { layoutManager } = app.controller;
+  const layouts = layoutManager.getLayouts({ withCovered: true });
+  const index = Math.max(...layouts.map((layout) => read(layout).forms.indexOf(view)));
+  return (record) => {
+    const { screen, items, forms } = read(layoutManager.getRecordLayout());
+    // Line items have no fields until their tab is shown.
+    if (index > 0 && items && screen instanceof SwitchContainerView)
+      screen.switchView({ index: screen.getViewIndex(items) });
+    const field = forms[index]?.getField(name);
+    if (field instanceof RelateField) return field.onRelatedItemSelected(record);
+    return field instanceof ParentField ? field.setParent(record) : undefined;
+  };
 }

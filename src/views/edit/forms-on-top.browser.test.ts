@@ -10,10 +10,12 @@ import { createForPicker, duplicateRecord, editSeries } from '../actions/dynamic
 import { escalateRecord } from '../actions/escalate-record';
 import appointments from '../appointments';
 import emails from '../emails';
+import opportunityForm from '../opportunity-form';
+import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
 import { create, openForm, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
-const start = () => startWithServer('formsOnTop', emails, quotes, appointments);
+const start = () => startWithServer('formsOnTop', emails, quotes, appointments, opportunityForm);
 
 /** The app closes all screens for a sync or a new sign-in, and then shows the last address again. */
 function interrupt(): void {
@@ -71,21 +73,41 @@ test.each<[what: string, address: string, open: (record: TarvoBean) => unknown]>
   expect(isFormOpen()).toBe(false);
 });
 
-test('a record that was being created for a field is entered there after the form has returned', async () => {
-  await start();
-  await openForm('Contacts/create');
-  const picker = new TarvoView({ initOptions: { field: 'account_name' } });
-  await createForPicker(picker, app.data.createBeanCollection('Accounts'));
-  const { form, record } = await waitForForm();
-  form.unsaved?.begin();
-  record.set('name', 'Moreau Sails');
-  interrupt();
-  await expect.poll(isFormOpen).toBe(true);
-  await (await waitForForm()).form.save();
-  await expect.poll(isFormOpen).toBe(false);
-  const { record: contact } = await waitForForm();
-  await expect.poll(() => contact.get('account_name')).toBe('Moreau Sails');
-});
+test.each([
+  ['a field', 0],
+  ['a field of the second line item', 2],
+])(
+  'a record that was being created for %s is entered only there after the form has returned',
+  async (_what, place) => {
+    await start();
+    const findForms = async () => {
+      const { form } = await waitForForm();
+      const { parts } = form;
+      return [form, ...(parts instanceof RliCollectionEditView ? parts.getViews() : [])];
+    };
+    const { form: deal } = await openForm('Opportunities/create');
+    deal.unsaved?.begin();
+    const { parts } = deal;
+    if (!(parts instanceof RliCollectionEditView)) throw new Error('The form has no line items.');
+    document.querySelectorAll<HTMLElement>('[role=tab]')[1]?.click();
+    for (const _item of [1, 2]) parts.addNewRLItem();
+    const field = (await findForms())[place]?.getField('account_name');
+    await createForPicker(
+      new TarvoView({ initOptions: { field } }),
+      app.data.createBeanCollection('Accounts'),
+    );
+    const { form, record } = await waitForForm();
+    form.unsaved?.begin();
+    record.set('name', 'Moreau Sails');
+    interrupt();
+    await expect.poll(isFormOpen).toBe(true);
+    await (await waitForForm()).form.save();
+    await expect.poll(isFormOpen).toBe(false);
+    const getAccounts = async () => (await findForms()).map(({ model }) => model?.get('account_name') || '');
+    await expect.poll(async () => (await getAccounts())[place]).toBe('Moreau Sails');
+    if (place) expect(await getAccounts()).toEqual(['', '', 'Moreau Sails']);
+  },
+);
 
 test('a form stays open if the user keeps editing when the dashboards have changed', async () => {
   await start();
