@@ -5,6 +5,7 @@ import { getEnteredValue } from '../../framework/components/entered-value';
 import { Field, type FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import type { FieldState } from '../../framework/components/field-states';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -72,8 +73,8 @@ export class TarvoField extends Field {
   }
 
   #startsDisabled(): boolean {
-    const { calculated, enforced, readonly, required } = this.def;
-    const isFixed = (calculated && enforced) || (readonly && !required);
+    const { readonly, required } = this.def;
+    const isFixed = isCalculatedByServer(this.def) || (readonly && !required);
     return this.#isNeverEnabled || (this.isEdit && Boolean(isFixed));
   }
 

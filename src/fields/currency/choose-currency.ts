@@ -1,5 +1,6 @@
 import { mapValues, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { Currency, FieldDefinition } from '../../framework/metadata/metadata-types';
 import { isSameCurrency } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
@@ -56,7 +57,7 @@ function mayChangeCurrency(record: TarvoBean): boolean {
 /** The amounts that only the app converts. */
 function getStoredAmounts(record: TarvoBean): FieldDefinition[] {
   const amounts = record.isNew() ? [] : record.getAmountFields();
-  return amounts.filter((field) => !isCalculatedByServer(record, field));
+  return amounts.filter((field) => !isLockedResult(record, field));
 }
 
 /**
@@ -77,10 +78,11 @@ export function enterValues(record: TarvoBean, values: Attributes): void {
 }
 
 /** Users can enter some calculated amounts themselves, until the server has what it needs and locks them. */
-function isCalculatedByServer(record: TarvoBean, { name, calculated, enforced }: FieldDefinition): boolean {
+function isLockedResult(record: TarvoBean, field: FieldDefinition): boolean {
+  const { name, calculated } = field;
   const isLocked = !app.acl.hasAccessToModel('edit', record, name);
   const isLockedForUser = !app.acl.hasAccess('edit', record.module, { field: name });
-  return Boolean(calculated) && (Boolean(enforced) || (isLocked && !isLockedForUser));
+  return isCalculatedByServer(field) || (Boolean(calculated) && isLocked && !isLockedForUser);
 }
 
 /** New records that have got their currency. The form can draw its fields again after the user has chosen another. */

@@ -2,6 +2,7 @@ import { isEmpty, isObject, isUndefined, mapValues, omit, omitBy, pickBy } from 
 import type { Highlight } from '../api/global-search';
 import type { RequestHandle, RequestMethod } from '../api/record-requests';
 import { app } from '../app';
+import { isCalculatedByServer } from '../metadata/calculated-by-server';
 import { lookUp } from '../metadata/look-up';
 import type { FieldDefinition, FieldDefinitions } from '../metadata/metadata-types';
 import { membersOf } from '../utils/members';
@@ -358,7 +359,7 @@ export class Bean extends Model {
   _filterOutCalculatedFields(names: string[]): string[] {
     return names.filter((name) => {
       const field = this.moduleFields?.[name];
-      return name === 'email1' || (field && !(field.calculated && field.enforced));
+      return name === 'email1' || (field && !isCalculatedByServer(field));
     });
   }
 

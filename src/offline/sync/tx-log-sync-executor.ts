@@ -4,6 +4,7 @@ import { tellOfLostLink } from '../../app/errors/lost-record-alert';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -129,9 +130,10 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const changed = await this.#storage.log.findConflicts(row, record);
     // The user's own work changes them, too: the line items of a quote its total, and an upload the picture.
     const uploaded = await this.#files.findUploaded(row, changed);
-    const isContested = changed.some(
-      (name) => !uploaded.includes(name) && !isCalculatedByServer(row._tx_bean_module, name),
-    );
+    const isContested = changed.some((name) => {
+      const field = app.metadata.getField({ module: row._tx_bean_module, name });
+      return !uploaded.includes(name) && !isCalculatedByServer(field);
+    });
     if (!isContested) return outcome;
     return { kind: stored?._deleted ? 'given up' : 'contested', record };
   }
@@ -276,12 +278,6 @@ export class TxLogSyncExecutor extends SyncExecutor {
   }
 }
 
-/** The primary e-mail address is always sent, whatever its definition says. */
-function isCalculatedByServer(module: string, name: string): boolean {
-  const { calculated, enforced } = app.metadata.getField({ module, name }) ?? {};
-  return name !== 'email1' && Boolean(calculated && enforced);
-}
-
 function isGone(error: unknown): boolean {
   return error instanceof HttpError && error.isGone;
 }
@@ -299,10 +295,13 @@ function toLinkChanges(rows: LinkRow[]): Attributes {
  */
 function getNewValues(row: LogRow): Attributes {
   if (isLinkRow(row)) return {};
+  const { _tx_bean_module: module } = row;
   const changes = row._tx_updated_fields ?? {};
-  const names = listSentFields(changes).filter(
-    (name) => !changes[name]?.isLeftToServer && !isCalculatedByServer(row._tx_bean_module, name),
-  );
+  const names = listSentFields(changes).filter((name) => {
+    if (changes[name]?.isLeftToServer) return false;
+    // The primary e-mail address is always sent, whatever its definition says.
+    return name === 'email1' || !isCalculatedByServer(app.metadata.getField({ module, name }));
+  });
   return keepAsDraft(
     row,
     mapValues(pick(changes, names), ({ after }) => after),

@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { FieldDefinition, FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { convertAmount } from '../../framework/records/amounts';
@@ -54,12 +55,12 @@ function canFill(form: EditView, record: TarvoBean, field: FieldDefinition): boo
 
 /** The members of a composed field are validated instead of it. Values that nobody can enter aren't validated. */
 function getCheckedFields(field: FieldDefinition, record: TarvoBean): FieldDefinition[] {
-  const { type = '', fields, calculated, enforced, readonly, required } = field;
+  const { type = '', fields, readonly, required } = field;
   if (fields && !CHECKED_AS_ONE.includes(type)) {
     const names = fields.map((member) => (typeof member === 'string' ? member : member.name));
     return names.flatMap((name) => record.getFieldDefinition(name) ?? []);
   }
-  return (calculated && enforced) || (readonly && !required) ? [] : [field];
+  return isCalculatedByServer(field) || (readonly && !required) ? [] : [field];
 }
 
 /**
@@ -71,9 +72,9 @@ export function refillLostFields(form: EditView, record: TarvoBean): void {
   const lost = form.getFieldsToSave().filter((name) => closed.includes(name) || !form.getField(name));
   const stored = { ...record.getDefault(), ...form._modelBackup };
   for (const [name, broken] of Object.entries(checkFields(record, lost))) {
-    const { type, id_name = name, calculated, enforced } = record.getFieldDefinition(name) ?? {};
-    const isEntered = !(calculated && enforced);
-    if (!isEntered || (!broken.required && !broken.number)) continue;
+    const field = record.getFieldDefinition(name);
+    const { type, id_name = name } = field ?? {};
+    if (isCalculatedByServer(field) || (!broken.required && !broken.number)) continue;
     const value = type === 'currency' ? convertAmount(name, stored, record.attributes) : stored[name];
     record.set({ [id_name]: stored[id_name], [name]: value });
   }

@@ -1,4 +1,5 @@
 import { difference, omit, pick, union, without } from 'lodash-es';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { listReentered, mergeAmounts } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
@@ -144,8 +145,7 @@ export abstract class UnsavedRecord {
   }
 
   #isCalculated(name: string): boolean {
-    const { calculated, enforced } = this.record.getFieldDefinition(name) ?? {};
-    return Boolean(calculated && enforced);
+    return isCalculatedByServer(this.record.getFieldDefinition(name));
   }
 
   #getFieldsChangedSinceSent(): string[] {

@@ -6,6 +6,7 @@ import { skipPreferredCurrency } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { followRules } from '../../framework/components/field-states';
 import { toViewField } from '../../framework/components/panel-fields';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { isSameCurrency } from '../../framework/records/amounts';
 import type { Bean } from '../../framework/records/bean';
@@ -523,9 +524,9 @@ function hasNews(record: TarvoBean, server: Attributes = {}, names = getFieldNam
 }
 
 /** Whether the user can enter a value, and has to: the server may have one that the device lacks. */
-function canFill(item: Bean, { name, calculated, enforced }: FieldDefinition): boolean {
-  const isDue = !(calculated && enforced) && !isLeftOut(item, name);
-  return isDue && app.acl.hasAccessToModel('edit', item, name);
+function canFill(item: Bean, field: FieldDefinition): boolean {
+  const isDue = !isCalculatedByServer(field) && !isLeftOut(item, field.name);
+  return isDue && app.acl.hasAccessToModel('edit', item, field.name);
 }
 
 function isUnsaved(record: TarvoBean): boolean {

@@ -1,4 +1,5 @@
 import { intersection, mapValues, pick } from 'lodash-es';
+import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import {
   convertAmount,
   isConverted,
@@ -16,10 +17,9 @@ export function listAmounts(table: ModuleTable, values: Attributes): string[] {
 
 /** The new amounts of a change that only a formula can set, such as the total of a quote. */
 export function listTotals(table: ModuleTable, changed: string[], before: SqlRow, after: SqlRow): string[] {
-  return intersection(changed, listAmounts(table, after)).filter((name) => {
-    const { calculated, enforced } = table.field(name) ?? {};
-    return calculated && enforced && !isConverted(name, before, after);
-  });
+  return intersection(changed, listAmounts(table, after)).filter(
+    (name) => isCalculatedByServer(table.field(name)) && !isConverted(name, before, after),
+  );
 }
 
 /** Amounts of a stored record in the currency of another version. */
