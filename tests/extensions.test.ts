@@ -166,6 +166,9 @@ const busyExtension = `<script type="module">
       this.$('.fv-chart').append(svg);
       this.charts.drawOn(svg, this.chart, this.chartData);
     }
+    onBeforeHide() {
+      fail();
+    }
   }
   app.customizationApi.register(OldStages, { metadataType: 'old-stages' });
 </script>`;

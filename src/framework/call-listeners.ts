@@ -1,4 +1,4 @@
-import { callSafely } from './call-safely';
+import { callAndGoOn, callSafely } from './call-safely';
 import type { Emitter } from './emitter';
 
 interface Listener {
@@ -31,13 +31,7 @@ export function callListeners(
  */
 export function callRecordListeners(source: Emitter, name: string, args: unknown[]): void {
   forEachListener(source, name, args, ({ callback, ctx }, values) => {
-    try {
-      callback.apply(ctx, values);
-    } catch (error) {
-      setTimeout(() => {
-        throw error;
-      });
-    }
+    callAndGoOn(() => callback.apply(ctx, values));
   });
 }
 

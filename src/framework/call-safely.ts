@@ -12,3 +12,17 @@ export function callSafely<Result>(what: string, call: () => Result): Result | u
     return undefined;
   }
 }
+
+/**
+ * Runs a step that must not stop what comes after it: if a screen fails while the user leaves it, the next one still has to
+ * appear. The error is thrown later, and reported like any other.
+ */
+export function callAndGoOn(call: () => void): void {
+  try {
+    call();
+  } catch (error) {
+    setTimeout(() => {
+      throw error;
+    });
+  }
+}

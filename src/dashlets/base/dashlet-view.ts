@@ -10,6 +10,7 @@ import { toChoices } from '../../fields/enum/choices';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { callAndGoOn } from '../../framework/call-safely';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ViewField, ViewMetadata } from '../../framework/metadata/metadata-types';
@@ -437,7 +438,7 @@ export class DashletView extends SwitchContainerView {
   }
 
   override onDetachFromDom(): void {
-    this.onBeforeHide();
+    callAndGoOn(() => this.onBeforeHide());
     super.onDetachFromDom();
   }
 

@@ -6,6 +6,7 @@ import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { app } from '../../framework/app';
+import { callAndGoOn } from '../../framework/call-safely';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { ViewClass } from '../../framework/components/view-manager';
@@ -202,7 +203,7 @@ export class DashboardView extends SwitchContainerView {
   }
 
   override switchView(options: SwitchOptions): void {
-    if (this.currentView instanceof DashletView) this.currentView.onBeforeHide();
+    hide(this.currentView);
     super.switchView(options);
     const { currentView: dashlet } = this;
     this.el.classList.add('show-dashlets');
@@ -210,7 +211,7 @@ export class DashboardView extends SwitchContainerView {
     for (const [index, page] of this.$('.dashlet__b').get().entries())
       page.inert = index !== this.activeIndex;
     if (dashlet instanceof DashletView && this.#invokedId === dashlet.meta.id) {
-      dashlet.onInvokedFromDashboard();
+      callAndGoOn(() => dashlet.onInvokedFromDashboard());
     }
     this.#invokedId = undefined;
   }
@@ -220,9 +221,9 @@ export class DashboardView extends SwitchContainerView {
     const { currentView: dashlet } = this;
     this.el.classList.remove('show-dashlets');
     if (!dashlet) return;
-    if (dashlet instanceof DashletView) dashlet.onBeforeHide();
+    hide(dashlet);
     this.abortActiveRequests();
-    dashlet.unbindGlobalEvents();
+    callAndGoOn(() => dashlet.unbindGlobalEvents());
     this.activeIndex = undefined;
     this.currentView = undefined;
   }
@@ -394,4 +395,8 @@ export class DashboardView extends SwitchContainerView {
   getActiveDashletId(): string | undefined {
     return this.#shownTile?.dashlet.id;
   }
+}
+
+function hide(dashlet: ViewSlot): void {
+  if (dashlet instanceof DashletView) callAndGoOn(() => dashlet.onBeforeHide());
 }

@@ -1,5 +1,6 @@
 import { compact, isString, union } from 'lodash-es';
 import { app } from '../app';
+import { callAndGoOn } from '../call-safely';
 import type { ComponentDefinition, ComponentMetadata, LayoutMetadata } from '../metadata/metadata-types';
 import { Context } from '../records/context';
 import { membersOf } from '../utils/members';
@@ -198,7 +199,7 @@ export class Layout extends Component {
 
   protected override _dispose(): void {
     app.plugins.detach(this, 'layout');
-    for (const child of this._components) child.dispose();
+    for (const child of this._components) callAndGoOn(() => child.dispose());
     this._components = [];
     super._dispose();
   }

@@ -4,6 +4,7 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import { askWhetherToLeave, type LeaveQuestion } from '../../app/screens/leave-check';
 import type { ScreenComponent } from '../../app/screens/screen-layout';
 import { app } from '../../framework/app';
+import { callAndGoOn, callSafely } from '../../framework/call-safely';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { NewViewOptions } from '../../framework/components/view-manager';
 import type { Context } from '../../framework/records/context';
@@ -144,8 +145,10 @@ export class ContainerView extends TarvoView {
     });
   }
 
+  /** If a child fails, the others still take the step, and so does the container. */
   _performViewsAction(visit: Visit, action: ViewAction): void {
-    this._eachView(visit, this._getViewsForAction(action));
+    const visitSafely: Visit = (child, index) => callAndGoOn(() => visit.call(this, child, index));
+    this._eachView(visitSafely, this._getViewsForAction(action));
   }
 
   /** The children that take part in a step. */
@@ -272,7 +275,9 @@ export class ContainerView extends TarvoView {
   }
 
   #getWish(child: ScreenComponent, config: HeaderConfig): HeaderConfig | undefined {
-    return isFunction(child.headerConfig) ? child.headerConfig(config, this) : child.headerConfig;
+    const { headerConfig } = child;
+    if (!isFunction(headerConfig)) return headerConfig;
+    return callSafely(`headerConfig of ${child}`, () => headerConfig.call(child, config, this));
   }
 
   /** Offers an action to the children, one after the other, then to the container itself. */

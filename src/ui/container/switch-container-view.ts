@@ -1,6 +1,7 @@
 import { compact, isUndefined, omitBy, pick } from 'lodash-es';
 import { promise } from '../../app/utils/promises';
 import { app } from '../../framework/app';
+import { callAndGoOn } from '../../framework/call-safely';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { View } from '../../framework/components/view';
 import type { TarvoView } from '../tarvo-view';
@@ -156,12 +157,12 @@ export class SwitchContainerView extends ContainerView {
     if (!next) return;
     this.currentView = next;
     if (!next._rendered) this.renderView(next);
-    if (former) this.#leaveView(former);
+    if (former) callAndGoOn(() => this.#leaveView(former));
     this.activeIndex = index;
     this.#toggleView(next, true);
     this.#describeView(next, index);
     next.bindGlobalEvents();
-    if (this._rendered) next.onAfterShow();
+    if (this._rendered) callAndGoOn(() => next.onAfterShow());
     if (!skipLoad && (next._dataObsolete || this.loadViewOnSwitch)) {
       // The view itself reports errors.
       this._loadView(next, { forceFetch: true, ...loadParams }).catch(() => {});

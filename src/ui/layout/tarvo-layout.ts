@@ -13,6 +13,7 @@ import type { PlacedDefinition, ScreenLayoutClass, ViewPlace } from '../../app/s
 import { buildActionHandlerName } from '../../app/utils/events';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { callAndGoOn } from '../../framework/call-safely';
 import { Layout } from '../../framework/components/layout';
 import type { LoadOptions } from '../../framework/components/load-context';
 import { redrawField } from '../../framework/components/redraw-field';
@@ -190,7 +191,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
     const save = config?.header?.buttons?.save;
     if (save !== undefined) this._header?.setButtonVisible({ save });
     this.bindGlobalEvents();
-    for (const view of this._components) view.onAfterShow();
+    for (const view of this._components) callAndGoOn(() => view.onAfterShow());
   }
 
   takeFocus(): void {
@@ -200,7 +201,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   onDetachFromDom(): void {
     this.#scrollMemory.remember(this.el);
     this.unbindGlobalEvents();
-    for (const view of this._components) view.onDetachFromDom();
+    for (const view of this._components) callAndGoOn(() => view.onDetachFromDom());
   }
 
   override bindGlobalEvents(): void {
@@ -208,7 +209,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   }
 
   override unbindGlobalEvents(): void {
-    for (const view of this._components) view.unbindGlobalEvents();
+    for (const view of this._components) callAndGoOn(() => view.unbindGlobalEvents());
   }
 
   onAppPause(): void {
@@ -258,7 +259,7 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   }
 
   protected override _dispose(): void {
-    for (const view of this._components) view.abortActiveRequests();
+    for (const view of this._components) callAndGoOn(() => view.abortActiveRequests());
     super._dispose();
   }
 }
