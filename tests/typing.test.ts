@@ -163,7 +163,9 @@ async function useField(
   typed: string,
 ): Promise<unknown> {
   if (screen) await page.getByRole('button', { name: screen[0] }).tap();
-  const input = find?.(page) ?? page.getByLabel(label, { exact: true });
+  // Until its screen is open, a text's button in the form has the same label.
+  const labelled = page.getByLabel(label, { exact: true }).and(page.locator('input, textarea'));
+  const input = find?.(page) ?? labelled;
   const tap: Hand['tap'] = async (place) => {
     const hasLabel = place === 'beside' && !screen;
     const target = hasLabel ? page.locator('label', { hasText: new RegExp(`^${label}$`) }) : input;
