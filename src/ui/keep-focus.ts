@@ -23,6 +23,16 @@ export function keepFocus($element: JQuery, draw: () => void): void {
 }
 
 /**
+ * Renders an element without the part whose delete button was pressed. The button of the next part gets the focus, or
+ * the one that adds parts behind the last.
+ */
+export function passFocusOn($element: JQuery, buttons: string, draw: () => void): void {
+  const place = $element.find(buttons).index(document.activeElement ?? document.body);
+  draw();
+  if (place >= 0) $element.find(buttons).get(place)?.focus({ preventScroll: true });
+}
+
+/**
  * Remembers the text that is being typed, as it is: without the formats that the record gives it. The returned function
  * gives the focus to the control's replacement, and goes on with the text there.
  */

@@ -11,6 +11,7 @@ import type { Conversion, CurrencyChange, TarvoBean } from '../../framework/reco
 import { membersOf } from '../../framework/utils/members';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
+import { passFocusOn } from '../../ui/keep-focus';
 import { EditView } from '../edit/edit-view';
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
@@ -131,7 +132,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     // A line item that was never sent exists only here.
     if (model.id || model.newId) this.#removed.push(model);
     this.collection.remove(model);
-    this.#redraw();
+    passFocusOn(this.$el, '.line-item__delete, .line-item__add', () => this.#redraw());
   }
 
   /** Renders again, and keeps the remaining forms and the scroll position. */

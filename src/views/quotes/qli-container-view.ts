@@ -12,7 +12,7 @@ import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-be
 import { ComingValues, LACK_CHANGE, type Lack } from '../../ui/coming-values';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
-import { holdTyping } from '../../ui/keep-focus';
+import { holdTyping, passFocusOn } from '../../ui/keep-focus';
 import { confirmItemDeletion, QliGroupEditView } from './qli-group-edit-view';
 import type { QuoteLineItems } from './quote-line-items';
 
@@ -211,13 +211,13 @@ export class QliContainerView extends ContainerView {
     const action = app.lang.get('LBL_DELETE_BUTTON');
     if (!(await app.dialogs.showConfirm(question, { action, isDestructive: true })) || this.disposed) return;
     this.options.lineItems.removeGroup(group);
-    this.#redraw();
+    passFocusOn(this.$el, '.qli-group__delete, .qli-container__add', () => this.#redraw());
   }
 
   async #deleteItem(item: TarvoBean): Promise<void> {
     if (!(await confirmItemDeletion(item)) || this.disposed) return;
     this.options.lineItems.removeItem(item);
-    this.#redraw();
+    passFocusOn(this.$el, '.qli-item__delete, .qli-group__add', () => this.#redraw());
   }
 
   #findField(name: string, record?: TarvoBean): Field | undefined {

@@ -111,7 +111,7 @@ export class QliGroupEditView extends TarvoView {
     if (!model) return;
     this.options.lineItems.addItem(model, link);
     this.render();
-    this.$('.qli-item').last().find('input, textarea').first().trigger('focus');
+    this.$('.qli-item').last().find('input, textarea, button').first().trigger('focus');
   }
 
   readonly #onDeleteItem = ({ currentTarget }: JQuery.ClickEvent): void => {

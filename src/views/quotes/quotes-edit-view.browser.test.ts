@@ -165,6 +165,20 @@ test('text that is being typed stays with its line item when a colleague has del
   ]);
 });
 
+test('with a keyboard, the user goes on at a new comment, and behind a deleted one', async () => {
+  await open();
+  showConfirm.mockResolvedValueOnce(true);
+  const getComments = () => [...document.querySelectorAll('.qli-item--comment')];
+  const present = getComments().length;
+  document.querySelector<HTMLElement>('.qli-group__comment')?.click();
+  const added = getComments().find((comment) => comment.contains(document.activeElement));
+  const button = added?.querySelector<HTMLElement>('.qli-item__delete');
+  button?.focus();
+  button?.click();
+  await expect.poll(() => getComments().length).toBe(present);
+  expect(document.activeElement?.className).toBe('qli-group__add');
+});
+
 test('typed delivery costs stay when a colleague has removed a line item, and after a new sign-in', async () => {
   const { quote: record } = await open();
   const getDelivery = () => document.querySelector<HTMLInputElement>('.qli-totals [name="shipping"]');
