@@ -405,11 +405,13 @@ test.each([404, 500])('nothing can be sent while the server answers %i for the a
   await openForm('Emails', { create: true });
   const accounts = 'Emails/enum/outbound_email_id';
   await network.answer(accounts, {}, status);
-  await expect.element(page.getByText('No outbound email account found.')).toBeVisible();
-  await page.getByRole('button', { name: 'OK', exact: true }).click();
   const send = page.getByRole('button', { name: 'Send' });
   await expect.element(send).toBeDisabled();
   app.events.trigger('network:changed');
+  await network.answer(accounts, {}, status);
+  app.events.trigger('network:changed');
   await network.answer(accounts, { 'mail-sally': 'Sally' });
+  await page.getByText('No outbound email account found.').click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect.element(send).toBeEnabled();
 });

@@ -65,6 +65,8 @@ export class EmailComposeView extends NotesEditView {
   readonly #openCopies = new Set<string>();
   #isDrawnAsArchived = false;
   #accountCheck?: 'started' | 'failed';
+  /** The user knows that there is no account to send from. */
+  #isWarned = false;
   /** An earlier version of the e-mail has been sent, so it can't be sent or saved as a draft any more. */
   #isSentBefore = false;
 
@@ -399,12 +401,13 @@ export class EmailComposeView extends NotesEditView {
     const own = String(model?.get('outbound_email_id') ?? '');
     const accounts = item.items?.();
     const canSend = Boolean(accounts && (!own || own in accounts));
-    if (!canSend) {
-      await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
-        title: app.lang.get('LBL_WARNING'),
-      });
-    }
     this.#getHeader()?.setSaveBtnState({ enabled: canSend });
+    // The accounts are requested again with each change of the connection.
+    if (canSend || this.#isWarned) return;
+    this.#isWarned = true;
+    await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
+      title: app.lang.get('LBL_WARNING'),
+    });
   }
 
   // The header
