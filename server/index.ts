@@ -105,7 +105,8 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
   }
 
   function addField({ module, ...field }: NewField & { module: string }): void {
-    crm.schema.addField(module, field.name, { type: field.type, label: texts(field.label) });
+    const { name, label, ...definition } = field;
+    crm.schema.addField(module, name, { ...definition, label: texts(label) });
     metadata.addField(module, field);
   }
 

@@ -90,6 +90,11 @@ it('adds a field to a module, so that clients have to update their metadata', as
   expect(changed.body).toMatchObject({ name: 'Bakery', ovens_c: 3 });
   const query = { view: 'edit', fields: 'name' };
   expect((await sally.send('GET Accounts/bakery', { query })).body.ovens_c).toBe(3);
+
+  const choice = { type: 'radioenum', options: 'case_priority_dom', required: true };
+  await server.control.send('POST fields', { body: { module: 'Accounts', name: 'rank_c', ...choice } });
+  expect((await metadata()).modules.Accounts.fields.rank_c).toMatchObject(choice);
+  expect((await sally.send('PUT Accounts/bakery', { body: { rank_c: 'P9' } })).status).toBe(422);
 });
 
 it('changes the rights of a user, so that their clients have to fetch them again', async () => {

@@ -28,6 +28,9 @@ export interface NewField {
   name: string;
   type: string;
   label: string;
+  /** The list with the choices of a dropdown. */
+  options?: string;
+  required?: boolean;
 }
 
 const modules = allModules.filter(({ isBuiltIn }) => !isBuiltIn);
