@@ -99,6 +99,18 @@ test('takes over what nobody has set in the selected record, in place of what th
   expect(field.model.attributes).toMatchObject(unset);
 });
 
+test('keeps nothing of the account that was chosen before, but what the user has entered', async () => {
+  const others = ['town', 'state'].map((name) => ({ name }));
+  const populate_list = { city: 'town', status: 'state' };
+  const field = openField('edit', { ...ACCOUNT, populate_list, auto_populate: true }, {}, { others });
+  await choose(field, 'Accounts', { id: 'a1', name: 'Quay', city: 'Lisbon', status: 'New' });
+  field.model.set('state', 'Entered');
+  // The user may not read the other values of this account.
+  await choose(field, 'Accounts', { id: 'a2', name: 'Mill' });
+  expect(field.model.attributes).toMatchObject({ ...REFERENCE, state: 'Entered' });
+  expect(field.model.get('town')).toBeUndefined();
+});
+
 test.each<[string, AccessRights, Attributes]>([
   ['with its currency', {}, { currency_id: 'eur', price: 8, delivery: '5.000000' }],
   ['in the currency of the record, which has to stay', { write: 'no' }, { price: '16.000000', delivery: 10 }],

@@ -1,4 +1,4 @@
-import { groupBy, omit, partition, uniq } from 'lodash-es';
+import { groupBy, isEqual, omit, partition, pick, uniq, without } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
@@ -9,6 +9,9 @@ import type { Population } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { completeValue } from '../../framework/records/unset-values';
 import { canChangeCurrency } from '../currency/choose-currency';
+
+/** What chosen records have given to the one in a form, and the values that it had before. */
+const given = new WeakMap<TarvoBean, { values: Attributes; before: Attributes }>();
 
 /** A record that was chosen in a form, and what the form takes from it. */
 export interface ChosenRecord {
@@ -98,7 +101,23 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
     }
   }
   const isKnown = populations.some(([source]) => source === 'currency_id') && 'currency_id' in chosen;
-  return isKnown ? agreeOnCurrency(record, chosen, values) : values;
+  const picked = isKnown ? agreeOnCurrency(record, chosen, values) : values;
+  const before = Object.fromEntries(Object.keys(picked).map((name) => [name, record.get(name)]));
+  const last = given.get(record);
+  given.set(record, { values: { ...last?.values, ...picked }, before: { ...last?.before, ...before } });
+  return picked;
+}
+
+/**
+ * Takes back what the form still has from the record that was chosen before. The new one may not replace it, because the
+ * device doesn't know its values yet, or because the user may not read them.
+ */
+export function returnFormerValues(record: TarvoBean, populations: Population[]): void {
+  const { values = {}, before } = given.get(record) ?? {};
+  const isLeft = (name: string) => name in values && isEqual(record.get(name), values[name]);
+  const parts = splitIntoParts(record, populations).map((part) => part.flatMap(([, names]) => names));
+  const left = parts.filter((names) => names.every(isLeft)).flat();
+  record.set(pick(before, without(left, 'currency_id')));
 }
 
 /**

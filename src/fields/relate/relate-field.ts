@@ -13,7 +13,7 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
-import { AwaitedValues, leaveAmountsToServer, pickValues } from './awaited-values';
+import { AwaitedValues, leaveAmountsToServer, pickValues, returnFormerValues } from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated, isRelatedNameErased } from './related-record';
 
@@ -137,6 +137,7 @@ export class RelateField extends TarvoField {
     const isWanted = populations.length > 0;
     ServerAnswers.of(model).stopWaiting(this.#purpose);
     const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
+    returnFormerValues(model, populations);
     if (isWanted) Object.assign(changes, leaveAmountsToServer(model, populations));
     if (isWanted && isKnown) Object.assign(changes, pickValues(model, record.attributes, populations));
     model.set(changes);

@@ -1,5 +1,5 @@
 import { difference } from 'lodash-es';
-import { AwaitedValues, leaveAmountsToServer } from '../../fields/relate/awaited-values';
+import { AwaitedValues, leaveAmountsToServer, returnFormerValues } from '../../fields/relate/awaited-values';
 import { app } from '../../framework/app';
 import type { Attributes, SetOptions } from '../../framework/records/model';
 import { readPopulateList } from '../../framework/records/populate-list';
@@ -71,6 +71,7 @@ export class PurchasedLineItemsEditView extends EditView {
     if (!model) return;
     const product = app.data.createBean('ProductTemplates', { id });
     const populations = readPopulateList(names);
+    returnFormerValues(model, populations);
     model.set(leaveAmountsToServer(model, populations));
     new AwaitedValues(this, model, {
       purpose: 'product',
