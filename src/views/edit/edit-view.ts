@@ -401,14 +401,17 @@ export class EditView extends RecordView implements ActionHandlers {
   /** The device has another version. If the user has entered something, the same rule applies as for a save. */
   override async readStoredRecord(change: OfflineChange): Promise<void> {
     // A save meets the other version itself. The first load brings more than the device has.
-    if (this.#saver?.isRunning || this.#isFirstRead || this.#isEditedAbove) return;
+    if (this.#saver?.isRunning || this.#isFirstRead || this.isEditedAbove) return;
     if (this.#isOtherVersion(change.date_modified) && this.hasUnsavedChanges()) {
       await this.#saver?.meetStored();
     } else super.readStoredRecord(change);
   }
 
-  /** The user is editing some of the values on a screen above the form. The next save compares them with the server's. */
-  get #isEditedAbove(): boolean {
+  /**
+   * The user is editing some of the values on a screen above the form. Meanwhile the form stays as it is. The next save
+   * compares it with the server's version.
+   */
+  get isEditedAbove(): boolean {
     const layouts = app.controller.layoutManager.getLayouts();
     return layouts.some(({ context }) => this.#isPart(context.get('parentModel')));
   }

@@ -160,7 +160,7 @@ export class FormSaver {
   /** The device has stored a newer version of the record while the form is open. */
   async meetStored(): Promise<void> {
     const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
-    if (stored && !this.isRunning) await this.#recordSaver.meet(stored);
+    if (stored && !this.isRunning && !this.#form.isEditedAbove) await this.#recordSaver.meet(stored);
   }
 
   async #saveRecord(fields: string[]): Promise<undefined> {

@@ -1,5 +1,6 @@
 import { mapValues, pick, pickBy } from 'lodash-es';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -398,6 +399,27 @@ test.each([
   });
   tapLast('.qli-item__delete');
   await expect.poll(count).toBe(before - 1);
+});
+
+test.each([
+  ['a quote', QUOTE, { name: 'theirs' }, 0],
+  ['a quote with the same text', 'ProductBundleNotes/comment-1', { description: 'theirs' }, 1],
+])('a version of %s arrives while the text of a comment is edited above the form', async (...row) => {
+  const [_what, address, theirs, questions] = row;
+  await start();
+  showConfirm.mockResolvedValue(true);
+  const { form } = await openForm(`${QUOTE}/edit`, { activeTab: 'lineitems' });
+  await page.getByText('Fits through a door').click();
+  const text = page.getByRole('textbox').last();
+  await expect.element(text).toHaveValue('Fits through a door of 92 cm.');
+  await sendAsColleague('PUT', address, theirs);
+  await form.loadData({ forceFetch: true });
+  await text.fill('own');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await form.save();
+  expect(showConfirm).toHaveBeenCalledTimes(questions);
+  if (questions) await form.save();
+  expect(JSON.stringify(await read(QUOTE))).toContain('"description":"own"');
 });
 
 test('a line item without a product from the catalog is deleted without a question', async () => {

@@ -56,6 +56,7 @@ export interface Proposal {
 interface EnteringForm {
   context: Context;
   parts?: FormParts;
+  isEditedAbove: boolean;
   /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[];
   /** Writes text that is still being typed to the record. */
@@ -95,6 +96,10 @@ export class UnsavedForm extends UnsavedRecord {
   /** Removes values from a response that must not overwrite the record. */
   #withhold(values: Attributes, method: unknown): Attributes {
     const isRead = method === 'read';
+    if (isRead && this.#stored && this.#form.isEditedAbove) {
+      this.#withheld = this.#stored;
+      return {};
+    }
     const entered = isRead ? withCompanions(this.#getFieldsKeptByReads(), this.amounts) : this.separateFields;
     const seen = isRead ? this.#getSeenVersion(values, entered) : {};
     const merged = isRead
