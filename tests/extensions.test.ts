@@ -116,6 +116,9 @@ const busyExtension = `<script type="module">
   for (const name of ['app:init', 'app:start', 'app:sync', 'app:sync:complete']) {
     app.events.on(name, () => { throw new Error('The extension fails on ' + name); });
   }
+  app.events.on('app:sync:complete', () => {
+    app.metadata.getView('Opportunities', 'list').listItemTpl = 'missing-template';
+  });
   app.error.handleServerError = () => app.alert.show('own', { level: 'error', messages: 'Ask Bob about the server.' });
 
   await app.areas.loadViews([{ baseType: 'edit' }]);
@@ -127,6 +130,17 @@ const busyExtension = `<script type="module">
     }
   }
   app.customizationApi.register(WatchingForm, { baseType: 'edit' });
+
+  const notes = { baseType: 'edit', module: 'Notes' };
+  await app.areas.loadViews([notes]);
+  class FailingForm extends app.componentRegistry.getViewClass(notes) {
+    async save(...options) {
+      const { result } = await super.save(...options);
+      app.alert.show('outcome', { level: 'info', messages: 'Outcome: ' + result });
+    }
+    _getSavingTasks = () => [(done) => done(new Error('The step fails'))];
+  }
+  app.customizationApi.register(FailingForm, notes);
 
   class MarkedPhone extends app.componentRegistry.getFieldClass({ baseType: 'phone' }) {
     _render() {
@@ -192,6 +206,9 @@ journey(
     await page.goto('/#Accounts/bakery/edit');
     await page.getByRole('button', { name: 'Save' }).waitFor();
     await page.getByText('Extension 7').first().waitFor();
+    await page.goto('/#Notes/create');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await page.getByText('Outcome: error').waitFor();
     await page.goto('/#Dashboards/day/d3');
     await page.locator('.fv-chart .fv-slice').waitFor();
 

@@ -3,6 +3,7 @@ import { logError } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { callAndGoOn } from '../../framework/call-safely';
 import { isConnectivityError, reportLater } from '../requests/failures';
 import { OfflineError } from '../storage/offline-error';
 import type { SyncExecutor } from './sync-executor';
@@ -33,7 +34,7 @@ export class SyncManager {
     this.#isStopped = true;
     clearInterval(this.#timer);
     app.events.off('offline:data:sync:success', this.#onChange);
-    for (const executor of this.#executors) executor.stop();
+    for (const executor of this.#executors) callAndGoOn(() => executor.stop());
   }
 
   isSyncing(): boolean {

@@ -3,6 +3,7 @@ import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { callAndGoOn } from '../../framework/call-safely';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { OfflineError } from '../../offline/storage/offline-error';
@@ -88,7 +89,8 @@ export class FormSaver {
     if (form.disposed) form.syncAlert({ err: outcome.result });
     else if (skipResultHandling) return outcome;
     else if (outcome.result === 'saved') form.handleSaveSuccess();
-    else form.handleSaveError(outcome);
+    // The caller gets the outcome, also of an error that is reported like a bug.
+    else callAndGoOn(() => form.handleSaveError(outcome));
     return outcome;
   }
 

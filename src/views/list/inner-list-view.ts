@@ -204,7 +204,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.modContextData = app.contextMetaManager.getContextMeta('list');
     super.initialize(options);
     const { orderBy, listItemTpl } = this.meta ?? {};
-    if (!options.listItemTpl) this.setListItemTpl(listItemTpl);
+    // The template may belong to an extension that this phone doesn't have.
+    if (!options.listItemTpl && app.template.has(String(listItemTpl))) this.setListItemTpl(listItemTpl);
     // Use the server's default order until the user selects another.
     this.setCurrentState(orderBy ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
     this.labelNoRecords ||= app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
