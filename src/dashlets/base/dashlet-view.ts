@@ -181,7 +181,7 @@ export class DashletView extends SwitchContainerView {
   // The user's choices
 
   initDashletOptions(): void {
-    const state: Partial<DashletState> = this.#findState() ?? {};
+    const state: Partial<DashletState> = this.getState() ?? {};
     this.viewState = new ViewState(state.visibility ?? toVisibility(this.settings.visibility));
     this.updateFiltersViewState(state);
     this.listenTo(this.viewState.filters, 'change', this.onFilterChange);
@@ -197,7 +197,7 @@ export class DashletView extends SwitchContainerView {
   presetFilters(presets: Attributes): void {
     const { filters, filtersDef } = this.viewState;
     this.#presets = presets;
-    const chosen = pickBy(this.#findState()?.filters, (value, name) => isOffered(value, filtersDef[name]));
+    const chosen = pickBy(this.getState()?.filters, (value, name) => isOffered(value, filtersDef[name]));
     filters.set({ ...presets, ...chosen }, { silent: true });
   }
 
@@ -251,7 +251,7 @@ export class DashletView extends SwitchContainerView {
    */
   saveState({ visibility, filters }: Pick<DashletState, 'visibility' | 'filters'> = this.#choices): void {
     if (this.isStateDisabled) return;
-    const saved = this.#findState();
+    const saved = this.getState();
     storeDashletState({
       ...this.#place,
       visibility: visibility ?? saved?.visibility,
@@ -264,8 +264,9 @@ export class DashletView extends SwitchContainerView {
     return { visibility, filters: filters.toJSON() };
   }
 
-  #findState(): DashletState | undefined {
-    return this.isStateDisabled ? undefined : findDashletState(this.#place);
+  /** What the user has chosen in this dashlet, or in another one. */
+  getState(dashboardId = this.options.dashboardId, dashletId = this.meta.id): DashletState | undefined {
+    return this.isStateDisabled ? undefined : findDashletState({ dashboardId, dashletId });
   }
 
   get #place() {
