@@ -17,7 +17,11 @@ import { CalendarListView } from './agenda/calendar-list-view';
 import { CalendarToolbarView } from './calendar-toolbar-view';
 import { CalendarDayView } from './day/calendar-day-view';
 import { CalendarDatePickerView, DisplayMode } from './picker/calendar-date-picker-view';
-import { type CalendarSettingChanges, CalendarSettingsView } from './settings/calendar-settings-view';
+import {
+  type CalendarSettingChanges,
+  type CalendarSettingsData,
+  CalendarSettingsView,
+} from './settings/calendar-settings-view';
 
 interface IntervalChange {
   first: number;
@@ -39,6 +43,8 @@ export class CalendarView extends ContainerView {
   hasFailed = false;
   failureTitle = '';
   failureText = '';
+  /** Ends when the calendar's configuration is loaded, or can't be. */
+  preparation?: Promise<void>;
   /** The day on which the calendar was last loaded. */
   #loadedOn?: number;
   /** The time zone of the days that the calendar's parts show. */
@@ -46,7 +52,7 @@ export class CalendarView extends ContainerView {
 
   override initialize(options: ContainerViewOptions): void {
     super.initialize(options);
-    if (!this.isReady) this.#prepare();
+    if (!this.isReady) this.preparation = this.#prepare();
   }
 
   override events(own?: DomEvents): DomEvents {
@@ -315,14 +321,17 @@ export class CalendarView extends ContainerView {
 
   // Settings
 
-  showSettings(): void {
+  showSettings(data: CalendarSettingsData = {}): void {
     if (!this.isReady) return;
+    const ownData = { ...data };
     const [settings] = app.controller.loadScreen({
       view: CalendarSettingsView,
       context: new Context({ module: 'Calendar', create: true }).prepare(),
       headerConfig: { title: app.lang.get('LBL_MOBILE_CALENDAR_SETTINGS'), save: true, cancel: true },
       isDynamic: true,
       fullScreen: true,
+      data: ownData,
+      openAgain: () => openSettingsAgain(ownData),
     });
     if (!(settings instanceof CalendarSettingsView)) return;
     this.listenTo(settings, 'calendar:settings:change', this.#applySettings);
@@ -363,4 +372,12 @@ export class CalendarView extends ContainerView {
       },
     });
   }
+}
+
+/** The calendar below the settings is a new one, too, and may still have to load its configuration. */
+async function openSettingsAgain(data: CalendarSettingsData): Promise<void> {
+  const screens = app.controller.layoutManager.getLayouts().map((layout) => layout.getMainView());
+  const calendar = screens.find((screen) => screen instanceof CalendarView);
+  await calendar?.preparation;
+  if (!calendar?.disposed) calendar?.showSettings(data);
 }

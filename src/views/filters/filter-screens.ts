@@ -2,6 +2,7 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
+import type { ListLayout } from '../list/list-layout';
 import type { SavedFilter } from './saved-filter';
 
 /** The screen data that the filter editors need. */
@@ -43,11 +44,29 @@ export async function openFilterEditor(
   });
 }
 
+/** The screen data that the list settings need. */
+export interface ListSettingsData {
+  /** How the user has arranged the fields, for when the screen returns after a sync or a new sign-in. */
+  arranged?: ListLayout;
+}
+
 /** Lets the user arrange the fields of the list items. */
-export async function openListSettings(module: string, listViewMetaRef?: string): Promise<void> {
+export async function openListSettings(
+  module: string,
+  listViewMetaRef?: string,
+  data: ListSettingsData = {},
+): Promise<void> {
   const view = await app.areas.loadViewForUser('list-settings-edit');
   if (!view) return;
   const title = app.lang.getModuleName(module, { plural: true });
   const context = new Context({ module, skipFetch: true, listViewMetaRef }).prepare();
-  app.controller.loadScreen({ ...PLACE, view, context, headerConfig: { ...HEADER, title } });
+  const ownData = { ...data };
+  app.controller.loadScreen({
+    ...PLACE,
+    view,
+    context,
+    data: ownData,
+    headerConfig: { ...HEADER, title },
+    openAgain: () => openListSettings(module, listViewMetaRef, ownData),
+  });
 }

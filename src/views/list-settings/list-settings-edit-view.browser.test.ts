@@ -47,6 +47,17 @@ test('keeps a layout as the user’s own until it is reset, and requires at leas
   expect(getLayout()).toEqual(first);
 });
 
+test('returns with the changed arrangement after a sync', async () => {
+  app.controller.navigate('Accounts');
+  await openListSettings('Accounts');
+  for (const name of ['Name', 'City', 'Industry', 'Type']) drag(name, '.area--remove-field');
+  drag('Phone', '.area--new-item');
+  app.controller.clean({ disposeAll: true });
+  app.router.refresh();
+  await press('Save');
+  expect(getLayout()).toMatchObject({ fields: [{ name: 'phone_office' }], isSavedByUser: true });
+});
+
 test('finds fields by name', async () => {
   const getShown = () =>
     [...document.querySelectorAll<HTMLElement>('.box-available__list > [data-name]')]

@@ -2,10 +2,11 @@ import { omit, times } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
-import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { Drag } from '../../ui/touch/drag';
 import type { GestureStart } from '../../ui/touch/gestures';
-import { PANELS_KEYS, type PanelKey } from '../list/list-layout';
+import type { ListSettingsData } from '../filters/filter-screens';
+import { type ListLayout, PANELS_KEYS, type PanelKey } from '../list/list-layout';
 import {
   type Arrangement,
   arrange,
@@ -27,6 +28,7 @@ declare module '../../ui/component-registry' {
 export interface ListSettingsOptions extends TarvoViewOptions {
   /** The list view whose items are being arranged. */
   listViewMetaRef?: string;
+  data?: ScreenData & ListSettingsData;
 }
 
 /** A row for the template. */
@@ -77,20 +79,22 @@ export class ListSettingsEditView extends StaticView {
     super.initialize(options);
     const { listViewMetaRef = this.context.get('listViewMetaRef') } = options;
     this.listViewMetaRef = String(listViewMetaRef ?? 'list');
-    this.#arrangement = this.#read();
+    const { arranged } = options.data ?? {};
+    const stored = app.listLayouts.getListConfig(this.module ?? '', this.listViewMetaRef);
+    this.isStudioConfig = arranged?.isSavedByUser === false;
+    this.#arrangement = this.#arrange(this.isStudioConfig ? undefined : (arranged ?? stored));
   }
 
-  /** The stored layout, or the default one from the server's list view. */
-  #read({ restoreDefaults = false } = {}): Arrangement {
+  /** Arranges the fields like this layout, or like the default one from the server's list view. */
+  #arrange(layout?: ListLayout): Arrangement {
     const { module = '', listViewMetaRef: view } = this;
     const { layouts } = app.listLayouts.generateListConfig(module);
-    const stored = restoreDefaults ? undefined : app.listLayouts.getListConfig(module, view);
     const { fieldsOrdered } = app.listLayouts.getFields(module, view);
     const badges = fieldsOrdered.map(({ name, label }) => {
       const text = label || app.metadata.getField({ module, name })?.vname || name;
       return { name, label: app.lang.get(text, module) };
     });
-    return arrange(stored ?? layouts[view] ?? { panels: [] }, badges);
+    return arrange(layout ?? layouts[view] ?? { panels: [] }, badges);
   }
 
   // What the template shows
@@ -176,9 +180,11 @@ export class ListSettingsEditView extends StaticView {
     else this.#show(moveField(this.#arrangement, name, readPlace(target)));
   }
 
-  #show(arrangement: Arrangement): void {
+  #show(arrangement: Arrangement, isStudioConfig = false): void {
     this.#arrangement = arrangement;
-    this.isStudioConfig = false;
+    this.isStudioConfig = isStudioConfig;
+    const { data } = this.options;
+    if (data) data.arranged = toLayout(arrangement, !isStudioConfig);
     this.render();
   }
 
@@ -208,8 +214,7 @@ export class ListSettingsEditView extends StaticView {
   async #restore(): Promise<void> {
     const question = app.lang.get('LBL_LIST_SETTINGS_RESTORE_CONFIRM');
     if (!(await app.dialogs.showConfirm(question)) || this.disposed) return;
-    this.#show(this.#read({ restoreDefaults: true }));
-    this.isStudioConfig = true;
+    this.#show(this.#arrange(), true);
   }
 
   // Saving

@@ -13,7 +13,7 @@ import {
   SwitchContainerView,
 } from '../../../ui/container/switch-container-view';
 import type { ViewDefinition } from '../../../ui/container/view-definition';
-import type { TarvoView } from '../../../ui/tarvo-view';
+import type { ScreenData, TarvoView } from '../../../ui/tarvo-view';
 import { toEndpoint } from '../data/to-endpoint';
 import {
   type CalendarGroup,
@@ -43,11 +43,22 @@ export interface CalendarSettingChanges {
   [name: string]: unknown;
 }
 
+/** The screen data of the settings. They return with it after a sync or a new sign-in. */
+export interface CalendarSettingsData {
+  /** The user's choices when the screen was closed. */
+  chosen?: { values: Attributes; calendars?: UserCalendars };
+}
+
+interface CalendarSettingsOptions extends SwitchContainerOptions {
+  data?: ScreenData & CalendarSettingsData;
+}
+
 /**
  * Settings for the visible calendars and the first day of the week. Nothing is stored until the user saves. Then it
  * fires "calendar:settings:change" with the changes.
  */
 export class CalendarSettingsView extends SwitchContainerView {
+  declare options: CalendarSettingsOptions;
   override _stringType = 'calendar-settings';
   override template = 'calendar-settings';
   override className = 'calendar-settings';
@@ -64,13 +75,25 @@ export class CalendarSettingsView extends SwitchContainerView {
     return super.events({ 'click .calendar-action__add': () => this.#openPicker(), ...own });
   }
 
-  override initialize(options: SwitchContainerOptions): void {
+  override initialize(options: CalendarSettingsOptions): void {
+    const { values: chosen, calendars } = options.data?.chosen ?? {};
+    if (calendars) {
+      this.#calendars = calendars;
+      this.#hasChangedCalendars = true;
+    }
     super.initialize(options);
     this.action = 'edit';
     const stored = app.settingsStore.getCachedItem('calendar');
     const values = this.#settingNames.map((name) => [name, stored[name] ?? (isModule(name) || undefined)]);
     this.#initialValues = pickBy(Object.fromEntries(values), (value) => value !== undefined);
-    this.model?.set(this.#initialValues, { silent: true });
+    this.model?.set({ ...this.#initialValues, ...chosen }, { silent: true });
+  }
+
+  protected override _dispose(): void {
+    const { data } = this.options;
+    const calendars = this.#hasChangedCalendars ? this.#calendars : undefined;
+    if (data) data.chosen = { values: this.#changedValues, calendars };
+    super._dispose();
   }
 
   override isEditView(): boolean {
@@ -109,6 +132,11 @@ export class CalendarSettingsView extends SwitchContainerView {
 
   get #settingNames(): string[] {
     return this.displayFields.map(({ name = '' }) => name).filter((name) => name !== 'moduleslabel');
+  }
+
+  get #changedValues(): Attributes {
+    const values = Object.fromEntries(this.#settingNames.map((name) => [name, this.model?.get(name)]));
+    return pickBy(values, (value, name) => value !== this.#initialValues[name]);
   }
 
   // Calendars
@@ -225,11 +253,7 @@ export class CalendarSettingsView extends SwitchContainerView {
       showMessage('LBL_MOBILE_CALENDAR_ERROR_NO_MODULE');
       return;
     }
-    const values = Object.fromEntries(this.#settingNames.map((name) => [name, this.model?.get(name)]));
-    const changes: CalendarSettingChanges = pickBy(
-      values,
-      (value, name) => value !== this.#initialValues[name],
-    );
+    const changes: CalendarSettingChanges = this.#changedValues;
     if (!isEmpty(changes)) app.settingsStore.setSetting({ store: 'calendar', name: changes });
     if (this.#hasChangedCalendars) this.#saveCalendars(changes);
     if (isEmpty(changes)) app.controller.goUp();
