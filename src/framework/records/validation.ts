@@ -41,8 +41,9 @@ const validators: Record<string, Validator> = {
   minLength: (field, value) => (exceeds(field.minlen, getLength(field, value)) ? field.minlen : undefined),
   maxValue: ({ max }, value) => (exceeds(value, max) ? max : undefined),
   minValue: ({ min }, value) => (exceeds(min, value) ? min : undefined),
+  // A discount is checked by its field, as long as the user can correct it there.
   number: ({ type }, value) =>
-    isNumberType(type) && !Number.isFinite(Number(value)) ? String(value) : undefined,
+    isNumberType(type) && type !== 'discount' && !Number.isFinite(Number(value)) ? String(value) : undefined,
   email: ({ type }, value) => {
     const invalid = getAddresses(type, value).filter((address) => !isValidEmailAddress(address));
     return invalid.length ? invalid : undefined;
