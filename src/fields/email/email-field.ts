@@ -152,24 +152,24 @@ function getRowIndex(element: HTMLElement): number {
 
 type Change = (entries: EmailEntry[], index: number) => EmailEntry[];
 
-/** The possible actions for an address. */
-function getActions({ primary_address, opt_out, invalid_email }: EmailEntry): {
+interface AddressAction {
   label: string;
   change: Change;
-}[] {
-  const actions = [
+}
+
+/** The possible actions for an address. */
+function getActions({ primary_address, opt_out, invalid_email }: EmailEntry): AddressAction[] {
+  const actions: AddressAction[] = [
     {
       label: opt_out ? 'LBL_EMAIL_ACTION_SET_OPT_IN' : 'LBL_EMAIL_ACTION_SET_OPT_OUT',
-      change: (entries: EmailEntry[], index: number) => changeEntry(entries, index, { opt_out: !opt_out }),
+      change: (entries, index) => changeEntry(entries, index, { opt_out: !opt_out }),
     },
     {
       label: invalid_email ? 'LBL_EMAIL_ACTION_SET_VALID' : 'LBL_EMAIL_ACTION_SET_INVALID',
-      change: (entries: EmailEntry[], index: number) =>
-        changeEntry(entries, index, { invalid_email: !invalid_email }),
+      change: (entries, index) => changeEntry(entries, index, { invalid_email: !invalid_email }),
     },
     { label: 'LBL_REMOVE', change: removeEntry },
   ];
-  return primary_address
-    ? actions
-    : [{ label: 'LBL_EMAIL_ACTION_SET_PRIMARY', change: makePrimary }, ...actions];
+  if (primary_address) return actions;
+  return [{ label: 'LBL_EMAIL_ACTION_SET_PRIMARY', change: makePrimary }, ...actions];
 }
