@@ -109,6 +109,9 @@ test('keeps nothing of the account that was chosen before, but what the user has
   await choose(field, 'Accounts', { id: 'a2', name: 'Mill' });
   expect(field.model.attributes).toMatchObject({ ...REFERENCE, state: 'Entered' });
   expect(field.model.get('town')).toBeUndefined();
+  field.model.set('town', 'Lisbon');
+  await choose(field, 'Accounts', { id: 'a3', name: 'Tower' });
+  expect(field.model.get('town')).toBe('Lisbon');
 });
 
 test.each<[string, AccessRights, Attributes]>([

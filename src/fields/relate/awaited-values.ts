@@ -113,10 +113,12 @@ export function pickValues(record: TarvoBean, chosen: Attributes, populations: P
  * device doesn't know its values yet, or because the user may not read them.
  */
 export function returnFormerValues(record: TarvoBean, populations: Population[]): void {
-  const { values = {}, before } = given.get(record) ?? {};
+  const { values = {}, before = {} } = given.get(record) ?? {};
   const isLeft = (name: string) => name in values && isEqual(record.get(name), values[name]);
   const parts = splitIntoParts(record, populations).map((part) => part.flatMap(([, names]) => names));
   const left = parts.filter((names) => names.every(isLeft)).flat();
+  // From now on, the same value is one that the user has entered.
+  given.set(record, { values: omit(values, left), before });
   record.set(pick(before, without(left, 'currency_id')));
 }
 

@@ -134,14 +134,13 @@ export class RelateField extends TarvoField {
   #enter(record: TarvoBean, populations: Population[]): void {
     const { model, name } = this;
     const changes = this.#getReference(record);
-    const isWanted = populations.length > 0;
     ServerAnswers.of(model).stopWaiting(this.#purpose);
     const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
     returnFormerValues(model, populations);
-    if (isWanted) Object.assign(changes, leaveAmountsToServer(model, populations));
-    if (isWanted && isKnown) Object.assign(changes, pickValues(model, record.attributes, populations));
+    Object.assign(changes, leaveAmountsToServer(model, populations));
+    if (isKnown) Object.assign(changes, pickValues(model, record.attributes, populations));
     model.set(changes);
-    if (isWanted && !isKnown) this.#takeValuesLater(record, populations);
+    if (!isKnown) this.#takeValuesLater(record, populations);
     // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
   }
