@@ -44,8 +44,11 @@ function forEachListener(
 ): void {
   // The event library stores its listeners by name in `_events`.
   const listeners: Record<string, Listener[] | undefined> = Reflect.get(source, '_events') ?? {};
-  const { [name]: own = [], all = [] } = listeners;
-  const toAll = [...all];
-  for (const listener of [...own]) visit(listener, args);
-  for (const listener of toAll) visit(listener, [name, ...args]);
+  // Like the event library, takes several names, separated by spaces.
+  for (const each of name.split(' ')) {
+    const { [each]: own = [], all = [] } = listeners;
+    const toAll = [...all];
+    for (const listener of [...own]) visit(listener, args);
+    for (const listener of toAll) visit(listener, [each, ...args]);
+  }
 }

@@ -145,6 +145,16 @@ test('a listener that fails keeps no record from being loaded', () => {
   vi.useRealTimers();
 });
 
+test('a record triggers several events at once, also for those who listen to its list', () => {
+  const account = app.data.createBean('Accounts', { id: 'a1' });
+  const accounts = app.data.createBeanCollection('Accounts', [account]);
+  const heard: string[] = [];
+  account.on('change:name', () => heard.push('name'));
+  accounts.on('change:phone', () => heard.push('phone'));
+  account.trigger('change:name change:phone', account);
+  expect(heard).toEqual(['name', 'phone']);
+});
+
 test('extensions can replace what a successful request does', async () => {
   const success = vi.fn();
   const { getSyncSuccessCallback } = app.data;
