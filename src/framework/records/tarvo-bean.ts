@@ -1,9 +1,9 @@
-import { isEmpty, mapValues, pickBy } from 'lodash-es';
+import { difference, isEmpty, mapValues, pick, pickBy } from 'lodash-es';
 import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } from '../api/record-requests';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { membersOf } from '../utils/members';
-import { convertAmount, listAmountFields } from './amounts';
+import { convertAmount, listAmountFields, listReentered } from './amounts';
 import { Bean } from './bean';
 import { copyRecord } from './bean-copy';
 import type { ContextMeta } from './context-meta';
@@ -195,6 +195,13 @@ export class TarvoBean extends Bean {
   /** The fields with amounts in the record's currency. */
   getAmountFields(): FieldDefinition[] {
     return listAmountFields(this.fieldsOfType('currency'), this.attributes);
+  }
+
+  /** An amount that was entered again in a new currency differs, too, although it has the same number. */
+  override getChangeDiff(reference: Attributes = {}, skip: string[] = []): Attributes {
+    const amounts = this.getAmountFields().map(({ name }) => name);
+    const reentered = difference(listReentered(amounts, reference, this.attributes), skip);
+    return { ...super.getChangeDiff(reference, skip), ...pick(reference, reentered) };
   }
 
   /** Converts all amounts to another currency. A record without a currency uses the base currency. */

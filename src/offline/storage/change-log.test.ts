@@ -387,6 +387,23 @@ describe('undoing a change', () => {
     expect(await read('Opportunities', 'o1')).toMatchObject(deal);
   });
 
+  test.each([
+    ['Opportunities', { amount: 100, best_case: 200 }, { amount: 100, best_case: 172 }],
+    ['Products', { quantity: 3, discount_price: 10, subtotal: 30 }, { discount_price: 10 }],
+  ])(
+    'of a currency in which an amount of %s was entered again with the same number',
+    async (module, values, entered) => {
+      if (module === 'Products') await keepQuotes(storage);
+      const record = { id: 'r1', currency_id: '-99', ...values };
+      await storage.copies.saveRecords({ module, records: [record] });
+      const inPounds = { id: 'r1', currency_id: 'gbp', ...entered };
+      await storage.changes.update(module, inPounds);
+      expect(await read(module, 'r1')).toMatchObject({ ...record, ...inPounds });
+      await undo(0);
+      expect(await read(module, 'r1')).toMatchObject(record);
+    },
+  );
+
   describe('of a quote in another currency', () => {
     const parts: [string, Attributes & { id: string }][] = [
       ['Quotes', { id: 'q1', currency_id: '-99', shipping: 10, total: 110 }],

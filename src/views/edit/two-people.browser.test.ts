@@ -309,6 +309,24 @@ test.each(MODES)(
   },
 );
 
+test('the phone keeps an amount that was entered again with the same number in a new currency', async () => {
+  await start();
+  const device = await TestDevice.start();
+  onTestFinished(() => device.stop());
+  const deal = { name: 'Kiosk', account_id: 'account-1', date_closed: '2030-01-01', amount: 100 };
+  const id = await create('Opportunities', deal);
+  const { form, record } = await openForm(`Opportunities/${id}/edit`);
+  form.unsaved?.begin();
+  record.changeCurrencyId('gbp');
+  record.set('amount', 100);
+  const { network } = app;
+  onTestFinished(() => void Object.assign(app, { network }));
+  Object.assign(app, { network: { type: 'none' } });
+  expect(await save(form)).toBe(true);
+  const inPounds = { amount: 100, currency_id: 'gbp' };
+  expect(await device.layers.storage.records.read('Opportunities', id)).toMatchObject(inPounds);
+});
+
 const QUOTE = 'Quotes/quote-1';
 const ITEM = 'quoted-item-1';
 const GROUP = 'group-of line items-2';

@@ -1,4 +1,4 @@
-import { isNil, map, pick } from 'lodash-es';
+import { isNil, map, pick, union } from 'lodash-es';
 import { RecordFormulas, ValueUnknown } from '../../../app/field-rules/record-formulas';
 import { toStoredValue } from '../../../app/field-rules/stored-value';
 import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../../expressions/index';
@@ -83,11 +83,11 @@ export function listConsequences(table: ModuleTable, { given, changed, before, a
   );
   const settled = [...changed, ...totals];
   const results = listResults(table, settled, before).filter(
-    ({ name, enforced }) => enforced && !settled.includes(name),
+    ({ name, enforced }) => enforced && !changed.includes(name),
   );
   const next = calculateAgain(table, results, { ...after, ...convertColumns(table, totals, before, after) });
   const isNew = (name: string) => next[name] !== before[name];
-  const news = pick(next, [...totals, ...map(results, 'name')].filter(isNew));
+  const news = pick(next, union(totals, map(results, 'name')).filter(isNew));
   const unknown = listUnknownResults(table, [...changed, ...Object.keys(news)], next);
   return { ...news, ...Object.fromEntries(unknown.map((name) => [name, null])) };
 }

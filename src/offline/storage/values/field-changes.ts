@@ -27,7 +27,7 @@ export function getBeforeAndAfter(
   const current: Attributes = { ...record, ...values };
   const amounts = listAmounts(table, current);
   const reentered = listReentered(amounts, record ?? current, current).filter(
-    (name) => !table.field(name)?.calculated,
+    (name) => name in values || !table.field(name)?.calculated,
   );
   // A value that the device doesn't know would clear the server's.
   const names = withCompanions(union(changed, reentered), amounts).filter(
