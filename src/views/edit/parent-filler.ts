@@ -1,5 +1,6 @@
 import { difference } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
+import { isOnline } from '../../app/utils/connection';
 import { convertAmount } from '../../framework/records/amounts';
 import type { Attributes } from '../../framework/records/model';
 import type { EditView } from './edit-view';
@@ -14,16 +15,29 @@ export class ParentFiller {
     this.#form = form;
   }
 
-  /** Loads the parent if necessary. Only the first call does anything. */
+  /** Loads the parent if necessary, and again when the connection is back. Only the first call does anything. */
   start(): void {
     const { model, context } = this.#form;
     const { link, parentModel, parentModule } = context.attributes;
     if (this.#hasStarted || !model || !link || !parentModule || !parentModel?.id) return;
     this.#hasStarted = true;
-    const fill = () => this.#fill(parentModel.attributes, parentModule, link);
-    if (parentModel.dataFetched) fill();
-    // A save waits for this too: required fields may get their values from the parent. Its id is known in any case.
-    else ServerAnswers.of(model).wait('parent', parentModel.fetchAsync(), fill, fill);
+    const answers = ServerAnswers.of(model);
+    // Without a connection, the device answers with what it knows. The parent's id is known in any case.
+    const fill = (isComplete: boolean) => {
+      this.#fill(parentModel.attributes, parentModule, link);
+      if (!isComplete) answers.postpone('parent', ask);
+    };
+    // A save waits for this too: required fields may get their values from the parent.
+    const ask = () =>
+      answers.wait(
+        'parent',
+        parentModel.fetchAsync({ isServerFirst: true }),
+        () => fill(isOnline()),
+        () => fill(false),
+      );
+    answers.followConnection(this.#form);
+    if (parentModel.dataFetched) fill(isOnline());
+    else ask();
   }
 
   #fill(parent: Attributes, module: string, link: string): void {

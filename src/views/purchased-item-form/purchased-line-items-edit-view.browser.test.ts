@@ -32,7 +32,7 @@ test('calculates the end of a service from the entered values, but the user can 
   expect(getEnd()).toBe('2026-06-15');
 });
 
-test('keeps entered values when the product arrives after an outage, and a save waits for the rest', async () => {
+test('keeps entered values when the purchase and its product arrive after an outage, and a save waits for the rest', async () => {
   const network = startScreens();
   enterArea(purchasedItemForm);
   app.controller.navigate('Purchases/p1/link/purchasedlineitems/create');
@@ -40,6 +40,9 @@ test('keeps entered values when the product arrives after an outage, and a save 
   const form = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView());
   form?.$el.trigger('pointerdown');
   form?.model?.set('discount_price', '70');
+  await network.answer('Purchases/p1', {}, 503);
+  await expect.poll(() => form?.model?.get('purchase_id')).toBe('p1');
+  app.events.trigger('network:changed');
   await network.answer('Purchases/p1', { id: 'p1', name: 'Ovens', product_template_id: 'oven' });
   await network.answer('ProductTemplates/oven', {}, 503);
   form?.model?.set('name', 'Big oven');
