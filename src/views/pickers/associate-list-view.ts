@@ -78,6 +78,13 @@ export class AssociateListView extends InnerListView {
     if (!isSilent) this.trigger('selection:change', this.getSelectedModels());
   }
 
+  /** Selects records that another list has loaded. This one may not have come to their page yet. */
+  selectLoaded(records: TarvoBean[]): void {
+    for (const record of records) this.#chosen.set(record.id ?? record.cid, record);
+    this._setSelectedIds([...this.#chosen.keys()]);
+    this.trigger('selection:change', this.getSelectedModels());
+  }
+
   clearSelection(): void {
     this._setSelectedIds([]);
   }

@@ -8,6 +8,7 @@ import type { ViewDefinition } from '../../ui/container/view-definition';
 import { HeaderView } from '../../ui/header/header-view';
 import type { PickOptions } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
+import { Drafts } from '../edit/drafts';
 import { discardUnasked, type GuardedScreen, LeaveGuard } from '../edit/leave-guard';
 import type { FilterSettings } from '../filters/filters-options';
 import { type FilteredListOptions, FilteredListView } from '../list/filtered-list-view';
@@ -60,7 +61,9 @@ export interface SelectionListOptions extends FilteredListOptions, SelectionOpti
 export class SelectionListView extends FilteredListView implements GuardedScreen {
   declare options: SelectionListOptions;
   override _stringType = 'selection-list';
-  readonly isAboveForm = true;
+  /** Selected records that are to be linked, from when the app closes the screen until it returns. */
+  static readonly #drafts = new Drafts<TarvoBean[]>();
+  readonly #place = [app.user.get('id'), app.navigation.history.getCurrentUrl()] as const;
   readonly askToDiscard = discardUnasked;
   readonly #leaveGuard = new LeaveGuard(this);
   /** The form has got the selection, or the user has left without it. */
@@ -153,8 +156,18 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
 
   // Leaving
 
+  get isAboveForm(): boolean {
+    return !this.#isForLink;
+  }
+
+  /** The selected records are linked to another one. Only then, the screen has an address. */
+  get #isForLink(): boolean {
+    return Boolean(this.options.multiselect && this.options.link);
+  }
+
   hasUnsavedChanges(): boolean {
-    return Boolean(this.options.take) && !this.#isDecided && this.getSelectedModels().length > 0;
+    const isKept = this.options.take || this.#isForLink;
+    return Boolean(isKept) && !this.#isDecided && this.getSelectedModels().length > 0;
   }
 
   discardChanges(): void {
@@ -162,7 +175,13 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
   }
 
   keepChanges(): void {
-    this.options.take?.(this.getChosenRecords());
+    if (this.#isForLink) SelectionListView.#drafts.keep(...this.#place, this.getSelectedModels());
+    else this.options.take?.(this.getChosenRecords());
+  }
+
+  #selectAgain(): void {
+    const records = this.#isForLink && SelectionListView.#drafts.take(...this.#place);
+    if (records) this.getCurrentList()?.selectLoaded(records);
   }
 
   override onBeforeLeave(question: LeaveQuestion): void {
@@ -199,6 +218,7 @@ export class SelectionListView extends FilteredListView implements GuardedScreen
 
   override onAfterShow(): void {
     super.onAfterShow();
+    this.#selectAgain();
     this.changeSaveBtnState();
     if (this.options.isSearchOpen && !this.searchActivated) {
       this.searchBox?.showSearch({ skipAnimation: true });
