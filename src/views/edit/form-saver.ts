@@ -165,12 +165,19 @@ export class FormSaver {
     if (stored && !this.isRunning && !this.#form.isEditedAbove) await this.#recordSaver.meet(stored);
   }
 
-  async #saveRecord(fields: string[]): Promise<undefined> {
+  async #saveRecord(fields: string[]): Promise<SaveStop | undefined> {
     const { isCreate, serverSync } = this.#form;
     if (isCreate && serverSync) await this.#files.hold();
-    await this.#form._saveRecord(fields);
+    try {
+      await this.#form._saveRecord(fields);
+    } catch (error) {
+      // The user has been asked, and may have nothing left to save.
+      if (error instanceof HttpError && error.isConflict) return 'conflict';
+      throw error;
+    }
     // If a later step fails, the next save doesn't send the record again.
     if (serverSync && !this.#sendInstead) this.#form.backupModel();
+    return undefined;
   }
 
   /** Sends the record without its files, which have their own requests. */

@@ -138,7 +138,8 @@ test.each(cases)('a colleague changes the %s, and the user %j, saved %s', async 
       expect(await save(form)).toBe(!isAsked);
     }
     expect(showConfirm).toHaveBeenCalledTimes(isAsked ? 1 : 0);
-    if (isAsked && mode !== 'later') await save(form);
+    // Nothing is left to save of what the user has given up.
+    if (isAsked && mode !== 'later') expect(await save(form)).toBe(isMerged);
 
     const authors = await findAuthors();
     for (const each of changed) expect(authors[each].includes('own'), each).toBe(isMerged);
