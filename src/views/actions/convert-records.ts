@@ -32,7 +32,7 @@ export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
 
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
   const area = await app.areas.loadForUser('leadConversion');
-  await area?.convertLead(view, lead, getAvailableModules());
+  await area?.convertLead(view, lead);
 }
 
 // Line items and quotes

@@ -5,7 +5,6 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 import { getAvailableModules } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 import { RecordCardView } from '../detail/record-card-view';
-import type { ConversionModule } from './conversion-modules';
 
 const LEAD_ALERT = 'convertion_warning';
 
@@ -14,13 +13,9 @@ export function warnOfConvertedLead(): void {
   app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
 }
 
-/** Opens the screen for converting a lead to records of these modules. */
-export async function convertLead(
-  view: ActionView,
-  lead: TarvoBean,
-  conversionModules: ConversionModule[],
-): Promise<void> {
-  await openConversion(lead, conversionModules, () => {
+/** Opens the screen for converting a lead. */
+export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
+  await openConversion(lead, () => {
     lead.set('status', 'Converted');
     if (view instanceof RecordCardView) lead.fetch();
   });
@@ -28,7 +23,6 @@ export async function convertLead(
 
 async function openConversion(
   { module, id }: Pick<TarvoBean, 'module' | 'id'>,
-  conversionModules: ConversionModule[],
   onConverted: () => void,
 ): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
@@ -47,7 +41,7 @@ async function openConversion(
     view: wizard,
     isDynamic: true,
     applyMaskToList: true,
-    data: { leadModel: whole, conversionModules, onConverted },
-    openAgain: () => openConversion({ module, id }, getAvailableModules(), reload),
+    data: { leadModel: whole, conversionModules: getAvailableModules(), onConverted },
+    openAgain: () => openConversion({ module, id }, reload),
   });
 }
