@@ -90,7 +90,7 @@ export class PurchaseHistoryDashlet extends ListViewDashlet {
 
   override updateFiltersViewState(state: Partial<DashletState>): void {
     super.updateFiltersViewState(state);
-    const query = state?.filters?.query;
+    const query = state.filters?.query;
     if (query) this.viewState.filters.set({ query });
   }
 

@@ -64,7 +64,8 @@ const Actions: Partial<Record<string, ActionType>> = mapValues(
   BUILT_IN,
   (handle, type): ActionType => ({
     type,
-    handler: ({ properties }, target) => handle(properties, { seen: getSeen(target), ...target }),
+    handler: ({ properties }, target) =>
+      handle(properties, { ...target, seen: target.seen ?? getSeen(target) }),
   }),
 );
 
