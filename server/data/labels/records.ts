@@ -57,7 +57,7 @@ export const records = {
     'The email could not be prepared.',
     'Die E-Mail konnte nicht vorbereitet werden.',
   ),
-  LBL_ACTION_CREATE_FAILURE: 'Der Datensatz ist nicht gespeichert: \n {{{reason}}}',
+  LBL_ACTION_CREATE_FAILURE: 'Der neue Datensatz ist nicht gespeichert: \n {{{reason}}}',
   LBL_ACTION_CREATE_RECORD_SUCCESS: '{{{module}}} angelegt: {{{recordName}}}',
   LBL_ACTION_UPDATE_FAILURE: 'Der Datensatz ist nicht geändert: \n {{{reason}}}',
   LBL_ACTION_MODEL_VALIDATION_ERROR: 'Diese Felder sind ungültig: {{{fields}}}.',

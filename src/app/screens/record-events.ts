@@ -75,7 +75,7 @@ export function listenToRecords(): void {
   });
   app.events.on('data:sync:success', (method, record, options) => {
     if (method === 'delete' && record instanceof Bean) onDelete(record, options);
-    if (method !== 'read' && record instanceof Bean) onChange(record.module);
+    if (method !== 'read' && record instanceof Bean) invalidateDependents(record.module);
     if (options.params?.viewed && app.controller.getScreenContext().root !== RECENTS) {
       invalidate([RECENTS]);
     }
@@ -100,12 +100,12 @@ export function listenToRecords(): void {
   app.events.on('offline:tx:success', ({ tx }) => {
     const detail = { modelIds: listIds(tx), loadParams: { partialLoad: true } };
     app.controller.layoutManager.invalidateLayouts({ detail });
-    onChange(tx._tx_bean_module);
+    invalidateDependents(tx._tx_bean_module);
   });
 }
 
 /** Dashboards show the record itself, or add up records like it. The list that it is in updates by itself. */
-function onChange(module: string): void {
+export function invalidateDependents(module: string): void {
   const along = compact([CHANGED_ALONG[module]]);
   const loadParams = { partialLoad: true, modules: [module, ...along] };
   app.controller.layoutManager.invalidateLayouts({ list: { modules: along }, dashboard: { loadParams } });

@@ -1,4 +1,5 @@
 import { omit, unionBy } from 'lodash-es';
+import { invalidateDependents } from '../../app/screens/record-events';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -172,8 +173,8 @@ export async function runAction(
 
 /** The server saves the record with the decision, and the process can change it, too. */
 function invalidateRecord({ module, recordId: modelId }: ProcessCase): void {
+  invalidateDependents(module);
   app.controller.layoutManager.invalidateLayouts({
-    dashboard: { loadParams: { partialLoad: true, modules: [module] } },
     list: { modules: [module, 'Recents', 'Search'] },
     detail: [{ module, modelId }],
   });

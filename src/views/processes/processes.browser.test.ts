@@ -165,13 +165,31 @@ test.each([
   });
 });
 
-test('the list shows what has changed in a contact together with a decision', async () => {
-  await network.answer('/Contacts?', { next_offset: -1, records: [CONTACT] });
-  await open({ required: [] });
-  await network.answer('caseRecord/Contacts/c1', CONTACT);
+const DEAL = {
+  id: 'c1',
+  _module: 'Opportunities',
+  name: 'Oven',
+  account_id: 'a1',
+  account_name: 'Mill',
+  amount: '5',
+  date_closed: '2030-01-01',
+  sales_stage: 'Proposal',
+  next_step: 'Call',
+};
+
+test.each([
+  ['Contacts', CONTACT, 'Contacts'],
+  // The server copies the stage of a deal to its line items.
+  ['Opportunities', DEAL, 'RevenueLineItems'],
+])('a decision on one of the %s reloads a list', async (cas_korvel_module, record, list) => {
+  if (list !== 'Contacts') app.controller.navigate(list);
+  await network.answer(`/${list}?`, { next_offset: -1, records: [{ id: 'r1', name: 'Oven' }] });
+  await open({ required: [], flow: { ...CASE.flow, cas_korvel_module } });
+  await network.answer(`caseRecord/${cas_korvel_module}/c1`, record);
   press('Approve');
   await network.answer('engine_route', {});
-  await network.answer('/Contacts?', { next_offset: -1, records: [{ ...CONTACT, last_name: 'Costa' }] });
+  const changed = { id: 'r1', name: 'Costa', last_name: 'Costa' };
+  await network.answer(`/${list}?`, { next_offset: -1, records: [changed] });
   await expect.poll(() => find('article')?.textContent).toContain('Costa');
 });
 
