@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -185,6 +185,17 @@ test('shows the person from whose record a meeting is created as a guest', async
     .toEqual(['c1']);
   expect(getForm().model?.get('parent_name')).toBe('Harbour Bakery');
   expect(getForm().hasUnsavedChanges()).toBe(false);
+});
+
+test('a subject that the user is typing is not replaced when the person arrives', async () => {
+  app.controller.navigate('Contacts/c1/link/calls/create');
+  await network.next('Contacts/c1');
+  const subject = page.getByLabelText('Subject');
+  await userEvent.type(subject, 'Tast');
+  await network.answer('Contacts/c1', { id: 'c1', full_name: 'Ann Lee' });
+  await expect.poll(() => getForm().model?.get('invitees')).toHaveLength(1);
+  await userEvent.type(subject, 'ing');
+  await expect.element(subject).toHaveValue('Tasting');
 });
 
 test('applies later changes to the whole series when only the invitations failed', async () => {

@@ -15,28 +15,33 @@ export class ParentFiller {
     this.#form = form;
   }
 
-  /** Loads the parent if necessary, and again when the connection is back. Only the first call does anything. */
+  /**
+   * Loads the parent if necessary, and again when the connection is back if the device lacks some of its values. Only the
+   * first call does anything.
+   */
   start(): void {
     const { model, context } = this.#form;
     const { link, parentModel, parentModule } = context.attributes;
     if (this.#hasStarted || !model || !link || !parentModule || !parentModel?.id) return;
     this.#hasStarted = true;
     const answers = ServerAnswers.of(model);
-    // Without a connection, the device answers with what it knows. The parent's id is known in any case.
+    // The parent's id is known in any case.
     const fill = (isComplete: boolean) => {
       this.#fill(parentModel.attributes, parentModule, link);
       if (!isComplete) answers.postpone('parent', ask);
     };
+    // Without a connection, the device answers with what it knows.
+    const isKnown = () => isOnline() || Boolean(parentModel.get('_is_whole'));
     // A save waits for this too: required fields may get their values from the parent.
     const ask = () =>
       answers.wait(
         'parent',
         parentModel.fetchAsync({ isServerFirst: true }),
-        () => fill(isOnline()),
+        () => fill(isKnown()),
         () => fill(false),
       );
     answers.followConnection(this.#form);
-    if (parentModel.dataFetched) fill(isOnline());
+    if (parentModel.dataFetched) fill(isKnown());
     else ask();
   }
 
@@ -51,7 +56,7 @@ export class ParentFiller {
       // A copy has the values of the original.
       nameParent(model, { values: parent, module, link });
     } else {
-      nameAfterParent(model, parent);
+      if (!this.#form.isTyping('name', model)) nameAfterParent(model, parent);
       const isKnown = PARENT_FIELDS.every((name) => name in defaultFieldsValues);
       if (!isKnown) this.#form._populateParentInfo(parent, module, link);
     }
