@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ui } from '../../app/config/ui';
 import { registerViews } from '../../component-registrations';
 import { app } from '../../framework/app';
+import { createDateHelper } from '../../framework/format/date-helper';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
 import { Context } from '../../framework/records/context';
 import { requests } from '../../framework/records/test-app';
@@ -30,7 +31,7 @@ beforeEach(async () => {
   Object.assign(log, { isSyncing: false, failure: undefined });
   log.rollbackTransaction.mockClear();
   Object.assign(app, {
-    date: () => ({ formatUser: () => '2026-03-05 12:25' }),
+    date: createDateHelper(),
     dialogs: { showConfirm: vi.fn(async () => true), showAlert: vi.fn() },
     offline: {
       SyncActions: { UPDATE: 2 },
