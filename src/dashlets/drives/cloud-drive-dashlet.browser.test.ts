@@ -46,6 +46,8 @@ test('loads more files when the user reaches the end, in rows that extensions ca
   const files = Array.from({ length: 40 }, (_, index) => ({ id: `${index}`, name: `${index}.txt` }));
   await network.answer('list/files', { success: true, files, nextPageToken: 'p2' });
   await see('Offer 39');
+  // The next frame tells the scroller about the new rows.
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   document.querySelector('.cloud-drive')?.closest('.scroll')?.scrollTo(0, 10_000);
   const { body, answer } = await network.next('list/files');
   expect(JSON.parse(String(body))).toMatchObject({ nextPageToken: 'p2' });
