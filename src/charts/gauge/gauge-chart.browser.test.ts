@@ -23,6 +23,16 @@ it('points to a value on a scale of bands, which keep their positions when the u
   expect(getNeedle(element)).toBe('rotate(0)');
 });
 
+it('reads amounts with the function of an extension, from any member', () => {
+  const amounts = new Map([
+    ['Won', 10],
+    ['Open', 30],
+  ]);
+  const chart = fravel.charts.gaugeChart().y(({ key }: { key?: string }) => amounts.get(String(key)));
+  const element = drawOnPage(chart, { data: [...amounts.keys()].map((key) => ({ key })) });
+  expect(getTexts(element, '.fv-labels text')).toEqual(['0', '10', '40']);
+});
+
 it('shows money in the currency of the user', () => {
   const data = {
     properties: { value: 1500, yDataType: 'currency' as const },

@@ -75,8 +75,8 @@ const LABEL_GAP = 6;
 export function gauge(): GaugeModel {
   const settings: GaugeSettings = Object.assign(createSliceSettings(), {
     getValue(slice: SlicePoint) {
-      const { value, y } = getOwner(slice);
-      return isNumeric(value) ? value : settings.y({ y });
+      const series = getOwner(slice);
+      return isNumeric(series.value) ? series.value : settings.y(series);
     },
     y: ({ y }: { y?: unknown }) => (isNumeric(y) ? Number(y) : null),
     gradient: colorRadialGradient,
