@@ -29,7 +29,8 @@ export const KEPT = [
   ...['Quotes', 'ProductBundles', 'Products'],
 ];
 
-export const MOST_WORK = 2000;
+/** A quote with many waiting line items takes some thousand transactions to send. */
+export const MOST_WORK = 20_000;
 
 /** Vitest replaces the timers, but not this one. */
 const waitForTurn = promisify(setImmediate);
