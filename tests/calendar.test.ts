@@ -136,7 +136,10 @@ journey("a colleague's calendar is shown beside the one of the user", async ({ a
   await page.getByRole('button', { name: 'Calendar Settings' }).click();
   await page.getByRole('button', { name: 'Add Calendar' }).click();
   await page.getByRole('button', { name: 'Lin Hofer' }).click();
+  await page.getByRole('button', { name: 'Search and select Calendar' }).click();
   await page.getByRole('button', { name: 'Tasks' }).click();
+  await page.getByRole('button', { name: 'Tasks is selected' }).waitFor();
+  await page.getByRole('button', { name: 'Save' }).click();
   await page.getByRole('button', { name: 'Lin Hofer Tasks', exact: true }).waitFor();
   await page.getByRole('button', { name: 'Save' }).click();
   await showDay(page);
