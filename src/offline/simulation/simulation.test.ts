@@ -200,6 +200,13 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'undo', a: 1, b: 0 },
     { do: 'network', a: 0, b: 0 },
   ],
+  'a line item is moved to a new deal, which is undone': [
+    { do: 'network', a: 1, b: 0 },
+    { do: 'sell', a: 0, b: 1 },
+    { do: 'sell', a: 0, b: 1 },
+    { do: 'resell', a: 1, b: 0 },
+    { do: 'undo', a: 0, b: 0 },
+  ],
   'a new deal is undone': [
     { do: 'network', a: 1, b: 0 },
     { do: 'sell', a: 0, b: 2 },

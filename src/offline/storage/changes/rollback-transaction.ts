@@ -29,10 +29,15 @@ import { keepTotals } from './totals';
 
 /** Undoes a change. Then the device shows what it would show if only the others had been made. */
 export async function rollbackTransaction(session: StorageSession, row: LogRow): Promise<void> {
-  const record = { module: row._tx_bean_module, id: row._tx_bean_id };
-  const former = isLinkRow(row) ? [row._tx_updated_fields.before?.id] : [];
-  const tops = await listTops(session, record, [...listIds(row), ...former]);
-  await keepTotals(session, tops, () => undo(session, row), true);
+  // What was moved to a new record returns to where it was.
+  const naming = row._tx_action === SyncActions.CREATE ? await readNaming(session, row) : [];
+  const tops: RecordReference[] = [];
+  for (const each of [row, ...naming]) {
+    const record = { module: each._tx_bean_module, id: each._tx_bean_id };
+    const former = isLinkRow(each) ? [each._tx_updated_fields.before?.id] : [];
+    tops.push(...(await listTops(session, record, [...listIds(each), ...former])));
+  }
+  await keepTotals(session, uniqBy(tops, 'id'), () => undo(session, row), true);
 }
 
 async function undo(session: StorageSession, row: LogRow): Promise<void> {
