@@ -102,7 +102,7 @@ export class WriteFactory {
       keep: () =>
         isForSeries
           ? this.#storage.copies.deleteRecurrenceRecords(module, id)
-          : this.#storage.copies.remove(module, [id]),
+          : this.#storage.copies.remove(module, [id], { isChange: true }),
       writeHere: () => this.#storage.changes.delete(module, id, { isForSeries }),
     };
   }

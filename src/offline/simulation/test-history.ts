@@ -1,4 +1,4 @@
-import { isEqual, map, mapValues, range, remove, some, sum, sumBy, uniq } from 'lodash-es';
+import { isEmpty, isEqual, map, mapValues, range, remove, some, sum, sumBy, uniq } from 'lodash-es';
 import { expect, vi } from 'vitest';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -149,7 +149,7 @@ export class History {
   }
 
   async #take({ do: name, a, b }: Step): Promise<void> {
-    passTime(1);
+    passTime(20);
     await steps[name](this, a, b);
     await settle();
     if (this.phone.isDead) await this.restart();
@@ -378,9 +378,14 @@ export class History {
         return sum([...map(waiting, 'likely_case'), ...map(others, 1)]);
       });
       const isKnown = !later.length && Object.keys(known.items).every((item) => some(own, { id: item }));
-      const isOpen = amount === null && (!isKnown || this.enteredAmounts.has(String(id)));
       // Users enter the amount of a deal without line items.
-      if (totals[0] && !isOpen) expect(totals, `${id} on the device ${when}`).toContain(amount);
+      const entered = this.enteredAmounts.get(String(id));
+      const hadItems = this.server.listVersions(String(id)).some(({ items }) => !isEmpty(items));
+      const isWaitingAlone = !log.some((row) => row._tx_bean_module === 'RevenueLineItems');
+      const isEntered = entered !== undefined && !own.length && !hadItems && isWaitingAlone;
+      const expected = isEntered ? [entered] : totals;
+      const isOpen = amount === null && !isKnown;
+      if (expected[0] && !isOpen) expect(expected, `${id} on the device ${when}`).toContain(amount);
     }
   }
 
@@ -992,9 +997,6 @@ function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
   if (isNew && !left.some(({ _tx_uid }) => _tx_uid === row._tx_uid)) {
     expect(JSON.stringify(left)).not.toContain(`"${row._tx_bean_id}"`);
   }
-  // After its line items, the user can also undo that a deal has lost its amount.
-  const amount = isLinkRow(row) || isNew ? undefined : row._tx_updated_fields?.amount;
-  if (amount) history.enteredAmounts.set(row._tx_bean_id, Number(amount.before));
   for (const write of history.writes) {
     const isValue = write.text && JSON.stringify(row).includes(`"${write.text}"`);
     const isOther =
@@ -1029,7 +1031,10 @@ async function findItem(history: History, a: number, b: number): Promise<KnownRe
   );
   const item = history.pick(listOf(list?.records), b);
   const record = { module: 'RevenueLineItems', id: String(item?.id) };
-  return item && (await history.open(record)) ? record : undefined;
+  if (!item || !(await history.open(record))) return undefined;
+  // The app closes the screen of a record that the user may no longer see.
+  const isKept = some(await history.phone.readStored(record.module), { id: record.id, _deleted: 0 });
+  return isKept ? record : undefined;
 }
 
 function pickPair(history: History, a: number, b: number): (KnownRecord | undefined)[] {

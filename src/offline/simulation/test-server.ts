@@ -119,7 +119,7 @@ export class TestServer {
   }
 
   /** The version of a deal that has this date, and all later ones. */
-  listVersions(id: string, date: string): DealVersion[] {
+  listVersions(id: string, date = ''): DealVersion[] {
     return this.#versions.filter((version) => version.id === id && !(version.date < Date.parse(date)));
   }
 

@@ -25,6 +25,7 @@ const DEVICE_COLUMNS: Record<string, string> = {
   _erased_fields: `TEXT DEFAULT '[]'`,
   _is_whole: 'INTEGER DEFAULT 0',
   _known_lists: `TEXT DEFAULT '[]'`,
+  _server_totals: DEFAULT_TEXT_COLUMN_TYPE,
 };
 
 /** The device's own columns that hold names of fields. */
@@ -159,6 +160,7 @@ export class ModuleTable {
       if (value !== undefined) record[name] = value;
     }
     const { _acl } = row;
+    delete record._server_totals;
     for (const name of NAME_LISTS) record[name] = readNames(row, name);
     if (_acl) record._acl = parseJson(_acl);
     else delete record._acl;

@@ -484,8 +484,7 @@ describe('undoing a change', () => {
     ['a new total of a line item', { price: 10 }, () => sell(6, { likely_case: 60 }), [50, 90, 50]],
     ['a deleted line item', {}, () => storage.changes.delete('RevenueLineItems', 'r1'), [50, 30, 50]],
     ['a line item whose price is hidden', {}, () => sell(6), [50, null, 50]],
-    // The sum of some line items only tells that the total has changed.
-    ['others on the server', { price: 10 }, () => sell(6, { likely_case: 60 }), [80, null, null]],
+    ['others on the server', { price: 10 }, () => sell(6, { likely_case: 60 }), [80, 120, 80]],
     ['others on the server, which stay the same', {}, () => sell(2, { name: 'Oven' }), [80, 80, 80]],
   ])(
     'adds up a deal with %s',
@@ -865,14 +864,34 @@ test('a deal adds refused changes of its line items to the total of the server, 
   for (let count = 0; count < 3; count += 1) await answer(refused);
   expect(await readTotals({ amount: 200 })).toEqual([136.5, 3]);
 
-  // The amount of a deal without line items was entered.
-  expect(await readTotals({ amount: 900, total_revenue_line_items: 0 }, 'o2')).toEqual([900, 1]);
+  // Without line items on the server, the deal will be worth as much as this one.
+  expect(await readTotals({ amount: 900, total_revenue_line_items: 0 }, 'o2')).toEqual([40, 1]);
   expect(await readTotals({ amount: '', total_revenue_line_items: 0 }, 'o2')).toEqual([40, 1]);
 
   await storage.log.tryAgain({ module: 'RevenueLineItems', id: 'r4' });
   const owner = { ...deal, amount: 205, total_revenue_line_items: 5, date_modified: LATER };
   await answer({ kind: 'accepted', record: { ...ofDeal, id: 'r4', likely_case: 5 }, owner });
   expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
+});
+
+test('a deal forgets what only all of its line items tell, such as their last date, until the change is undone', async () => {
+  const { fields = {} } = device.metadata.modules?.Opportunities ?? {};
+  const ofItems = {
+    type: 'date',
+    calculated: true,
+    formula: 'maxRelatedDate($revenuelineitems, "date_closed")',
+  };
+  Object.assign(fields, { last_close: { name: 'last_close', ...ofItems } });
+  await storage.setup.migrate(device.metadata, { serverTime: EARLIER });
+  const totals = { last_close: '2027-03-01', total_revenue_line_items: 2 };
+  const item = { id: 'r1', opportunity_id: 'o1', date_closed: '2027-01-01', date_modified: EARLIER };
+  await storage.copies.saveRecords({ module: 'Opportunities', records: [{ id: 'o1', ...totals }] });
+  await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [item] });
+  await storage.changes.update('RevenueLineItems', { id: 'r1', date_closed: '2027-02-01' });
+  expect(await read('Opportunities', 'o1')).toMatchObject({ ...totals, last_close: null });
+  const [row] = await storage.log.readTransactions({ limit: 1 });
+  await storage.log.rollbackTransaction(row?._tx_uid ?? '');
+  expect(await read('Opportunities', 'o1')).toMatchObject(totals);
 });
 
 test('nobody can enter the amount of a deal with line items, also while the server lacks them', async () => {

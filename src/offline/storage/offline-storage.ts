@@ -158,9 +158,10 @@ export interface ServerCopies {
   /** Stores the records of an answer. Returns whether anything has changed. */
   saveRecords(answer: ServerAnswer): Promise<boolean>;
   /**
-   * Removes records that the server has deleted or no longer shows to the user. Returns the ids of the removed records.
+   * Removes records that the server has deleted or no longer shows to the user. `isChange` tells that the user has just
+   * deleted them. Returns the ids of the removed records.
    */
-  remove(module: string, ids: string[]): Promise<string[]>;
+  remove(module: string, ids: string[], options?: { isChange?: boolean }): Promise<string[]>;
   /** The server has linked two records. Their other links may stay. */
   link(path: LinkPath, relatedId: string): Promise<void>;
   unlink(path: LinkPath, relatedId: string): Promise<void>;

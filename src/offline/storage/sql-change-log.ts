@@ -1,13 +1,15 @@
-import { groupBy, uniq } from 'lodash-es';
+import { groupBy, map, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
+import type { SqlRow } from '../../plugins/platform-calls';
 import {
   type FieldChanges,
   isLinkRow,
   isRefused,
   type LinkRow,
   type LogRow,
+  listIds,
   NO_ERROR,
   type RecordReference,
   SyncActions,
@@ -20,6 +22,7 @@ import {
   toLogRow,
   updateTransaction,
 } from '../sql/log-statements';
+import { type Age, keepDealTotals } from './changes/deal-totals';
 import { LogUpdate } from './changes/log-update';
 import { completeSeries } from './changes/new-records';
 import { resolveChange } from './changes/resolve-change';
@@ -31,9 +34,10 @@ import { findWaitingConflicts } from './log/waiting-conflicts';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { readList } from './records/attachments';
-import { listParts } from './records/owners';
+import { listDeals, listParts } from './records/owners';
 import { toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
+import { isAtLeastAsNew } from './values/waiting-items';
 
 /** Usually the first row can be sent. */
 const ROWS_AT_ONCE = 20;
@@ -49,7 +53,7 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(async () => {
       const { held, contested } = this.#session;
       const [[row = {}] = []] = await this.#session.read([
-        countTransactions([...held.values()], uniq([...contested.values()])),
+        countTransactions([...held.values()], uniq(map([...contested.values()], 'id'))),
       ]);
       return {
         failedTransactions: Number(row.failed),
@@ -144,9 +148,14 @@ export class SqlChangeLog implements ChangeLog {
   }
 
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
+    const { _tx_bean_module: module, _tx_bean_id: id } = row;
     const sent = outcome.kind === 'accepted' ? [row] : [];
     const resolve = () => resolveChange(this.#session, row, outcome);
-    return this.#session.run(() => keepDocumentTotals(this.#session, [row._tx_bean_module], resolve, sent));
+    return this.#session.run(async () => {
+      const deals = await listDeals(this.#session, { module, id }, listIds(row));
+      const keepDocuments = () => keepDocumentTotals(this.#session, [module], resolve, sent);
+      return keepDealTotals(this.#session, deals, keepDocuments, (deal) => getAge(deal, row, outcome));
+    });
   }
 
   isContested(txId: string): boolean {
@@ -250,4 +259,11 @@ export class SqlChangeLog implements ChangeLog {
     );
     return new Map(records.flat().map((record) => [record.id, record]));
   }
+}
+
+/** Compares the server's totals of a deal with its answer to the change of a line item. */
+function getAge(deal: SqlRow, row: LogRow, outcome: PushOutcome): Age {
+  const hasOwner = outcome.kind === 'accepted' && outcome.owner && deal.id === row._tx_related_id;
+  if (outcome.kind === 'accepted') return hasOwner && !deal._server_totals ? 'current' : 'outdated';
+  return 'record' in outcome && !isAtLeastAsNew(deal, outcome.record) ? 'outdated' : 'current';
 }

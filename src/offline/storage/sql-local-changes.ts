@@ -8,7 +8,7 @@ import { rollbackTransaction } from './changes/rollback-transaction';
 import { keepTotals } from './changes/totals';
 import { WaitingChanges } from './log/waiting-changes';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord, UpdateOptions } from './offline-storage';
-import { isDocument, listTops, OWNERS } from './records/owners';
+import { isDocument, listTops } from './records/owners';
 import { findLink, toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
 
@@ -144,26 +144,25 @@ export class SqlLocalChanges implements LocalChanges {
       const reads = selects.flatMap(([module, id]): SqlStatement[] =>
         this.#session.table(module).select([id]),
       );
-      const deals = await this.#listOwners(link.relatedModule, { id: relatedId, owner: path.id });
-      const answers = await keepTotals(this.#session, deals, () => write.carryOut(reads));
-      const [own, others] = deals.length ? await this.#session.read(reads) : answers;
+      const tops = await this.#listTops(link.relatedModule, { id: relatedId, owner: path.id });
+      const answers = await keepTotals(this.#session, tops, () => write.carryOut(reads));
+      const [own, others] = tops.length ? await this.#session.read(reads) : answers;
       const [record] = await toRecords(this.#session, path.module, own, true);
       const [related] = await toRecords(this.#session, link.relatedModule, others, true);
       return { record, related_record: related };
     });
   }
 
-  /** Runs a change as one task, and adds up the deal or quote of a line item again. */
+  /** Runs a change as one task, and adds up the deal or quote again. */
   #run<Result>(module: string, values: Attributes, change: () => Promise<Result>): Promise<Result> {
     return this.#session.run(async () =>
-      keepTotals(this.#session, await this.#listOwners(module, values), change),
+      keepTotals(this.#session, await this.#listTops(module, values), change),
     );
   }
 
   /** The form of a quote saves the totals of groups and quotes itself, and line items come after them. */
-  async #listOwners(module: string, { id, ...values }: Attributes): Promise<RecordReference[]> {
-    const owner = OWNERS[module];
-    if (!owner || isDocument(module)) return [];
+  async #listTops(module: string, { id, ...values }: Attributes): Promise<RecordReference[]> {
+    if (isDocument(module)) return [];
     return listTops(this.#session, { module, id: String(id) }, Object.values(values));
   }
 

@@ -14,6 +14,7 @@ import type { ListSubject } from '../sql/list-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { OfflineModel } from '../sql/offline-model';
 import { OfflineError } from './offline-error';
+import type { NewerRecord } from './push-outcome';
 
 const FULL = 4;
 
@@ -29,8 +30,8 @@ export class StorageSession {
   changeCount = 0;
   /** Log rows of files that a form is saving itself, by record and field. Only the next run of the app sends them. */
   readonly held = new Map<string, string>();
-  /** Log rows that wait for the user's decision about a conflict, by their id, with the id of their record. */
-  readonly contested = new Map<string, string>();
+  /** Log rows that wait for the user's decision about a conflict, by their id, with the server's version of the record. */
+  readonly contested = new Map<string, NewerRecord>();
   /** The number of the last change to each field, by record and field. */
   readonly #lastChanges = new Map<string, Map<string, number>>();
   readonly #queue = new SerialQueue();
@@ -48,7 +49,7 @@ export class StorageSession {
 
   /** Lets contested changes be sent again: those of one record, or all. Returns whether there are any. */
   reconsider(id?: string): boolean {
-    const rows = [...this.contested].filter(([, beanId]) => !id || beanId === id);
+    const rows = [...this.contested].filter(([, record]) => !id || record.id === id);
     for (const [txId] of rows) this.contested.delete(txId);
     return rows.length > 0;
   }

@@ -31,13 +31,13 @@ import { takeField } from '../log/take-field';
 import { fileEntryOf, WaitingChanges } from '../log/waiting-changes';
 import type { FilePlace, LinkPath, UpdateOptions } from '../offline-storage';
 import { keepAttachments, listAttachments } from '../records/attachments';
-import { findPartLink } from '../records/owners';
 import { listOnlyPartners, type OnlyPartner } from '../records/related-fields';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import { writeRow } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
 import { listConsequences } from '../values/calculated-values';
+import { listFirstTotals } from '../values/deal';
 import { getBeforeAndAfter, SERVER_DATES } from '../values/field-changes';
 import { completeRecord, markDeletedSeries } from './new-records';
 
@@ -89,11 +89,7 @@ export class LocalWrite {
   async create(module: string, values: Attributes, path?: LinkPath): Promise<string> {
     const id = values.id ?? generateUUID();
     const table = this.#session.model.table(module);
-    const parts = findPartLink(this.#session.model, module)?.name ?? '';
-    // The device has all records that are created with it, and can add them up.
-    const isKnown = (values[parts] as LinkDelta | undefined)?.create?.length;
-    const all = { ...values, ...(isKnown && { _known_lists: [parts] }), id };
-    if (table) await this.change(table, { action: SyncActions.CREATE, values: all, path });
+    if (table) await this.change(table, { action: SyncActions.CREATE, values: { ...values, id }, path });
     else this.#log(SyncActions.CREATE, { module, id }, toChanges(values), path);
     if (path) this.#addLink(path, id, values);
     await this.#changeLinks(module, id, values);
@@ -133,6 +129,10 @@ export class LocalWrite {
     const star = values.my_favorite;
     if (action === SyncActions.FAVORITE) changes.my_favorite ??= { before: star, after: star };
     if (isForSeries) defaults(changes, markSeries(stored?.repeat_type));
+    if (isNew) {
+      const totals = listFirstTotals(this.#session.model, table, values);
+      for (const [name, after] of Object.entries(totals)) if (changes[name]) changes[name].after = after;
+    }
     const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
     const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
     const names = { given: Object.keys(own), changed: Object.keys(changes) };

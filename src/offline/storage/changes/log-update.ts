@@ -16,7 +16,7 @@ import { listFiles, WaitingChanges } from '../log/waiting-changes';
 import { listTops, OWNERS } from '../records/owners';
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
-import { addWaitingParts } from '../values/waiting-parts';
+import { listUnclearTotals } from '../values/deal';
 
 /** Updates rows of the log together with the records that they name, in one transaction. */
 export class LogUpdate {
@@ -80,8 +80,9 @@ export class LogUpdate {
   ): Promise<void> {
     const { table, stored } = await this.findStored(module, id);
     if (!table || !stored) return;
-    const [server] = await addWaitingParts(this.session, [{ table, values: { ...values, id } }], this.#ended);
-    const copy = mergeCopy(table, server?.values ?? {}, stored, this.waiting.columnsOf(id));
+    const unclear = await listUnclearTotals(this.session, table, stored, this.#ended);
+    const columns = new Set([...this.waiting.columnsOf(id), ...unclear]);
+    const copy = mergeCopy(table, { ...values, id }, stored, columns);
     const row = table.toRow(merged, copy);
     this.add(...storeCopy(this.session.model, table, row, stored));
   }

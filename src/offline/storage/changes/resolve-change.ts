@@ -64,7 +64,7 @@ export async function resolveChange(
   else if (outcome.kind === 'gone') lost = await leave(update, current);
   else if (errorCode) refuse(update, current, { ...outcome, status: errorCode });
   await update.carryOut();
-  if (outcome.kind === 'contested') session.contested.set(current._tx_uid, current._tx_bean_id);
+  if (outcome.kind === 'contested') session.contested.set(current._tx_uid, outcome.record);
 
   if (outcome.kind === 'accepted' || outcome.kind === 'given up')
     app.events.trigger('offline:tx:success', { tx: row });
@@ -99,7 +99,8 @@ async function accept(
   }
   if (isLinkRow(row) && row._tx_action === SyncActions.UNLINK) removePair(update, row);
   await takeCopy(update, module, id, record, Object.keys(row._tx_updated_fields ?? {}));
-  if (row._tx_related_id) await takeCopy(update, row._tx_related_module ?? '', row._tx_related_id, owner);
+  if (row._tx_related_id && owner)
+    await takeCopy(update, row._tx_related_module ?? '', row._tx_related_id, owner);
 }
 
 /**
@@ -189,8 +190,12 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
   } else {
     const theirs = table.toRow(record);
     const fields = merged._tx_updated_fields ?? {};
+    const isNew = row._tx_action === SyncActions.CREATE;
+    // Since the first attempt, the server has calculated the totals of the new record.
     const isOpen = (name: string) =>
-      !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
+      !SERVER_DATES.includes(name) &&
+      !(isNew && table.field(name)?.calculated) &&
+      isDifferent(table, name, fields[name]?.after, theirs);
     const open = Object.keys(fields).filter(isOpen);
     const changes = keepFields(merged, withCompanions(open, listAmounts(table, record)));
     if (!open.length) {
@@ -198,7 +203,7 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
       return;
     }
     update.change({
-      ...(row._tx_action === SyncActions.CREATE ? toUpdate(noted) : noted),
+      ...(isNew ? toUpdate(noted) : noted),
       _tx_updated_fields: changes,
     });
   }

@@ -1,4 +1,4 @@
-import { groupBy, uniq } from 'lodash-es';
+import { groupBy, map, uniq } from 'lodash-es';
 import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
@@ -12,10 +12,11 @@ import { selectTransactionsOf } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { WaitingChanges } from '../log/waiting-changes';
 import type { ServerAnswer } from '../offline-storage';
+import { findPartLink } from '../records/owners';
 import { type AnsweredLink, type AnswerParts, takeApart } from '../records/server-answer-parts';
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
-import { addWaitingParts } from '../values/waiting-parts';
+import { Deal, listUnclearTotals } from '../values/deal';
 
 /** A record's own fields say which partners it shows, so the answer for the record updates them. */
 const BOTH: End[] = ['own', 'related'];
@@ -34,23 +35,25 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
   const { stored, partners, waiting } = await readStored(session, parts);
   const entries = new Map<string, Entry>();
 
-  for (const { table, values, knownLists } of await addWaitingParts(session, parts.records)) {
+  for (const { table, values, knownLists } of parts.records) {
     const key = keyOf(table.name, values.id);
     const before = stored.get(key);
     const columns = waiting.columnsOf(values.id);
     const present = entries.get(key)?.row ?? before;
     // The answer may be older than the last changes that the server has accepted.
     const newer = session.listFieldsChangedSince(values.id, answer.askedAt);
+    const unclear = await listUnclearTotals(session, table, before);
     if (!before && newer.has('_deleted')) continue;
     // Once the user's changes are sent, the record is read again.
     const row =
       before && columns.size
         ? before
-        : mergeCopy(table, values, present, new Set([...columns, ...newer]), knownLists);
+        : mergeCopy(table, values, present, new Set([...columns, ...newer, ...unclear]), knownLists);
     // Some fields of a new version don't make the device have it. The server must notice that when it gets a change.
     const date = values._is_whole ? undefined : present?.date_modified;
     entries.set(key, { table, stored: before, row: date ? { ...row, date_modified: date } : row });
   }
+  await addWaitingItems(session, entries);
   const pairs = parts.links.map((answered, index) =>
     planLink(session, answered, { answer, entries, stored, waiting, partners: partners[index] ?? [] }),
   );
@@ -60,6 +63,17 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
   );
   const lost = await planRemovals(session, answer, parts.links, partners);
   return [...records, ...pairs.flat(), ...lost];
+}
+
+/** The server's totals of deals lack the waiting changes of line items. */
+async function addWaitingItems(session: StorageSession, entries: Map<string, Entry>): Promise<void> {
+  const deals = [...entries.values()].filter(({ table }) => findPartLink(session.model, table.name));
+  const [{ table } = {}] = deals;
+  const found = table ? await Deal.find(session, table, map(deals, 'row'), { onlyWaiting: true }) : [];
+  for (const deal of found) {
+    const entry = entries.get(keyOf(deal.table.name, readText(deal.row, 'id')));
+    if (entry) entry.row = deal.show();
+  }
 }
 
 /** Reads everything that the answer may change in one go. */

@@ -1,4 +1,4 @@
-import { findLast, isEqual, isNil, mapValues, omit, pickBy, uniqBy } from 'lodash-es';
+import { findLast, isEqual, isNil, mapValues, omit, partition, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { MixedBeanCollection } from '../../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
@@ -12,25 +12,17 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
-import { listFields, listSentFields, WaitingChanges } from '../log/waiting-changes';
-import {
-  createOwner,
-  findPartLink,
-  findTop,
-  isDocument,
-  listParts,
-  OWNERS,
-  readParts,
-} from '../records/owners';
+import { listSentFields, WaitingChanges } from '../log/waiting-changes';
+import { findTop, isDocument, listParts, OWNERS } from '../records/owners';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import type { StorageSession } from '../storage-session';
 import { calculate, listSources } from '../values/calculated-values';
-import { LocalWrite } from './local-write';
+import { keepDealTotals } from './deal-totals';
 import { LogUpdate } from './log-update';
 
 /*
- * A quote adds up its groups, a group its line items, and a deal its own. A form logs the new totals as changes of the quote
- * and the group, or with the new deal. When something else changes them, they are calculated again.
+ * A quote adds up its groups, and a group its line items. A form logs the new totals as changes of the quote and the group. When
+ * something else changes them, they are calculated again. Deals are different: see `Deal`.
  */
 
 /** What is known of a record before a change. */
@@ -43,12 +35,25 @@ interface Former {
 /** By the record's id. */
 type Formers = Map<string, Former>;
 
-/** Makes a change, and adds up the given records again. `isUndone` tells that the server doesn't get to know the change. */
-export async function keepTotals<Result>(
+/**
+ * Makes a change, and adds up the given quotes and deals again. `isUndone` tells that the server doesn't get to know the
+ * change.
+ */
+export function keepTotals<Result>(
   session: StorageSession,
   tops: RecordReference[],
   change: () => Promise<Result>,
   isUndone = false,
+): Promise<Result> {
+  const [documents, deals] = partition(tops, ({ module }) => isDocument(module));
+  return keepDealTotals(session, deals, () => renewDocuments(session, documents, change, isUndone));
+}
+
+async function renewDocuments<Result>(
+  session: StorageSession,
+  tops: RecordReference[],
+  change: () => Promise<Result>,
+  isUndone: boolean,
 ): Promise<Result> {
   const formers: Formers = new Map();
   for (const top of tops) await noteFormer(session, top, formers);
@@ -75,7 +80,7 @@ export async function keepDocumentTotals<Result>(
     if (isOfPart && affectsTotals(session, row))
       tops.push(await findTop(session, row._tx_bean_module, row._tx_bean_id));
   }
-  return keepTotals(session, uniqBy(tops, 'id'), change);
+  return renewDocuments(session, uniqBy(tops, 'id'), change, false);
 }
 
 /** Finds the values that stay, because users have entered them or the device can't calculate them, and all results. */
@@ -106,23 +111,19 @@ async function renewTotals(
     const [id, table] = [getId(record), session.table(record.module)];
     const former = formers.get(id);
     const logged = isUndone ? await findFormer(session, record) : {};
-    const partialList = findPartialList(session, record) ?? '';
     const results: SqlRow = {};
     for (const field of table.fields.filter(({ calculated }) => calculated)) {
-      const { name, enforced, formula } = field;
+      const { name, enforced } = field;
       const present = calculate(table, field, record);
       const before = former?.results[name];
       const unknown = before !== undefined && before !== present ? null : undefined;
       const isTotal = former ? !former.entered.includes(name) : enforced;
-      // The sum of some line items only tells that the total has changed.
-      const isOfSome = listSources(formula).includes(partialList);
-      const result = isTotal ? (present ?? logged[name] ?? unknown) : unknown;
-      if (result === undefined || !(isTotal || isOfSome)) continue;
+      const result = isTotal ? (present ?? logged[name] ?? unknown) : undefined;
+      if (result === undefined) continue;
       results[name] = result;
       record.set(name, result);
     }
     const { rows } = await WaitingChanges.of(session, [id]);
-    if (isUndone) await tellServer(session, record, omit(results, rows.flatMap(listChanged)));
     const update = await LogUpdate.of(session, ...rows);
     correctLog(update, table, id, results);
     const { stored } = await update.findStored(table.name, id);
@@ -161,39 +162,13 @@ function affectsTotals({ model }: StorageSession, row: LogRow): boolean {
   );
 }
 
-/**
- * The server may have got a new deal with the total of its line items, but none of them. It doesn't calculate that total as
- * long as it has no line items.
- */
-async function tellServer(session: StorageSession, record: TarvoBean, results: SqlRow): Promise<void> {
-  const table = session.table(record.module);
-  const link = findPartLink(session.model, table.name);
-  if (!link || findPartialList(session, record) || !record.getRelatedCollection(link.name).isEmpty()) return;
-  const own = table.toValues(pickBy(results, (_value, name) => !table.field(name)?.enforced));
-  const write = new LocalWrite(session);
-  await write.update(table.name, { ...own, id: getId(record) });
-  await write.carryOut();
-}
-
 /** The stored record and its parts that have parts themselves. Each comes after its own parts. */
 async function readOwners(session: StorageSession, { module, id }: RecordReference): Promise<TarvoBean[]> {
   const table = Object.values(OWNERS).includes(module) && session.model.table(module);
   const [[row] = []] = table ? await session.read(table.select([id])) : [];
   const stored = row && (await new SqlStoredRecords(session).complete(module, row));
-  if (!stored) return [];
-  if (isDocument(module)) return listOwners(app.data.createBean(module, stored));
-  const link = findPartLink(session.model, module);
-  return link ? [createOwner(link, stored, await readParts(session, link, id))] : [];
+  return stored ? listOwners(app.data.createBean(module, stored)) : [];
 }
-
-/** The list of a deal's line items, if the server may have others. */
-function findPartialList({ model }: StorageSession, record: TarvoBean): string | undefined {
-  const name = findPartLink(model, record.module)?.name;
-  const known = record.get('_known_lists');
-  return Array.isArray(known) && known.includes(name) ? undefined : name;
-}
-
-const listChanged = (row: LogRow) => (isLinkRow(row) ? [] : listFields(row._tx_updated_fields));
 
 function getId({ id, newId }: TarvoBean): string {
   return String(id ?? newId);

@@ -35,20 +35,29 @@ export async function findTop(session: StorageSession, module: string, id: strin
   return owner && ownerId ? findTop(session, owner, ownerId) : { module, id };
 }
 
-/**
- * The records that add up a given one. `names` can have the ids of deals that a change moves a line item from or to, among
- * other values.
- */
+/** The records that add up a given one: its quote, or its deals. */
 export async function listTops(
+  session: StorageSession,
+  record: RecordReference,
+  names: unknown[],
+): Promise<RecordReference[]> {
+  const isOfDocument = isDocument(OWNERS[record.module] ?? record.module);
+  return isOfDocument
+    ? [await findTop(session, record.module, record.id)]
+    : listDeals(session, record, names);
+}
+
+/** A deal, or those of a line item. `names` can have the ids of deals that a change moves it from or to, among other values. */
+export async function listDeals(
   session: StorageSession,
   { module, id }: RecordReference,
   names: unknown[],
 ): Promise<RecordReference[]> {
+  if (findPartLink(session.model, module)) return [{ module, id }];
   const owner = OWNERS[module];
-  const top = await findTop(session, module, id);
-  if (isDocument(owner ?? module)) return [top];
-  const table = owner && session.model.table(owner);
+  const table = owner && !isDocument(owner) && session.model.table(owner);
   if (!table) return [];
+  const top = await findTop(session, module, id);
   const texts = names.filter((name) => typeof name === 'string');
   const found = (await session.read(table.select(uniq([top.id, ...texts])))).flat();
   return found.map((row) => ({ module: owner, id: readText(row, 'id') }));

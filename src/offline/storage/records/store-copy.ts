@@ -8,6 +8,7 @@ import { buildSqlUpdateChildren } from '../../sql/link-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import type { OfflineModel } from '../../sql/offline-model';
 import { followRelatedFields } from './related-fields';
+import { withServerTotals } from './server-totals';
 
 /** The stored row with the server's values, except for the columns that wait to be sent. */
 export function mergeCopy(
@@ -23,7 +24,8 @@ export function mergeCopy(
     _erased_fields: values._erased_fields ?? [],
     _known_lists: union(readNames(stored, '_known_lists'), knownLists),
   };
-  const row = table.toRow(omit({ ...merged, _deleted: 0 }, [...waiting]), stored);
+  const former = stored && !waiting.has('_server_totals') ? withServerTotals(stored) : stored;
+  const row = table.toRow(omit({ ...merged, _deleted: 0 }, [...waiting]), former);
   // Records with waiting changes keep the date of the last one.
   return waiting.size ? row : { ...row, _client_date_modified: row.date_modified ?? null };
 }

@@ -54,6 +54,11 @@ export function listSources(formula = ''): string[] {
   return parser.getFieldsFromExpression(formula);
 }
 
+/** Whether a total grows by what each further record adds, as a sum or a count does. */
+export function addsUp({ formula = '' }: FieldDefinition): boolean {
+  return parser.getRelatedFieldsFromFormula(formula).every(({ type }) => /^count|Sum$/.test(type));
+}
+
 /** Calculates the fields again, each with the results of those before it. Without a result, a field keeps its value. */
 export function calculateAgain(table: ModuleTable, fields: FieldDefinition[], row: SqlRow): SqlRow {
   const next = { ...row };

@@ -1,0 +1,108 @@
+import { compact, find, uniq } from 'lodash-es';
+import type { Attributes } from '../../../framework/records/model';
+import type { SqlRow } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
+import { getShownColumns, type Link } from '../../sql/links';
+import { isLinkRow, type LogRow, type RecordRow, UNANSWERED } from '../../sql/log-row';
+import { readSide } from '../log/record-state';
+import { isAbout, WaitingChanges } from '../log/waiting-changes';
+import { readParts } from '../records/owners';
+import { readServerTotals } from '../records/server-totals';
+import type { StorageSession } from '../storage-session';
+
+/** The line items of a deal, as the server has them and as the device shows them. */
+export interface LineItems {
+  server: Attributes[];
+  device: Attributes[];
+}
+
+/** The line items with waiting changes. */
+export class WaitingItems {
+  readonly #session: StorageSession;
+  readonly #link: Link;
+  readonly #log: LogRow[];
+  /** The stored rows. */
+  readonly #rows: SqlRow[];
+  /** The same items before the waiting changes. */
+  readonly #former: SqlRow[];
+
+  private constructor(session: StorageSession, link: Link, log: LogRow[], rows: SqlRow[]) {
+    this.#session = session;
+    this.#link = link;
+    this.#log = log;
+    this.#rows = rows;
+    this.#former = rows.map((row) => this.#undo(row));
+  }
+
+  /** `link` leads from the deals to their line items. The changes that have `ended` aren't in the log any more. */
+  static async read(session: StorageSession, link: Link, ended: LogRow[] = []): Promise<WaitingItems> {
+    const { rows: log } = (await WaitingChanges.all(session)).without(ended);
+    const { relatedModule } = link;
+    const ids = log.flatMap((change) => [
+      change._tx_bean_module === relatedModule && change._tx_bean_id,
+      change._tx_related_module === relatedModule && change._tx_related_id,
+    ]);
+    const rows = await session.read(session.table(relatedModule).select(uniq(compact(ids))));
+    return new WaitingItems(session, link, log, rows.flat());
+  }
+
+  /** Whether a deal has any of them, or had. */
+  areIn(deal: SqlRow): boolean {
+    return [...this.#rows, ...this.#former].some((item) => this.#isIn(deal, item));
+  }
+
+  /** Whether the server may have got a change of these although its answer was lost. */
+  areUnclearIn(deal: SqlRow): boolean {
+    const rows = [...this.#rows, ...this.#former].filter((item) => this.#isIn(deal, item));
+    const changes = this.#log.filter((change) => rows.some(({ id }) => isAbout(change, String(id))));
+    return changes.some(({ _tx_error }) => !_tx_error || _tx_error === UNANSWERED);
+  }
+
+  /** The waiting changes of a deal itself. */
+  listChanges({ id }: SqlRow): RecordRow[] {
+    return this.#log.filter((row): row is RecordRow => !isLinkRow(row) && row._tx_bean_id === id);
+  }
+
+  async listOf(deal: SqlRow): Promise<LineItems> {
+    const all = await readParts(this.#session, this.#link, readText(deal, 'id'));
+    const others = all.filter(({ id }) => !find(this.#rows, { id: String(id) }));
+    const select = (rows: SqlRow[]) => [
+      ...others,
+      ...rows.filter((item) => this.#isIn(deal, item)).map((item) => this.#table.toRecord(item, true)),
+    ];
+    const server = this.#former.map((item) => this.#meetConflict(deal, item));
+    return { server: select(server), device: select(this.#rows) };
+  }
+
+  get #table() {
+    return this.#session.table(this.#link.relatedModule);
+  }
+
+  #isIn(deal: SqlRow, item: SqlRow): boolean {
+    const [column = ''] = getShownColumns(this.#link, 'related');
+    return !item._deleted && item[column] === deal.id;
+  }
+
+  #undo(row: SqlRow): SqlRow {
+    const id = readText(row, 'id');
+    const subject = { model: this.#session.model, table: this.#table, id, names: new Map() };
+    const changes = this.#log.filter((change) => isAbout(change, id));
+    return Object.assign(
+      { ...row },
+      ...changes.map((change) => readSide(subject, change, 'before')).reverse(),
+    );
+  }
+
+  /** While the user decides about a conflict, the server has somebody else's version. The totals of a newer deal include it. */
+  #meetConflict(deal: SqlRow, item: SqlRow): SqlRow {
+    const theirs = [...this.#session.contested.values()].find(({ id }) => id === item.id);
+    const isIncluded = theirs && isAtLeastAsNew(deal, theirs);
+    return isIncluded ? this.#table.toRow(theirs, item) : item;
+  }
+}
+
+/** Whether the server's totals of a deal are from after its version of a line item. */
+export function isAtLeastAsNew(deal: SqlRow, { date_modified }: Attributes): boolean {
+  const { date_modified: date } = { ...deal, ...readServerTotals(deal) };
+  return Date.parse(String(date)) >= Date.parse(String(date_modified));
+}
