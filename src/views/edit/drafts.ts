@@ -29,6 +29,7 @@ export interface Draft {
   files: [field: string, operation: FileOperation][];
   /** Saves without a response. */
   unanswered: SentSave[];
+  isHalfSaved: boolean;
   /** What was entered next to the record, in the form's own format. */
   parts?: unknown;
 }

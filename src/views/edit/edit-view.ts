@@ -447,7 +447,9 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Discards everything that was entered, and shows what the server has. */
   startAgain(): void {
+    const { isHalfSaved } = this.unsaved ?? {};
     this.discardChanges();
+    if (isHalfSaved) this.noteProgress();
     this.loadData({ forceFetch: true });
   }
 
@@ -557,6 +559,11 @@ export class EditView extends RecordView implements ActionHandlers {
 
   handleSaveError(outcome: SaveOutcome): void {
     this.#saver?.stop(outcome);
+  }
+
+  /** Something that belongs to the record was stored. If the save fails now, the next one finishes it. */
+  noteProgress(): void {
+    if (this.unsaved) this.unsaved.isHalfSaved = true;
   }
 
   /** Controls the single alert that shows the progress of the whole save. */

@@ -40,8 +40,6 @@ export class FormSaver {
   readonly #recordSaver: RecordSaver;
   #running?: Promise<SaveOutcome>;
   #sendInstead?: SaveRequest['sendInstead'];
-  /** The last save failed halfway. The next one continues, even if the record itself has nothing left to send. */
-  #isHalfSaved = false;
   #uploadCount = 0;
 
   constructor(form: EditView, { unsaved, files, leaveGuard }: Collaborators) {
@@ -81,7 +79,7 @@ export class FormSaver {
     const steps = form._getSavingTasks(extraFields);
     const outcome = await runSaveSteps(sendInstead ? sortBy(steps, ({ name }) => name === 'record') : steps);
     if (form.isCreate) await this.#files.release();
-    this.#isHalfSaved = outcome.result === 'error' || (outcome.result === 'invalid' && this.#isHalfSaved);
+    if (outcome.result === 'saved') this.#unsaved.isHalfSaved = false;
     this.#leaveGuard.setBusy(false);
     app.syncAlertManager.hideOverlay();
     if (outcome.result === 'invalid') form.trigger('form:invalid');
@@ -134,9 +132,9 @@ export class FormSaver {
     const isDue =
       this.#sendInstead ||
       form.getFieldsToSave().length ||
-      this.#unsaved.waitingFiles.length ||
+      this.#unsaved.files.size ||
       form.parts?.hasChanges() ||
-      this.#isHalfSaved;
+      this.#unsaved.isHalfSaved;
     return isDue ? undefined : 'unchanged';
   }
 
@@ -177,6 +175,7 @@ export class FormSaver {
     }
     // If a later step fails, the next save doesn't send the record again.
     if (serverSync && !this.#sendInstead) this.#form.backupModel();
+    if (fields.length) this.#form.noteProgress();
     return undefined;
   }
 

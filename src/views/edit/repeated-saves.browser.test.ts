@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
@@ -17,7 +17,7 @@ import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-v
 import quotes from '../quotes';
 import { QuoteLineItems } from '../quotes/quote-line-items';
 import type { EditView } from './edit-view';
-import { openForm, read, showConfirm, startWithServer } from './test-server-form';
+import { openForm, read, sendAsColleague, showConfirm, startWithServer } from './test-server-form';
 
 let network: FaultyNetwork;
 
@@ -272,4 +272,64 @@ test('a new meeting is saved without a guest whom a colleague has deleted, and t
   const warnings = show.mock.calls.filter(([, options]) => options?.level === 'warning');
   expect(warnings.map(([key]) => key)).toEqual([`lost_record_${gone}`]);
   expect(app.alert.get('not_found_error')).toBeUndefined();
+});
+
+test('nothing counts as saved after the user has undone what the server refused', async () => {
+  await start();
+  const { form, record } = await openForm('Quotes/quote-1/edit');
+  const [item] = getLineItems(form).products;
+  const save = () => form.save([], { skipResultHandling: true });
+  const refusal = JSON.stringify({
+    method: 'PUT',
+    path: '*',
+    times: 1,
+    status: 422,
+    body: { error: 'refused' },
+  });
+  for (const [changed, field] of [
+    [record, 'name'],
+    [item, 'quantity'],
+  ] as const) {
+    const before = changed?.get(field);
+    changed?.set(field, 7);
+    await fetch('/_servers/saves/_sample/faults', { method: 'POST', body: refusal });
+    expect(await save()).toMatchObject({ result: 'error' });
+    changed?.set(field, before);
+    expect(await save()).toEqual({ result: 'unchanged' });
+  }
+});
+
+describe('a new quote that is not linked yet to its revenue line item', () => {
+  const openQuote = async () => {
+    const parentModel = app.data.createBean('RevenueLineItems', await read('RevenueLineItems/line-item-1'));
+    const opened = await openForm('Quotes/create', { convertOptions: { parentModel } });
+    await expect.poll(() => opened.record.get('taxrate_id')).toBeTruthy();
+    return opened;
+  };
+  const startHalfSaved = async () => {
+    await start();
+    const { form, record } = await openQuote();
+    network.failWrite('refused', 1);
+    await form.save();
+    return { form, record, id: record.id ?? '' };
+  };
+  const readQuoteId = async () => (await read('RevenueLineItems/line-item-1')).quote_id;
+
+  test('is linked by the next save, even if the user has given in to a colleague meanwhile', async () => {
+    const { form, record, id } = await startHalfSaved();
+    record.set('name', 'Ours');
+    await sendAsColleague('PUT', `Quotes/${id}`, { name: 'Theirs' });
+    showConfirm.mockResolvedValueOnce(false);
+    await form.save();
+    await form.save();
+    expect(await readQuoteId()).toBe(id);
+  });
+
+  test('is linked when the session has ended meanwhile, and is not created again', async () => {
+    const { id } = await startHalfSaved();
+    const expected = await describeQuote(id);
+    app.controller.clean({ disposeAll: true });
+    await (await openQuote()).form.save();
+    expect([await describeQuote(id), await readQuoteId()]).toEqual([expected, id]);
+  });
 });

@@ -18,6 +18,8 @@ import { UnsavedRecord } from './unsaved-record';
 interface SavingForm extends Pick<RecordForm, 'syncAlert'> {
   /** Discards everything that was entered on the screen, and shows what the server has. */
   startAgain?(): void;
+  /** A request has succeeded. */
+  noteProgress?(): void;
 }
 
 /**
@@ -51,6 +53,7 @@ export class SaveProgress {
     if (this.#answers.has(key)) return this.#answers.get(key) as Answer;
     const answer = await write();
     this.#answers.set(key, answer);
+    this.#form.noteProgress?.();
     return answer;
   }
 
@@ -184,7 +187,10 @@ class PartSaver implements RecordForm {
   async save(): Promise<void> {
     const { record, separateFields } = this.#unsaved;
     const { id, link } = record;
-    if (id && link?.isNew) await linkRecord(record, link);
+    if (id && link?.isNew) {
+      await linkRecord(record, link);
+      this.#form.noteProgress?.();
+    }
     const fields = this._getChangedFields();
     if (!fields.length) return;
     const { parse } = record;
@@ -193,6 +199,7 @@ class PartSaver implements RecordForm {
     await this.#saver.save(fields).finally(() => {
       record.parse = parse;
     });
+    this.#form.noteProgress?.();
   }
 }
 

@@ -71,6 +71,8 @@ export class UnsavedForm extends UnsavedRecord {
   override newId = generateUUID();
   /** File operations for the next save, by field. Only the last one per field counts. */
   readonly files = new Map<string, FileOperation>();
+  /** Something was stored, but the save didn't finish. The next one does, even if there is nothing left to send. */
+  isHalfSaved = false;
   /** Entered after each load, until the user has decided about it. */
   proposal?: Proposal;
   readonly #form: EnteringForm;
@@ -200,8 +202,10 @@ export class UnsavedForm extends UnsavedRecord {
   }
 
   override giveUp(server: Attributes): void {
+    const { isHalfSaved } = this;
     this.#form.endTyping();
     this.forget();
+    this.isHalfSaved = isHalfSaved;
     super.adopt(server, {});
     this.#form.parts?.discardChanges();
     this.record.trigger(ADOPTED, [], []);
@@ -286,7 +290,7 @@ export class UnsavedForm extends UnsavedRecord {
     // The parts know their own changes.
     const own = difference(entered, parts?.separateFields ?? []);
     const isEntered = own.length || this.#form.getTypingFields().length;
-    return Boolean(isEntered || this.waitingFiles.length || parts?.hasChanges());
+    return Boolean(isEntered || this.waitingFiles.length || parts?.hasChanges() || this.isHalfSaved);
   }
 
   /** The record's current values no longer count as changes. */
@@ -296,6 +300,7 @@ export class UnsavedForm extends UnsavedRecord {
     this.proposal = undefined;
     this.unanswered = [];
     this.files.clear();
+    this.isHalfSaved = false;
   }
 
   /** The server has deleted the new record that a save had created. The next save creates another one. */
@@ -329,7 +334,8 @@ export class UnsavedForm extends UnsavedRecord {
       created: (this.#isForNewRecord && this.record.id && this.stored) || undefined,
       files: [...this.files],
       unanswered: this.unanswered,
-      parts: parts?.hasChanges() && parts.getDraft(),
+      isHalfSaved: this.isHalfSaved,
+      parts: (this.isHalfSaved || parts?.hasChanges()) && parts?.getDraft(),
     };
   }
 
@@ -343,9 +349,14 @@ export class UnsavedForm extends UnsavedRecord {
     this.newId = draft.newId;
     this.begin();
     if (draft.initial) this.#before = draft.initial;
-    if (draft.created) this.adopt(draft.created, {});
+    if (draft.created) {
+      this.adopt(draft.created, {});
+      // What the form begins with, such as the line item of a converted record, is already part of the new record.
+      this.#form.parts?.discardChanges();
+    }
     if (this.stored) this.noteStored({ ...this.stored, ...draft.before });
     this.unanswered = draft.unanswered;
+    this.isHalfSaved = draft.isHalfSaved;
     for (const [field, operation] of draft.files) this.files.set(field, operation);
     enterAgain(this.record, draft.values);
     this.record.conversion = draft.conversion;

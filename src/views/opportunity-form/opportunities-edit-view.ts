@@ -46,6 +46,7 @@ export class OpportunitiesEditView extends EditTabsView {
       progress: new SaveProgress({
         syncAlert: (request) => this.getEditView().syncAlert(request),
         startAgain: () => this.getEditView().startAgain(),
+        noteProgress: () => this.getEditView().noteProgress(),
       }),
     };
     return [form, items];

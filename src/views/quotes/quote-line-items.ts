@@ -51,6 +51,8 @@ interface ItemDraft extends RecordDraft {
   isMoved?: boolean;
   /** Tells the user what is lost if somebody else has deleted it. */
   name?: unknown;
+  /** The revenue line item that it was made from. The server doesn't name it in a quote. */
+  source?: unknown;
 }
 
 interface LineItemsDraft {
@@ -385,6 +387,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
           link: getLink(item),
           isMoved: Boolean(item.id && item.link?.isNew),
           name: item.get('name'),
+          source: item.get('revenuelineitem_id'),
         })),
       })),
       removed: [...this.#removedItems, ...this.#removedGroups].flatMap(({ id, newId }) => id ?? newId ?? []),
@@ -420,7 +423,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   #enterItem(
     group: TarvoBean,
-    { id, newId, values, conversion, link, isMoved, name }: ItemDraft,
+    { id, newId, values, conversion, link, isMoved, name, source }: ItemDraft,
   ): TarvoBean | undefined {
     const knownId = id ?? newId;
     const home = knownId ? this.groups.find((each) => each.getRecords(ITEMS)?.get(knownId)) : undefined;
@@ -431,6 +434,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     }
     const item = known ?? this.addItem(group, link);
     if (home && home !== group && isMoved) this.#moveItem(item, home, group);
+    if (source) item.set('revenuelineitem_id', source, { silent: true });
     return Object.assign(item.set(values), { newId, conversion });
   }
 }

@@ -36,6 +36,7 @@ export class QuotesEditView extends EditTabsView {
     const progress = new SaveProgress({
       syncAlert: (request) => this.getEditView().syncAlert(request),
       startAgain: () => this.getEditView().startAgain(),
+      noteProgress: () => this.getEditView().noteProgress(),
     });
     const quote = context?.get('model');
     const { parentModel } = membersOf(data?.convertOptions);
