@@ -187,6 +187,55 @@ test('shows the person from whose record a meeting is created as a guest', async
   expect(getForm().hasUnsavedChanges()).toBe(false);
 });
 
+test.each([
+  ['', async () => {}],
+  [
+    ' before the connection is back',
+    async (ann: object) => {
+      app.events.trigger('network:changed');
+      await network.answer('Contacts/c1', ann);
+    },
+  ],
+  [
+    ' before the session ends',
+    async (ann: object) => {
+      app.controller.clean({ disposeAll: true });
+      app.navigation.manager.refresh();
+      await network.answer('Contacts/c1', ann);
+    },
+  ],
+])(
+  'a meeting is not linked to the person whom the user has removed from its guests%s',
+  async (_when, goOn) => {
+    const ann = { id: 'c1', full_name: 'Ann Lee', account_id: 'a1', account_name: 'Harbour Bakery' };
+    Object.assign(app, { network: { type: 'none' } });
+    app.controller.navigate('Contacts/c1/link/meetings/create');
+    await network.answer('Contacts/c1', ann);
+    const getGuests = () => getForm().model?.getRecords('invitees');
+    await expect.poll(() => getGuests()?.length).toBe(1);
+    Object.assign(app, { network: { type: 'wifi' } });
+    getForm().unsaved?.begin();
+    getForm().model?.set('name', 'Tasting');
+    getGuests()?.remove('c1');
+    await goOn(ann);
+    await expect.poll(() => getForm().model?.get('parent_name')).toBe('Harbour Bakery');
+    expect(getGuests()).toHaveLength(0);
+    getForm().save();
+    expect((await network.next('Meetings?')).url).not.toContain('link');
+  },
+);
+
+test('a call is not linked to the account that the user has replaced', async () => {
+  app.controller.navigate('Accounts/a1/link/calls/create');
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+  await expect.poll(() => getForm().model?.get('parent_name')).toBe('Harbour Bakery');
+  getForm().unsaved?.begin();
+  getForm().model?.set({ name: 'Ovens', parent_id: 'a2', parent_name: 'Mill' });
+  getForm().save();
+  const { url, body } = await network.next('Calls?');
+  expect([url.includes('link'), JSON.parse(String(body)).parent_id]).toEqual([false, 'a2']);
+});
+
 test('a subject that the user is typing is not replaced when the person arrives', async () => {
   app.controller.navigate('Contacts/c1/link/calls/create');
   await network.next('Contacts/c1');

@@ -88,9 +88,10 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   /** The server invites the person from whose record a meeting is created, even if it is about their company. */
   override _populateParentInfo(parent: Attributes, module: string): void {
+    const hasLeft = this.hasLeftOrigin();
     super._populateParentInfo(parent, module);
     const person = app.data.createBean(module, parent);
-    if (getRecordName(person)) this.#invite(person);
+    if (!hasLeft && getRecordName(person)) this.#invite(person);
   }
 
   #invite(guest: TarvoBean): void {

@@ -3,6 +3,9 @@ import type { Attributes } from '../../framework/records/model';
 import { EditView } from './edit-view';
 import type { SaveOutcome, SaveRequest } from './save-chain';
 
+/** The form of a call or meeting shows the person from whose record it is created as a guest. */
+const GUESTS = 'invitees';
+
 /** The edit screen of activities. It always shows the parent record. */
 export class TasksEditView extends EditView {
   /** Send the contact with every save. */
@@ -13,7 +16,28 @@ export class TasksEditView extends EditView {
   }
 
   override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
+    if (this.isCreate && this.context.has('link') && this.hasLeftOrigin()) this.#leaveOrigin();
     return super.save(this.#sendsContact ? [...extraFields, 'contact_id'] : extraFields, request);
+  }
+
+  /** Whether the user has removed the record from which this one is created, or replaced it. */
+  protected hasLeftOrigin(): boolean {
+    const id = this.#originId;
+    return Boolean(id && this.unsaved?.hasRemoved(id, [GUESTS, 'contact_id', 'parent_id']));
+  }
+
+  get #originId(): string | undefined {
+    return this.context.get('parentModel')?.id;
+  }
+
+  /** Through its link, the server would add it again. */
+  #leaveOrigin(): void {
+    const { model } = this;
+    // The form of a meeting only shows the contact as a guest.
+    if (model?.getRecords(GUESTS) && model.get('contact_id') === this.#originId) {
+      model.set({ contact_id: '', contact_name: '' });
+    }
+    this.unsaved?.leaveLink();
   }
 
   /** An activity created from a contact belongs to the contact's company and names the contact. */

@@ -18,7 +18,7 @@ import {
 } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
-import { membersOf } from '../../framework/utils/members';
+import { membersOf, recordsOf } from '../../framework/utils/members';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
 import { UnsavedRecord } from './unsaved-record';
@@ -243,13 +243,18 @@ export class UnsavedForm extends UnsavedRecord {
 
   #leaveParent({ id = '' }: TarvoBean): void {
     const { record } = this;
-    delete record.link;
     const idFields = Object.keys(pickBy(record.attributes, (value) => value === id));
     const nameFields = idFields.flatMap(
       (name) => app.data.getRelatedNameField(record.module, name)?.name ?? [],
     );
     record.set(Object.fromEntries([...idFields, ...nameFields].map((name) => [name, ''])));
     this.#form.parts?.leaveParent?.(id);
+    this.leaveLink();
+  }
+
+  /** The new record is created on its own, and no longer through the link of another one. */
+  leaveLink(): void {
+    delete this.record.link;
     // The form now shows the fields in which the user can choose another parent.
     this.#form.context.unset('link');
   }
@@ -277,6 +282,16 @@ export class UnsavedForm extends UnsavedRecord {
 
   get enteredValues(): Attributes {
     return pick(this.record.attributes, this.enteredFields);
+  }
+
+  /** Whether the user has removed a record from the form. The first of the given fields that had it decides. */
+  hasRemoved(id: string, fields: string[]): boolean {
+    const { record } = this;
+    const field = fields.find((name) => {
+      const before = this.#before?.[name];
+      return before === id || recordsOf(before).some((each) => each.id === id);
+    });
+    return field !== undefined && !(record.getRecords(field)?.has(id) ?? record.get(field) === id);
   }
 
   get waitingFiles(): FileOperation[] {
