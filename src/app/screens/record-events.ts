@@ -106,9 +106,14 @@ export function listenToRecords(): void {
 
 /** Dashboards show the record itself, or add up records like it. The list that it is in updates by itself. */
 export function invalidateDependents(module: string): void {
-  const along = compact([CHANGED_ALONG[module]]);
-  const loadParams = { partialLoad: true, modules: [module, ...along] };
-  app.controller.layoutManager.invalidateLayouts({ list: { modules: along }, dashboard: { loadParams } });
+  const modules = listDependents(module);
+  const dashboard = { loadParams: { partialLoad: true, modules } };
+  app.controller.layoutManager.invalidateLayouts({ list: { modules: modules.slice(1) }, dashboard });
+}
+
+/** The module of a changed record, and the one whose records change along with it. */
+export function listDependents(module: string): string[] {
+  return compact([module, CHANGED_ALONG[module]]);
 }
 
 function invalidate(modules: (string | undefined)[]): void {

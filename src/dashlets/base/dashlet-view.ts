@@ -111,6 +111,8 @@ export class DashletView extends SwitchContainerView {
     group: 'LBL_MOBILE_TEAM_ITEMS',
   };
   isStateDisabled = false;
+  /** False for content from elsewhere, which stays the same when records change. */
+  showsRecords = true;
   isSearchEnabled = false;
   /** The class of the toolbar's container. If empty, the dashlet itself is the container. */
   dashletOptionsCss = '';

@@ -1,10 +1,10 @@
 import { isEmpty } from 'lodash-es';
 import { explainFailure } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
+import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import type { ChartData } from '../../charts/base/chart-data';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
-import type { LoadOptions } from '../../framework/components/load-context';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -160,8 +160,8 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
 
   // Loading
 
-  override async loadData({ forceFetch }: LoadOptions = {}): Promise<void> {
-    if (this.#isLoaded && !forceFetch) return;
+  override async loadData({ forceFetch, partialLoad }: ReloadOptions = {}): Promise<void> {
+    if (this.#isLoaded && !forceFetch && !partialLoad) return;
     this.abortActiveRequests();
     await this.loadContent(
       async () => {

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { LogRow } from '../../offline/sql/log-row';
 import { DashletView } from '..';
 import type { DashletState } from '../base/dashlet-states';
 import { setDashboard, startDashlets } from '../test-dashboard';
@@ -163,4 +164,21 @@ test('loads a dashlet once when it is opened, and again after a record was saved
   app.controller.layoutManager.invalidateLayouts({ dashboard: { loadParams } });
   open('Dashboards/d1/x0');
   await expect.poll(() => load.mock.calls.length).toBe(2);
+});
+
+test('loads a dashlet on show again when waiting changes are sent, even if it has asked just before', async () => {
+  let answer = (_text: string) => {};
+  const early = new Promise<string>((resolve) => {
+    answer = resolve;
+  });
+  load.mockReturnValueOnce(early).mockResolvedValueOnce('Sun');
+  open('Dashboards/d1/x0');
+  await expect.poll(() => load.mock.calls.length).toBe(1);
+  for (const module of ['Calls', 'Accounts']) {
+    app.events.trigger('offline:tx:success', { tx: { _tx_bean_module: module } as LogRow });
+  }
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  answer('Rain');
+  await expect.element(page.getByText('Sun')).toBeVisible();
+  expect(load).toHaveBeenCalledTimes(2);
 });

@@ -1,12 +1,14 @@
-import { compact } from 'lodash-es';
+import { compact, debounce } from 'lodash-es';
 import type { DashletEntry } from '../../app/dashboards/dashlet-entry';
 import { dashletTypes, getEffectiveType } from '../../app/dashboards/dashlet-types';
 import { logError } from '../../app/logger';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { ReloadOptions } from '../../app/screens/layout-invalidation';
+import { listDependents } from '../../app/screens/record-events';
 import { app } from '../../framework/app';
 import { callAndGoOn } from '../../framework/call-safely';
+import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { LoadOptions } from '../../framework/components/load-context';
 import type { ViewClass } from '../../framework/components/view-manager';
@@ -78,12 +80,24 @@ export class DashboardView extends SwitchContainerView {
   readonly #loading = new Set<TarvoView>();
   /** The dashlet that the user opened from its tile. */
   #invokedId?: string;
+  /** Modules with changes that were waiting and have now reached the server. */
+  readonly #sentModules = new Set<string>();
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'click .dashlet__item': this.#onTileClick,
       ...own,
     });
+  }
+
+  override globalEvents(): GlobalEvents {
+    return {
+      ...super.globalEvents(),
+      'offline:tx:success': ({ tx }) => {
+        for (const module of listDependents(tx._tx_bean_module)) this.#sentModules.add(module);
+        this.#refreshSoon();
+      },
+    };
   }
 
   override initialize(options: DashboardViewOptions): void {
@@ -305,11 +319,25 @@ export class DashboardView extends SwitchContainerView {
     const { currentView: dashlet } = this;
     if (!dashlet || this.#loading.has(dashlet)) return;
     const { module } = dashlet.options;
-    const mayShowIt = !module || module === 'Dashboards' || modules.includes(module);
+    const isForAll = !module || module === 'Dashboards';
+    const mayShowIt = isForAll ? showsRecords(dashlet) : modules.includes(module);
     if (!partialLoad || SUMMARIES.includes(module ?? '')) {
       await this._loadView(dashlet, { ...options, forceFetch: true });
     } else if (mayShowIt) await this._loadView(dashlet, { partialLoad, modules, ...options });
   }
+
+  /** The server only adds up what it has. An answer that is still on its way may lack the changes. */
+  readonly #refreshSoon = debounce(() => {
+    const { currentView: dashlet, disposed } = this;
+    if (disposed) return;
+    if (dashlet && this.#loading.has(dashlet)) {
+      this.#refreshSoon();
+      return;
+    }
+    const modules = [...this.#sentModules];
+    this.#sentModules.clear();
+    this.loadData({ partialLoad: true, modules, backgroundSync: true });
+  }, 250);
 
   /** Loads the record first, so that dashlets can rely on it. A dashlet that fails shows the error on its own page. */
   override async _loadView(child: ViewSlot, options?: LoadOptions): Promise<void> {
@@ -399,4 +427,8 @@ export class DashboardView extends SwitchContainerView {
 
 function hide(dashlet: ViewSlot): void {
   if (dashlet instanceof DashletView) callAndGoOn(() => dashlet.onBeforeHide());
+}
+
+function showsRecords(dashlet: TarvoView): boolean {
+  return !(dashlet instanceof DashletView) || dashlet.showsRecords;
 }

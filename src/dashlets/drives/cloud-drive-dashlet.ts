@@ -39,6 +39,7 @@ interface Folder extends FolderPlace, DrivePage {}
 
 /** The folder of a record or a dashboard on an external cloud drive. */
 export class CloudDriveDashlet extends DashletView {
+  override showsRecords = false;
   override className = 'dashlet cloud-drive';
   override template = 'cloud-drive';
   /** The user chooses between their own files and files that others share. */

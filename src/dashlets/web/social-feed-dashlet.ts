@@ -20,6 +20,7 @@ const ACTIONS = [
 
 /** The latest posts of a customer on a social network, or of the account in the dashlet's settings. */
 export class SocialFeedDashlet extends DashletView {
+  override showsRecords = false;
   override className = 'dashlet social-feed';
   override template = 'social-feed';
   posts: FeedPost[] = [];

@@ -10,6 +10,7 @@ declare module '../../ui/component-registry' {
 
 /** A web page in a sandboxed frame. */
 export class WebPageDashlet extends DashletView {
+  override showsRecords = false;
   override template = 'webpage';
 
   override loadData(): Promise<void> {
