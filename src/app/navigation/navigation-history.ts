@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import { logError } from '../logger';
 import type { OpenAgain } from '../screens/screen-options';
 import { NavigationInitiator } from './navigation-initiator';
 import { readAddress } from './screen-address';
@@ -101,11 +102,15 @@ export class NavigationHistory {
     this.#opened = { ...this.#opened, openings: [...shown, ...missing] };
   }
 
-  /** Opens the screens on top of the current one again, after the app has closed them. */
+  /** Opens the screens on top of the current one again, after the app has closed them. If one fails, the others still open. */
   async openAgain(): Promise<void> {
     const opened = this.#opened;
     for (const open of opened?.openings ?? []) {
-      await open();
+      try {
+        await open();
+      } catch (error) {
+        logError('Failed to open a screen again', error);
+      }
       // The screen was closed meanwhile, or will be as soon as the user agrees to sync.
       if (this.#opened !== opened || app.tarvo._hasAskedForSync) return;
     }

@@ -230,6 +230,21 @@ test('opens what lay on top of a screen after the last of several syncs', async 
   await expect.poll(() => opened).toEqual(['wizard', 'form']);
 });
 
+test('opens the other screens that lay on top of one that fails', async () => {
+  setUpNavigation();
+  const openForm = vi.fn();
+  go('Leads/1');
+  app.navigation.history.keepOpenings([
+    () => {
+      throw new Error('broken');
+    },
+    () => Promise.reject(new Error('broken')),
+    openForm,
+  ]);
+  app.router.refresh();
+  await expect.poll(() => openForm.mock.calls).toHaveLength(1);
+});
+
 test('opens a link that arrives during a sync after the sync', () => {
   const world = setUpNavigation();
   app.isSynced = false;
