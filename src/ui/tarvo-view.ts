@@ -273,9 +273,14 @@ export class TarvoView extends View {
     this.scroll?.reflow();
   }
 
-  /** The child views. Only containers have any. */
+  /** The child views. */
   getViews(): TarvoView[] {
     return [];
+  }
+
+  /** This view, its children, and theirs. */
+  getAllViews(): TarvoView[] {
+    return [this, ...this.getViews().flatMap((child) => child.getAllViews())];
   }
 
   // User input

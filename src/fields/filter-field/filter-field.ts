@@ -32,12 +32,16 @@ export class FilterField extends TarvoField {
 
   async onClick(event: JQuery.TriggeredEvent): Promise<void> {
     if (event.isDefaultPrevented() || this.isDisabled()) return;
-    const { model } = this;
-    const title = app.lang.get('LBL_CHOOSE_ITEMS');
-    const records = await pick({ module: this.def.module, title, multiselect: true });
-    if (!records || this.view.disposed) return;
-    const chosen = records.map((record) => ({ id: record.id, name: getRecordName(record) }));
-    model.set(this.name, uniqBy([...readRecords(model.get(this.name)), ...chosen], 'id'));
+    const { model, name } = this;
+    await pick({
+      module: this.def.module,
+      title: app.lang.get('LBL_CHOOSE_ITEMS'),
+      multiselect: true,
+      take(records) {
+        const chosen = records.map((record) => ({ id: record.id, name: getRecordName(record) }));
+        model.set(name, uniqBy([...readRecords(model.get(name)), ...chosen], 'id'));
+      },
+    });
   }
 
   onRemoveClick({ currentTarget }: JQuery.TriggeredEvent): false {

@@ -24,7 +24,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../component-actions';
 import { SyncView } from '../sync-view';
-import type { ScreenData, TarvoView } from '../tarvo-view';
+import type { TarvoView } from '../tarvo-view';
 import { updateBodyScroll } from './body-scroll';
 import { followFocus } from './follow-focus';
 import { ScrollMemory } from './scroll-memory';
@@ -183,7 +183,8 @@ export class TarvoLayout extends Layout implements ScreenLayout {
   setDefinition(definition: PlacedDefinition): void {
     this.options.def = definition;
     this.options.data = definition.data;
-    for (const view of this._components) shareData(view, definition.data);
+    for (const view of this._components.flatMap((each) => each.getAllViews()))
+      view.options.data = definition.data;
   }
 
   onAfterShow(): void {
@@ -295,12 +296,6 @@ function redrawDates(view: TarvoView): void {
     for (const field of fields) if (field.type.startsWith('date')) redrawField(field);
   }
   for (const child of view.getViews()) redrawDates(child);
-}
-
-/** Passes the values with which the screen was opened to the view and its child views. */
-function shareData(view: TarvoView, data?: ScreenData): void {
-  view.options.data = data;
-  for (const child of view.getViews()) shareData(child, data);
 }
 
 function fadeOut(cover: HTMLElement, { preAnimationDelay, animationLength }: FadeTiming): void {

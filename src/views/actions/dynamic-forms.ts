@@ -1,4 +1,4 @@
-import { compact, omit, union } from 'lodash-es';
+import { omit, union } from 'lodash-es';
 import { getHeaderConfig } from '../../app/screens/header-configs';
 import type { ScreenLayout } from '../../app/screens/screen-layout';
 import type { ViewRequest } from '../../app/screens/screen-options';
@@ -16,7 +16,7 @@ import type { ComponentAction } from '../../ui/component-actions';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import type { ActionView } from '../../ui/record-actions/record-action';
-import type { TarvoView } from '../../ui/tarvo-view';
+import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
 import { canCopyAmounts } from './copy-amounts';
 
@@ -154,8 +154,8 @@ export async function createForPicker(
 }
 
 /**
- * Returns a function that enters a record in the same field of the form on show, as if the user had selected it. The field
- * can belong to a line item, which often has a field of the same name as the form's record.
+ * Returns a function that enters a record in the same field of the screen below, as if the user had selected it. The field
+ * can belong to a line item of a form or to a condition of a filter, which often have fields of the same name.
  */
 async function rememberPlace({ name, view }: Field): Promise<(record: TarvoBean) => unknown> {
   const { getEditForm } = await app.areas.load('forms');
@@ -163,18 +163,20 @@ async function rememberPlace({ name, view }: Field): Promise<(record: TarvoBean)
     const screen = layout?.getMainView();
     const form = getEditForm(screen);
     const items = form?.parts instanceof ContainerView ? form.parts : undefined;
-    const forms: View[] = compact([form, ...(items?.getViews() ?? [])]);
-    return { screen, items, forms };
+    const others = screen instanceof TarvoView ? screen.getAllViews() : [];
+    const views: View[] = form ? [form, ...(items?.getViews() ?? [])] : others;
+    return { screen, items, views };
   };
-  const { layoutManager } = app.controller;
-  const layouts = layoutManager.getLayouts({ withCovered: true });
-  const index = Math.max(...layouts.map((layout) => read(layout).forms.indexOf(view)));
+  const layouts = app.controller.layoutManager.getLayouts({ withCovered: true });
+  const place = layouts.find((layout) => read(layout).views.includes(view));
+  const index = read(place).views.indexOf(view);
+  const pane = place?.getDefinition().appendTo;
   return (record) => {
-    const { screen, items, forms } = read(layoutManager.getRecordLayout());
+    const { screen, items, views } = read(pane?.layoutRef);
     // Line items have no fields until their tab is shown.
     if (index > 0 && items && screen instanceof SwitchContainerView)
       screen.switchView({ index: screen.getViewIndex(items) });
-    const field = forms[index]?.getField(name);
+    const field = views[index]?.getField(name);
     if (field instanceof RelateField) return field.onRelatedItemSelected(record);
     return field instanceof ParentField ? field.setParent(record) : undefined;
   };

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { listenToHub } from '../../app/start-up/hub-handlers';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
+import { Context } from '../../framework/records/context';
+import type { FilterClause } from '../../framework/records/filter-clause';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
@@ -10,12 +12,16 @@ import { createForPicker, duplicateRecord, editSeries } from '../actions/dynamic
 import { escalateRecord } from '../actions/escalate-record';
 import appointments from '../appointments';
 import emails from '../emails';
+import filterEditors from '../filter-editors';
+import { FilterEditView } from '../filter-editors/filter-edit-view';
+import { openFilterEditor } from '../filters/filter-screens';
 import opportunityForm from '../opportunity-form';
 import { RliCollectionEditView } from '../opportunity-form/rli-collection-edit-view';
 import quotes from '../quotes';
 import { create, openForm, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
-const start = () => startWithServer('formsOnTop', emails, quotes, appointments, opportunityForm);
+const start = () =>
+  startWithServer('formsOnTop', emails, quotes, appointments, opportunityForm, filterEditors);
 
 /** The app closes all screens for a sync or a new sign-in, and then shows the last address again. */
 function interrupt(): void {
@@ -34,6 +40,7 @@ const series = {
   repeat_dow: '1',
 };
 const day = { date_start: '2027-03-01T09:00:00Z', date_end: '2027-03-01T10:00:00Z' };
+const parentCondition: FilterClause = { $and: [{ parent_id: 'account-1' }, { parent_type: 'Accounts' }] };
 const copying = { module: 'Quotes', copyFromParent: true, attributes: {}, parentAttributes: [] };
 
 test.each<[what: string, address: string, open: (record: TarvoBean) => unknown]>([
@@ -108,6 +115,28 @@ test.each([
     if (place) expect(await getAccounts()).toEqual(['', '', 'Moreau Sails']);
   },
 );
+
+test('a record that was being created for a condition of a filter is entered only there', async () => {
+  await start();
+  const getConditions = () => {
+    const screen = app.controller.layoutManager.getRecordLayout()?.getMainView();
+    return screen instanceof FilterEditView ? screen.getViews() : [];
+  };
+  app.controller.navigate('Tasks');
+  const filter = { name: 'Mine', filter_definition: [{ $favorite: '' }, parentCondition] };
+  const data = { filter, module: 'Tasks', getDefaultFilterName: () => ({ name: 'Mine' }) };
+  await openFilterEditor('filter-edit', data, new Context({ module: 'Tasks' }).prepare());
+  const field = getConditions()[1]?.getField('parent_name');
+  await createForPicker(new TarvoView({ initOptions: { field } }), app.data.createBeanCollection('Accounts'));
+  const { form, record } = await waitForForm();
+  form.unsaved?.begin();
+  record.set('name', 'Moreau Freight');
+  interrupt();
+  await expect.poll(isFormOpen).toBe(true);
+  await (await waitForForm()).form.save();
+  const getParents = () => getConditions().map(({ model }) => model.get('parent_name'));
+  await expect.poll(getParents).toEqual([undefined, 'Moreau Freight']);
+});
 
 test('a form stays open if the user keeps editing when the dashboards have changed', async () => {
   await start();

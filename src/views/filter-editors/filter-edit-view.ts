@@ -125,6 +125,10 @@ export class FilterEditView extends StaticView {
     for (const row of this.rows) this.#appendItem(row);
   }
 
+  override getViews(): FilterItemView[] {
+    return this.#items;
+  }
+
   #appendItem(row: TarvoBean): void {
     const item = this.createItem(row);
     this.#items.push(item);

@@ -10,6 +10,7 @@ import { type FilterEditorName, openFilterEditor } from '../filters/filter-scree
 import { getStoredFilters } from '../filters/filter-store';
 import type { SavedFilter } from '../filters/saved-filter';
 import filterEditors from '.';
+import { loadRelatedNames } from './related-names';
 import { RuntimeFiltersView } from './runtime-filters-view';
 
 let network: FakeNetwork;
@@ -68,17 +69,32 @@ test('editors return with what the user has entered after a sync, and save it as
   await choose('Field', 'Name');
   await choose('Operator', 'is');
   await page.getByLabelText('Value').fill('Acme');
+  await press('Add a condition');
+  await page.getByLabelText('Field').last().selectOptions('Assigned to');
+  await page.getByLabelText('Operator').last().selectOptions('is any of');
+  await press('Add');
+  await network.answer('Users', { records: [{ id: 'u1', full_name: 'Sally Bronsen' }], next_offset: -1 });
+  await page.getByRole('button', { name: /Sally/ }).click();
   await sync();
-  await expect.element(page.getByLabelText('Value')).toHaveValue('Acme');
+  await expect.element(page.getByLabelText('Value').first()).toHaveValue('Acme');
   await press('Save');
   const [saved] = getStoredFilters('Accounts');
-  expect(saved).toMatchObject({ name: 'Bakers', filter_definition: [{ name: { $equals: 'Acme' } }] });
+  const filter_definition = [{ name: { $equals: 'Acme' } }, { assigned_user_id: { $in: ['u1'] } }];
+  expect(saved).toMatchObject({ name: 'Bakers', filter_definition });
 
   await open('maps-filter-edit-view');
   await choose('Measure in', 'Kilometers');
   await choose('Within', '25 Kilometers');
   await sync();
   await expect.element(page.getByLabelText('Within')).toHaveValue('25');
+});
+
+test('keeps the name of a record that the user selects while that of the former one is loading', async () => {
+  const row = app.data.createBean('Filters', { parent_type: 'Accounts', parent_id: 'a1' });
+  loadRelatedNames(row);
+  row.set({ parent_id: 'a2', parent_name: 'Mill' });
+  await network.answer('Accounts', { records: [{ id: 'a1', name: 'Forge' }], next_offset: -1 });
+  expect(row.get('parent_name')).toBe('Mill');
 });
 
 test('keeps the changes of another device, and asks if both devices have changed the same', async () => {

@@ -12,7 +12,10 @@ export function loadRelatedNames(row: TarvoBean, field?: FieldDefinition): void 
   const { parent_id, parent_type } = row.attributes;
   if (parent_id && parent_type) {
     const module = String(parent_type);
-    loadNames(module, [String(parent_id)], 'name', (getName) => row.set('parent_name', getName(parent_id)));
+    loadNames(module, [String(parent_id)], 'name', (getName) => {
+      // The user may have selected another record meanwhile.
+      if (row.get('parent_id') === parent_id) row.set('parent_name', getName(parent_id));
+    });
     return;
   }
   const ids = readIds(row);

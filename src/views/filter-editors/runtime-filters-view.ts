@@ -125,6 +125,10 @@ export class RuntimeFiltersEditView extends StaticView {
     for (const item of this.#items) item.render();
   }
 
+  override getViews(): RuntimeFiltersItemView[] {
+    return this.#items;
+  }
+
   #enableApply(isEnabled: boolean): void {
     this.$('.runtime-filters_btn').prop('disabled', !isEnabled);
   }
