@@ -22,3 +22,10 @@ export function setDashboard(entries: { id: string; view: object }[], module?: s
   app.cache.set('dashboards', [{ id: 'd1', name: 'My day', ...place, metadata: { dashlets: entries } }]);
   app.tarvo.dashboards.start();
 }
+
+/** Closes all screens as for a sync, and then shows the last address again. */
+export function interrupt(): void {
+  app.controller.clean({ disposeAll: true });
+  app.tarvo.dashboards.start();
+  app.router.refresh();
+}

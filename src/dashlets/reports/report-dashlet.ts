@@ -1,4 +1,5 @@
 import type { EventHandler } from 'backbone';
+import { isEqual } from 'lodash-es';
 import { hasReportChart, isReportDataTypeSupported } from '../../app/dashboards/dashlet-types';
 import { logError } from '../../app/logger';
 import { checkConnection } from '../../app/utils/connection';
@@ -7,13 +8,17 @@ import type { LoadOptions } from '../../framework/components/load-context';
 import { versionCompare } from '../../framework/utils';
 import type { SwitchOptions } from '../../ui/container/switcher';
 import type { ViewDefinition } from '../../ui/container/view-definition';
-import type { TarvoView } from '../../ui/tarvo-view';
-import type { RuntimeFiltersData } from '../../views/filter-editors/runtime-filters-view';
+import { TarvoView } from '../../ui/tarvo-view';
+import type {
+  ConditionChange,
+  RuntimeCondition,
+  RuntimeFiltersData,
+} from '../../views/filter-editors/runtime-filters-view';
 import { type DashletAction, DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { ReportChartView } from './report-chart-view';
 import { ReportDataTableView } from './report-data-table-view';
 import { ReportSource } from './report-source';
-import { type TableSettingsChange, TableSettingsView } from './table-settings-view';
+import { type TableSettingsChange, type TableSettingsData, TableSettingsView } from './table-settings-view';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -78,7 +83,7 @@ export class ReportDashlet extends DashletView {
       {
         icon: 'dashlets.report-dashlet.filter',
         label: 'LBL_MOBILE_REPORT_FILTERS',
-        handler: () => this.#showFilters(),
+        handler: () => this.showFilters(),
         isMissing: !isRestSince(VERSION_WITH_FILTERS),
       },
       {
@@ -93,7 +98,7 @@ export class ReportDashlet extends DashletView {
         icon: 'dashlets.report-dashlet.settings',
         label: 'LBL_MOBILE_REPORT_COLUMNS',
         isOfTable: true,
-        handler: () => this.#showColumns(),
+        handler: () => this.showColumns(),
       },
     ];
     const hasView = (viewId?: string) => !viewId || this._viewDefs.some((each) => each.viewId === viewId);
@@ -146,48 +151,74 @@ export class ReportDashlet extends DashletView {
 
   // Separate screens
 
-  #showColumns(): void {
+  showColumns(columns = this.#table?.columns ?? []): void {
+    const { id } = this.meta;
+    const data = {
+      columns,
+      dashletId: id,
+      onChange: (change) => this.#applyColumns(change),
+    } satisfies TableSettingsData;
     app.controller.loadScreen({
       view: app.componentRegistry.getViewClass('table-settings') ?? TableSettingsView,
       isDynamic: true,
       fullScreen: true,
       headerConfig: { title: app.lang.get('LBL_DISPLAY_COLUMNS'), save: true, cancel: true, mainMenu: false },
-      data: {
-        columns: this.#table?.columns ?? [],
-        dashletId: this.meta.id,
-        onChange: (change: TableSettingsChange) => this.#table?.updateTableSettings(change),
-      },
+      data,
+      openAgain: () => findReport(id)?.showColumns(data.columns),
     });
   }
 
-  async #showFilters(): Promise<void> {
+  #applyColumns(change: TableSettingsChange): void {
+    this.#show('dataTableView');
+    this.#table?.updateTableSettings(change);
+  }
+
+  /** After a sync, the screen returns with what the user had entered, unless the report has other conditions now. */
+  async showFilters(former?: RuntimeFiltersData): Promise<void> {
     if (!checkConnection()) return;
+    const isOnShow = app.controller.layoutManager.watchShown();
     await this.source.load();
     const view = await app.areas.loadViewForUser('runtime-filters');
-    if (!view || this.disposed) return;
+    if (!view || !isOnShow()) return;
+    const { id } = this.meta;
     const { runtimeOperators: operators, users } = this.source.definition ?? {};
-    const data: RuntimeFiltersData = {
-      conditions: this.source.describeConditions(),
+    const conditions = this.source.describeConditions();
+    const data = {
+      conditions,
+      entered: isEqual(listFields(conditions), listFields(former?.conditions)) ? former?.entered : undefined,
       operators,
       users,
       isReadOnly: !this.source.canKeepChoices || !isRestSince(VERSION_WITH_CHANGES),
       areChoicesMissing: !this.source.canKeepChoices,
       onApply: (changes) => this.#applyFilters(changes).catch(logError),
-    };
+    } satisfies RuntimeFiltersData;
     app.controller.loadScreen({
       view,
       isDynamic: true,
       fullScreen: true,
       headerConfig: { title: this.title, back: true, save: false },
-      data: { ...data },
+      data,
+      openAgain: () => findReport(id)?.showFilters(data),
     });
   }
 
-  async #applyFilters(changes: Parameters<RuntimeFiltersData['onApply']>[0]): Promise<void> {
+  async #applyFilters(changes: ConditionChange[]): Promise<void> {
     await this.source.changeConditions(changes);
     await this.reloadCurrentView({ forceFetch: true });
   }
 }
+
+/** Finds the dashlet on the screen. After a sync, it's a new one. */
+function findReport(id: string): ReportDashlet | undefined {
+  const screens = app.controller.layoutManager.getLayouts().map((layout) => layout.getMainView());
+  return screens
+    .flatMap((screen) => (screen instanceof TarvoView ? screen.getAllViews() : []))
+    .filter((view) => view instanceof ReportDashlet)
+    .find(({ meta }) => meta.id === id);
+}
+
+const listFields = (conditions: RuntimeCondition[] = []) =>
+  conditions.map(({ module, field }) => [module, field.name]);
 
 function isRestSince(version: string): boolean {
   const own = app.loginManager.getRestVersion();

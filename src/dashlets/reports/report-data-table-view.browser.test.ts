@@ -1,8 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
-import { setDashboard, startDashlets } from '../test-dashboard';
+import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
 
@@ -71,4 +71,39 @@ test('names the groups of a yes/no field in words', async () => {
   const records = [['2', 'No'].map((value) => ({ value }))];
   await network.answer(TABLE, { header, records, reportType: 'summary' });
   await expect.poll(getCells).toEqual(['No', '2']);
+});
+
+test('returns the columns and conditions that the user is choosing after a sync, and applies them', async () => {
+  vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_20');
+  const condition = {
+    name: 'name',
+    table_key: 'self',
+    runtime: 1,
+    qualifier_name: 'is',
+    input_name0: 'Mill',
+  };
+  const filtersDef = { Filter_1: { operator: 'AND', 0: condition } };
+  const answerSource = async () => {
+    await network.answer('last_states', { kept: {} });
+    await network.answer('Reports/r1/filter', { reportDef: { module: 'Accounts' } });
+  };
+  const settings = { reportType: 'tabular', displayColumns: columns, filtersDef };
+  await Promise.all([open(settings), network.answer('last_states', { kept: {} })]);
+  await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
+  await tap('Choose columns');
+  await page.getByRole('checkbox', { name: 'On hold' }).click();
+  interrupt();
+  await answerSource();
+  await tap('Save');
+  await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
+  await expect.poll(() => document.querySelectorAll('th')).toHaveLength(1);
+
+  await tap('Conditions');
+  await page.getByLabelText('Value').fill('Thistle');
+  interrupt();
+  // Both the screen and the dashlet below load them.
+  await answerSource();
+  await answerSource();
+  await tap('Apply');
+  await expect.poll(() => network.sent.map(({ body }) => body).join()).toContain('Thistle');
 });

@@ -5,7 +5,7 @@ import { isOnline } from '../../app/utils/connection';
 import { lastState } from '../../app/utils/last-state';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
-import type { RuntimeCondition } from '../../views/filter-editors/runtime-filters-view';
+import type { ConditionChange, RuntimeCondition } from '../../views/filter-editors/runtime-filters-view';
 import { findModule, getFieldDef } from './group-filters';
 
 /** A filter of a report. */
@@ -144,7 +144,7 @@ export class ReportSource {
   }
 
   /** Changes the operators and values of the filters that the user may change. All others stay the same. */
-  async changeConditions(changes: Pick<RuntimeCondition, 'operator' | 'value'>[]): Promise<void> {
+  async changeConditions(changes: ConditionChange[]): Promise<void> {
     if (!isOnline()) return;
     const filtersDef = structuredClone(this.filtersDef) ?? {};
     for (const [index, condition] of getRuntimeFilters(filtersDef).entries()) {

@@ -18,12 +18,15 @@ export interface TableSettingsChange {
   isReset?: boolean;
 }
 
+export interface TableSettingsData {
+  /** The columns in their order. When the screen closes, these are the user's choices. */
+  columns: Column[];
+  dashletId: string;
+  onChange(change: TableSettingsChange): void;
+}
+
 interface TableSettingsOptions extends TarvoViewOptions {
-  data: ScreenData & {
-    columns: Column[];
-    dashletId: string;
-    onChange(change: TableSettingsChange): void;
-  };
+  data: ScreenData & TableSettingsData;
 }
 
 /** The screen on which the user selects and reorders the columns of a report's table. */
@@ -70,18 +73,21 @@ export class TableSettingsView extends StaticView {
     this.columns = columns;
   }
 
-  onHeaderSaveClick(): boolean {
+  get #chosen(): Column[] {
     const first = this.columns.find(({ isHidden }) => !isHidden);
-    if (!first) {
+    return this.columns.map((column) => ({
+      ...column,
+      isFreezed: this.isFirstFrozen && column === first,
+    }));
+  }
+
+  onHeaderSaveClick(): boolean {
+    if (this.columns.every(({ isHidden }) => isHidden)) {
       const messages = app.lang.get('LBL_TABLE_SETTINGS_NO_COL');
       app.alert.show('report-no-columns', { level: 'error', messages, autoClose: true });
       return true;
     }
-    const columns = this.columns.map((column) => ({
-      ...column,
-      isFreezed: this.isFirstFrozen && column === first,
-    }));
-    tableSettingsStore.save(columns, this.options.data.dashletId);
+    tableSettingsStore.save(this.#chosen, this.options.data.dashletId);
     this.#end({});
     return true;
   }
@@ -89,5 +95,10 @@ export class TableSettingsView extends StaticView {
   #end(change: TableSettingsChange): void {
     this.options.data.onChange(change);
     app.controller.goBack();
+  }
+
+  protected override _dispose(): void {
+    this.options.data.columns = this.#chosen;
+    super._dispose();
   }
 }

@@ -40,8 +40,13 @@ export interface RuntimeCondition {
   value?: unknown;
 }
 
+/** The user's choice for a condition. */
+export type ConditionChange = Pick<RuntimeCondition, 'operator' | 'value'>;
+
 export interface RuntimeFiltersData {
   conditions: RuntimeCondition[];
+  /** What the user had changed when the screen was closed. It returns with this after a sync or a new sign-in. */
+  entered?: ConditionChange[];
   /** Operators that replace the default ones. */
   operators?: FilterOperators;
   users?: Record<string, string>;
@@ -50,7 +55,7 @@ export interface RuntimeFiltersData {
   /** ... or can't return the user's changes, so the report's own conditions apply. */
   areChoicesMissing?: boolean;
   /** Receives the operator and value of each condition, in order. */
-  onApply(changes: Pick<RuntimeCondition, 'operator' | 'value'>[]): void;
+  onApply(changes: ConditionChange[]): void;
 }
 
 interface RuntimeFiltersOptions extends TarvoViewOptions {
@@ -93,8 +98,9 @@ export class RuntimeFiltersEditView extends StaticView {
 
   override initialize(options: RuntimeFiltersOptions): void {
     super.initialize(options);
-    const { conditions } = options.data;
-    this.rows = app.data.createBeanCollection('Filters', conditions.map(toRow));
+    const { conditions, entered } = options.data;
+    const rows = conditions.map((condition, index) => toRow({ ...condition, ...entered?.[index] }));
+    this.rows = app.data.createBeanCollection('Filters', rows);
     this.listenTo(this.rows, 'change', () => this.#enableApply(true));
     this.on('view:after:render', this.#renderItems);
   }
@@ -152,6 +158,7 @@ export class RuntimeFiltersEditView extends StaticView {
   }
 
   protected override _dispose(): void {
+    this.data.entered = this.rows.map(readRow);
     for (const item of this.#items) item.dispose();
     super._dispose();
   }
@@ -191,7 +198,7 @@ function toRow({ field, operator, value }: RuntimeCondition): Attributes {
   };
 }
 
-function readRow(row: TarvoBean): Pick<RuntimeCondition, 'operator' | 'value'> {
+function readRow(row: TarvoBean): ConditionChange {
   return {
     operator: String(row.get(filterRowFields.operator) ?? EMPTY_KEY),
     value: row.get(filterRowFields.value),
