@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
-import { setDashboard, startDashlets } from '../test-dashboard';
+import { interrupt, setDashboard, startDashlets } from '../test-dashboard';
 
 let network: FakeNetwork;
 
@@ -49,4 +49,23 @@ test('asks again for the account when the server can be reached again', async ()
   app.events.trigger('network:changed');
   await network.answer('checkEAPM', true);
   await expect.poll(getTabs).toHaveLength(4);
+});
+
+test('returns the documents that the user has selected for a new envelope after a sync', async () => {
+  const loadAccount = () => network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+  await loadAccount();
+  await network.answer('checkEAPM', true);
+  await page.getByRole('button', { name: 'New Envelope' }).click();
+  await page.getByRole('button', { name: 'Choose documents' }).click();
+  await network.answer('Documents', {
+    next_offset: -1,
+    records: [{ id: 'd1', document_name: 'Price list' }],
+  });
+  await page.getByRole('button', { name: 'Price list' }).click();
+  interrupt();
+  await loadAccount();
+  await page.getByRole('button', { name: 'Send to DocuSign' }).click();
+  await network.answer('getGlobalConfig', { recipientSelection: 'hide' });
+  const { body } = await network.next('DocuSign/send');
+  expect(JSON.parse(String(body))).toMatchObject({ documents: ['d1'] });
 });

@@ -4,7 +4,9 @@ import type { HeaderConfig } from '../../app/screens/header-config';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { LoadOptions } from '../../framework/components/load-context';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { membersOf } from '../../framework/utils/members';
@@ -13,6 +15,7 @@ import { TabSwitcherView } from '../../ui/container/tab-switcher-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
 import { pick } from '../../ui/pick';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
+import { Drafts } from '../../views/edit/drafts';
 import { type FilteredListOptions, FilteredListView } from '../../views/list/filtered-list-view';
 import { PANELS_KEYS } from '../../views/list/list-layout';
 import type { ListLoadOptions } from '../../views/list/list-state';
@@ -39,11 +42,20 @@ const LAYOUT = {
   [PANELS_KEYS.sidebar]: [['status']],
 };
 
+/** A new envelope that isn't sent yet. */
+interface EnvelopeDraft {
+  documents: Attributes[];
+  /** The user is still selecting documents. */
+  isOpen: boolean;
+}
+
 /**
  * The documents that were sent for signing, for all records or a single one. On a record's dashboard, users can also
  * select documents and send them. While they do this, the tab with these documents fills the dashlet.
  */
 export class DocuSignDashlet extends DashletView {
+  /** What the user has selected for new envelopes, from when the app closes their dashlets until they return. */
+  static readonly #drafts = new Drafts<EnvelopeDraft>();
   override className = 'dashlet docusign';
   override viewSwitcher: DashletView['viewSwitcher'] = TabSwitcherView;
   override loadViewOnSwitch = true;
@@ -183,6 +195,7 @@ export class DocuSignDashlet extends DashletView {
     this.initViewDefs(this.options);
     this.render();
     this.#updateHeader();
+    this.#selectAgain();
     return true;
   }
 
@@ -278,8 +291,8 @@ export class DocuSignDashlet extends DashletView {
   async #chooseDocuments(): Promise<void> {
     const names = { module: app.lang.getModuleName('Documents', { plural: true }) };
     const title = app.lang.get('LBL_SEARCH_AND_SELECT', undefined, names);
-    const chosen = await pick({ module: 'Documents', title, multiselect: true });
-    if (chosen) this.#documents?.collection.add(chosen);
+    const take = (chosen: TarvoBean[]) => this.#documents?.collection.add(chosen);
+    await pick({ module: 'Documents', title, multiselect: true, take });
   }
 
   async #sign(): Promise<void> {
@@ -289,9 +302,32 @@ export class DocuSignDashlet extends DashletView {
       notify('LBL_NO_DOC_SELECTED', 'warning');
       return;
     }
-    if (!(await signDocuments({ ...this.#owner, documents })) || this.disposed) return;
+    const place = this.#place;
+    if (!(await signDocuments({ ...this.#owner, documents }))) return;
+    if (this.disposed) {
+      DocuSignDashlet.#drafts.take(...place);
+      return;
+    }
     this.#documents?.clear();
     this.setSignModeEnabled(false);
+  }
+
+  get #place() {
+    return [app.user.id, [this.meta.id, this.options.parentModel?.id].join()] as const;
+  }
+
+  #selectAgain(): void {
+    if (!this.#documents) return;
+    const draft = DocuSignDashlet.#drafts.take(...this.#place);
+    this.#documents.collection.add(draft?.documents ?? []);
+    if (draft?.isOpen) this.setSignModeEnabled(true);
+  }
+
+  protected override _dispose(): void {
+    const documents = this.#documents?.collection.map(({ attributes }) => copyAttributes(attributes)) ?? [];
+    const draft = { documents, isOpen: this.isSignModeEnabled };
+    if (documents.length) DocuSignDashlet.#drafts.keep(...this.#place, draft);
+    super._dispose();
   }
 
   // The header
