@@ -8,7 +8,7 @@ import maps from '.';
 import { GeocodingView } from './geocoding-view';
 import type { MapProvider, Place } from './map-provider';
 
-test('a late answer to a search does not move a pin that the user has placed in the meantime', async () => {
+test('a late answer to a search does not move a pin that the user has placed, and it returns there after a sync', async () => {
   startScreens();
   enterArea(maps);
   const pins: Coordinates[] = [];
@@ -17,6 +17,9 @@ test('a late answer to a search does not move a pin that the user has placed in 
   const map = {
     addPinOnMap: (position: Coordinates) => pins.push(position),
     removeAllPins: () => pins.splice(0),
+    get pinPosition() {
+      return pins[0];
+    },
     center() {},
     dispose() {},
   };
@@ -34,7 +37,8 @@ test('a late answer to a search does not move a pin that the user has placed in 
   const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
   const data = { pins: [{ record, addresses: [{ Office: { city: 'Lisbon' } }] }], provider };
   const context = new Context({ module: 'Accounts', skipFetch: true });
-  app.controller.loadScreen({ view: GeocodingView, context, data, isDynamic: true });
+  const open = () => app.controller.loadScreen({ view: GeocodingView, context, data, isDynamic: true });
+  open();
   await expect.poll(() => findPlaces.mock.calls.length).toBe(1);
   const [porto, lisbon] = [
     { latitude: 41.1, longitude: -8.6 },
@@ -43,5 +47,9 @@ test('a late answer to a search does not move a pin that the user has placed in 
   tap(porto);
   answer([lisbon]);
   await new Promise((resolve) => setTimeout(resolve));
+  expect(pins).toEqual([porto]);
+  app.controller.disposeDynamic();
+  pins.length = 0;
+  open();
   expect(pins).toEqual([porto]);
 });

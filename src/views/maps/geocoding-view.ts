@@ -74,9 +74,10 @@ export class GeocodingView extends StaticView {
     super.onAfterShow();
     const area = this.$('.map__area').get(0);
     if (this.#map || !area) return;
-    const { provider } = this.options.data;
+    const { provider, position: former } = this.options.data;
     this.#map = provider.createMap(area, (position) => this.#place(position, false));
-    if (this.#pin) this.#placeWhenFound(locatePin(this.#pin, provider));
+    if (former) this.#place(former);
+    else if (this.#pin) this.#placeWhenFound(locatePin(this.#pin, provider));
   }
 
   // The pin
@@ -212,6 +213,7 @@ export class GeocodingView extends StaticView {
 
   protected override _dispose(): void {
     this.#suggest?.cancel();
+    this.options.data.position = this.#map?.pinPosition;
     this.#map?.dispose();
     this.#map = undefined;
     super._dispose();

@@ -1,10 +1,13 @@
 import type { MapScreen, MapSource } from '../../app/device/maps-manager';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { logError } from '../../app/logger';
+import type { OpenAgain } from '../../app/screens/screen-options';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
+import { rememberValues } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Coordinates } from '../../plugins/address-request';
 import { coverWhile } from '../../ui/areas/load-patiently';
 import { GeocodingView } from './geocoding-view';
 import { LeafletProvider } from './leaflet-provider';
@@ -20,6 +23,8 @@ export interface MapData {
   addressFieldGroup?: string;
   /** Shows the route between the pins. */
   isRoute?: boolean;
+  /** Where the pin was when the user's screen was closed. It returns with this after a sync or a new sign-in. */
+  position?: Coordinates;
   [member: string]: unknown;
 }
 
@@ -30,11 +35,11 @@ const provider = new LeafletProvider();
  * Shows records on a map, or the route between two, or lets the user place a single record. Reports errors to the
  * user.
  */
-export async function openMap(source: MapSource, screen: MapScreen): Promise<void> {
+export async function openMap(source: MapSource, screen: MapScreen, position?: Coordinates): Promise<void> {
   try {
     const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initializeEnvironment()]));
     const addressFieldGroup = 'model' in source ? source.addressFieldGroup : undefined;
-    const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route' };
+    const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route', position };
     const [pin, ...others] = pins;
     if (!pin) throw new Error(app.lang.get('LBL_MAPS_MISSING_GEOCODING_RECORD'));
     if (screen === 'geocoding') loadGeocodingScreen(data);
@@ -63,7 +68,12 @@ function loadMapScreen(data: MapData): void {
 }
 
 function loadGeocodingScreen(data: MapData): void {
-  show('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true });
+  const makeValues = rememberValues({ model: data.pins[0]?.record });
+  const openAgain = () => {
+    const { model } = makeValues();
+    return model && openMap({ model }, 'geocoding', data.position);
+  };
+  show('geocoding', data, { title: app.lang.get('LBL_MAP_GEOCODING_RECORD'), save: true }, openAgain);
 }
 
 /** The module of the records that the user selected, even if other records represent them on the map. */
@@ -71,7 +81,12 @@ function getModule([pin]: Pin[]): string {
   return String(pin?.record.get('parent_module') || pin?.record.module);
 }
 
-function show(name: 'map' | 'geocoding', data: MapData, header: { title: string; save?: boolean }): void {
+function show(
+  name: 'map' | 'geocoding',
+  data: MapData,
+  header: { title: string; save?: boolean },
+  openAgain?: OpenAgain,
+): void {
   app.controller.loadScreen({
     view: app.componentRegistry.getViewClass(name) ?? VIEWS[name],
     context: new Context({ module: getModule(data.pins), skipFetch: true }),
@@ -79,6 +94,7 @@ function show(name: 'map' | 'geocoding', data: MapData, header: { title: string;
     isDynamic: true,
     fullScreen: true,
     headerConfig: { enabled: true, cancel: true, mainMenu: false, ...header },
+    openAgain,
   });
 }
 
