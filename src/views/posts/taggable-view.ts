@@ -190,8 +190,7 @@ export class TaggableView extends StaticView {
     const term = this.#term;
     if (!match || !term || match.hasNoAccess) return;
     const { module, id, name } = match;
-    this.#text.insert(term, { module, id, name });
-    this.#write(term.offset + name.length);
+    this.#write(this.#text.insert(term, { module, id, name }));
     this.#drawHighlights();
     this.#closeList();
     this.#input?.focus();
