@@ -30,23 +30,29 @@ journey.for(LOOKS)(
 describe('with long names and large amounts', () => {
   journey.override({ server: { data: createLongData() } });
 
-  journey('a small phone shows every screen whole in the largest letters, in German', async ({ page }) => {
-    await page.setViewportSize({ width: 320, height: 568 });
-    await page.emulateMedia({ reducedMotion: 'reduce' });
-    await enter(page, 'sally');
-    await page.goto('/#Settings');
-    await page.getByLabel('Font Size').selectOption('extra_huge');
-    await page.getByLabel('Language').selectOption('Deutsch');
-    await page.getByRole('button', { name: 'Save' }).click();
-    await page.getByRole('button', { name: 'Hauptmenü' }).waitFor();
-    const cut: string[] = [];
-    for (const screen of SCREENS) {
-      await openScreen(page, screen, inGerman);
-      await waitForAnimations(page);
-      cut.push(...(await page.evaluate(findCutParts)).map((part) => `${screen.flat()}: ${part}`));
-    }
-    expect(cut).toEqual([]);
-  });
+  journey.for([
+    { orientation: 'portrait', width: 320, height: 568 },
+    { orientation: 'landscape', width: 568, height: 320 },
+  ])(
+    'a small phone in $orientation shows every screen whole in the largest letters, in German',
+    async ({ width, height }, { page }) => {
+      await page.setViewportSize({ width, height });
+      await page.emulateMedia({ reducedMotion: 'reduce' });
+      await enter(page, 'sally');
+      await page.goto('/#Settings');
+      await page.getByLabel('Font Size').selectOption('extra_huge');
+      await page.getByLabel('Language').selectOption('Deutsch');
+      await page.getByRole('button', { name: 'Save' }).click();
+      await page.getByRole('button', { name: 'Hauptmenü' }).waitFor();
+      const cut: string[] = [];
+      for (const screen of SCREENS) {
+        await openScreen(page, screen, inGerman);
+        await waitForAnimations(page);
+        cut.push(...(await page.evaluate(findCutParts)).map((part) => `${screen.flat()}: ${part}`));
+      }
+      expect(cut).toEqual([]);
+    },
+  );
 });
 
 /** Finds what a screen contains besides its header and its view. */
