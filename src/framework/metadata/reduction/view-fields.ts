@@ -140,12 +140,12 @@ function restrictEditing(
   // Markup needs an editor, not a single-line input.
   const hasEditor = type !== 'htmleditable' || reduction.hasFieldType(type);
   const isEditable = hasEditor && [...EDITABLE_TYPES, ...reduction.customFieldTypes].includes(type);
-  const isGenerated = type === 'url' && isOn(definition?.gen);
+  const isGenerated = type === 'url' && isNonZero(definition?.gen);
   return isEditable && !isGenerated && !READONLY_FIELDS.includes(name) ? undefined : { view: 'readonly' };
 }
 
-/** Flags can be numbers, numbers as text, or booleans. */
-function isOn(flag: unknown): boolean {
+/** Whether a flag is anything but 0, false or empty. Numbers can also be given as text. */
+function isNonZero(flag: unknown): boolean {
   const number = Number.parseFloat(String(flag));
   return Number.isNaN(number) ? Boolean(flag) : number !== 0;
 }
