@@ -364,18 +364,23 @@ export class History {
    */
   async #checkShownTotals(log: LogRow[], when: string): Promise<void> {
     const isWaiting = (id: unknown) => log.some((row) => row._tx_bean_id === id && changesTotals(row));
-    const [deals = [], shown = []] = await Promise.all(
-      ['Opportunities', 'RevenueLineItems'].map((name) => this.phone.readStored(name)),
-    );
+    const deals = await this.phone.readStored('Opportunities');
+    const stored = await this.phone.readStored('RevenueLineItems', 'TRUE');
+    const shown = stored.filter(({ _deleted }) => !_deleted);
+    // Until the server reports the conflict, the device doesn't know that a colleague has changed the line item, too.
+    const isUnaware = ([id, { date }]: [string, { date: number }]) =>
+      isWaiting(id) &&
+      !some(log, { _tx_bean_id: id, _tx_error: CONFLICT }) &&
+      stored.some((item) => item.id === id && Date.parse(String(item.date_modified)) < date);
     for (const { id, amount, date_modified } of deals) {
       const [known = { items: {} }, ...later] = this.server.listVersions(String(id), String(date_modified));
       // The device may have added some of the colleague's line items already.
-      if (some(later, 'isByColleague')) continue;
+      if (some(later, 'isByColleague') || Object.entries(known.items).some(isUnaware)) continue;
       const own = shown.filter((item) => item.opportunity_id === id);
       const waiting = own.filter((item) => isWaiting(item.id));
       const totals = [known, ...later].map(({ items }) => {
         const others = Object.entries(items).filter(([item]) => !isWaiting(item));
-        return sum([...map(waiting, 'likely_case'), ...map(others, 1)]);
+        return sum([...map(waiting, 'likely_case'), ...map(others, '1.worth')]);
       });
       const isKnown = !later.length && Object.keys(known.items).every((item) => some(own, { id: item }));
       // Users enter the amount of a deal without line items.

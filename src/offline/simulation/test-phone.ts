@@ -226,8 +226,8 @@ export class TestPhone {
   }
 
   /** The stored records of a module that aren't deleted; none if the tables don't exist. */
-  async readStored(module: string): Promise<SqlRow[]> {
-    const select = { sql: `SELECT * FROM "${module}" WHERE "_deleted" = 0` };
+  async readStored(module: string, condition = '"_deleted" = 0'): Promise<SqlRow[]> {
+    const select = { sql: `SELECT * FROM "${module}" WHERE ${condition}` };
     const [rows = []] = await this.#database.transaction([select]).catch(() => []);
     return rows;
   }

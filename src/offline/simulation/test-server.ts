@@ -32,8 +32,8 @@ const EMPTY = { records: { Accounts: [] }, links: {} };
 interface DealVersion {
   id: string;
   date: number;
-  /** What the line items are worth, by their id. */
-  items: Record<string, number>;
+  /** The line items by their id: what they are worth, and when they were changed. */
+  items: Record<string, { worth: number; date: number }>;
   /** Who has made it. */
   isByColleague: boolean;
 }
@@ -129,8 +129,12 @@ export class TestServer {
       const date = Date.parse(date_modified);
       if (this.#versions.some((version) => version.id === id && version.date === date)) continue;
       const items = [...records.all('RevenueLineItems')].filter((item) => item.opportunity_id === id);
-      const values = Object.fromEntries(items.map((item) => [item.id, Number(item.likely_case)]));
-      this.#versions.push({ id, date, items: values, isByColleague });
+      const describe = ({ likely_case, date_modified: changed }: Attributes) => ({
+        worth: Number(likely_case),
+        date: Date.parse(String(changed)),
+      });
+      const described = Object.fromEntries(items.map((item) => [item.id, describe(item)]));
+      this.#versions.push({ id, date, items: described, isByColleague });
     }
   }
 
