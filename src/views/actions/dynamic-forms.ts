@@ -20,7 +20,9 @@ import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
 import { canCopyAmounts } from './copy-amounts';
 
-interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data' | 'openAgain'> {
+interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> {
+  /** Opens the form again in its place, where it finds its draft. */
+  openAgain?: (place: number) => unknown;
   /** Gets the saved record after the form has closed. Otherwise, the app opens the record. */
   onSaved?: (record: TarvoBean) => unknown;
 }
@@ -32,21 +34,22 @@ interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' |
 export async function openForm(
   module: string,
   values: ContextAttributes,
-  { onSaved, ...options }: FormRequest = {},
+  { onSaved, openAgain, ...options }: FormRequest = {},
 ): Promise<EditView | undefined> {
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
+  const place = Number(values.place ?? getNextPlace());
   // The form changes the records that it gets.
-  const [makeValues, makeData] = [rememberValues(values), rememberValues(options.data ?? {})];
-  const openAgain = () => openForm(module, makeValues(), { ...options, onSaved, data: makeData() });
+  const [makeValues, makeData] = [rememberValues({ ...values, place }), rememberValues(options.data ?? {})];
+  const openSame = () => openForm(module, makeValues(), { ...options, onSaved, data: makeData() });
   const [screen] = app.controller.loadScreen({
     view,
     baseType: 'edit',
     module,
     action: 'create',
     isDynamic: true,
-    context: createContext({ module, ...values }),
-    openAgain,
+    context: new Context({ module, ...values, place }).prepare(),
+    openAgain: () => (openAgain ?? openSame)(place),
     ...options,
   });
   const { getEditForm } = await app.areas.load('forms');
@@ -55,10 +58,12 @@ export async function openForm(
   return form;
 }
 
-/** The place of the form among those on top of the current screen tells their drafts apart. */
-function createContext(values: ContextAttributes): Context {
-  const place = app.controller.layoutManager.getOpenings().length + 1;
-  return new Context({ place, ...values }).prepare();
+/**
+ * The place of a form among those on top of the current screen, which tells their drafts apart. The form keeps it even if
+ * one below doesn't return after a sync.
+ */
+function getNextPlace(): number {
+  return app.controller.layoutManager.getOpenings().length + 1;
 }
 
 /** Closes a form on top of another screen after saving, and passes its record to the callback. */
@@ -115,17 +120,18 @@ export async function editSeries(_view: ActionView, { module, id, attributes }: 
   await openSeries(module, String(attributes.repeat_parent_id || id));
 }
 
-async function openSeries(module: string, modelId: string): Promise<void> {
+async function openSeries(module: string, modelId: string, former?: number): Promise<void> {
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return;
+  const place = former ?? getNextPlace();
   const model = app.data.createBean(module, { id: modelId });
   app.controller.loadScreen({
     view,
     baseType: 'edit',
     module,
     isDynamic: true,
-    context: createContext({ modelId, module, model, isParentRecurrence: true }),
-    openAgain: () => openSeries(module, modelId),
+    context: new Context({ place, modelId, module, model, isParentRecurrence: true }).prepare(),
+    openAgain: () => openSeries(module, modelId, place),
     headerConfig: {
       title: app.lang.get('LBL_EDIT_ALL_RECURRENCES'),
       save: true,
@@ -148,7 +154,7 @@ export async function createForPicker(
     {
       onSaved: (record) => picker.trigger('selection:change', [record]),
       // The form returns without the picker.
-      openAgain: () => openForm(module, { create: true }, { onSaved: enter }),
+      openAgain: (place) => openForm(module, { create: true, place }, { onSaved: enter }),
     },
   );
 }

@@ -138,6 +138,20 @@ test('a record that was being created for a condition of a filter is entered onl
   await expect.poll(getParents).toEqual([undefined, 'Moreau Freight']);
 });
 
+test('a form returns as it was even if the screen below it fails', async () => {
+  await start();
+  app.controller.navigate('Cases/case-1');
+  const openAgain = () => Promise.reject(new Error('broken'));
+  app.controller.loadScreen({ view: TarvoView, isDynamic: true, openAgain });
+  await escalateRecord({}, app.data.createBean('Cases', { id: 'case-1', name: 'Cold' }));
+  const { form, record } = await waitForForm();
+  form.unsaved?.begin();
+  record.set('name', 'Entered');
+  interrupt();
+  await expect.poll(isFormOpen).toBe(true);
+  expect((await waitForForm()).record.get('name')).toBe('Entered');
+});
+
 test('a form stays open if the user keeps editing when the dashboards have changed', async () => {
   await start();
   listenToHub();
