@@ -190,7 +190,8 @@ export class TaggableView extends StaticView {
     const term = this.#term;
     if (!match || !term || match.hasNoAccess) return;
     const { module, id, name } = match;
-    this.#write(this.#text.insert(term, { module, id, name }));
+    this.#text.insert(term, { module, id, name });
+    this.#write(term.offset + name.length);
     this.#drawHighlights();
     this.#closeList();
     this.#input?.focus();

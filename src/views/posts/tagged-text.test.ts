@@ -16,7 +16,7 @@ test.each([
 
 const ann = { module: 'Users', id: 'u1', name: 'Ann & Co' };
 
-/** "Hi Ann & Co ", with the name inserted from the results. */
+/** "Hi Ann & Co", with the name inserted from the results. */
 function greet(): TaggedText {
   const text = new TaggedText();
   text.edit('Hi @an');
@@ -28,22 +28,11 @@ const MARK = '@[Users:u1:Ann &amp; Co]';
 
 test('a name moves with the text, and is saved with its record', () => {
   const text = greet();
-  text.edit('Oh, Hi Ann & Co ');
-  text.edit('Oh, Hi Ann & Co @an\n\n');
-  text.insert({ offset: 16, trigger: '@', term: 'an' }, ann);
-  expect(text.toPost()).toEqual({ value: `Oh, Hi ${MARK} ${MARK}`, tags: [ann] });
-});
-
-test.each([
-  ['Hi Ann & Co a', 'Hi Ann & Co a', undefined],
-  ['Hi Ann & Co !', 'Hi Ann & Co!', 12],
-  ['Hi Ann & Co  ', 'Hi Ann & Co ', 12],
-  ['Hi Ann & Co', 'Hi Ann & Co', undefined],
-])('a space follows a name until the user types another one or punctuation: %j', (typed, text, caret) => {
-  const greeting = greet();
-  expect(greeting.edit(typed)).toBe(caret);
-  expect(greeting.text).toBe(text);
-  expect(greeting.toPost().tags).toEqual([ann]);
+  text.edit('Oh, Hi Ann & Co');
+  text.edit('Oh, Hi Ann & Co!');
+  text.edit('Oh, Hi Ann & Co! @an\n\n');
+  text.insert({ offset: 17, trigger: '@', term: 'an' }, ann);
+  expect(text.toPost()).toEqual({ value: `Oh, Hi ${MARK}! ${MARK}`, tags: [ann] });
 });
 
 test('an edited name becomes plain text; deleting its last letter removes it completely', () => {
@@ -51,7 +40,6 @@ test('an edited name becomes plain text; deleting its last letter removes it com
   changed.edit('Hi Anna & Co');
   expect(changed.toPost()).toEqual({ value: 'Hi Anna & Co', tags: [] });
   const cut = greet();
-  cut.edit('Hi Ann & Co');
   expect(cut.edit('Hi Ann & C')).toBe(3);
   expect(cut.text).toBe('Hi ');
   expect(cut.toPost().tags).toEqual([]);
@@ -64,9 +52,9 @@ test.each([
   const text = greet();
   text.edit('Hi Ann & Co @an');
   text.insert({ offset: 12, trigger: '@', term: 'an' }, record);
-  text.edit(`Hi ${name} `);
+  text.edit(`Hi ${name}`);
   expect(text.toPost().tags).toEqual([record]);
-  expect(text.pieces.map((piece) => piece.text).join('')).toBe(`Hi ${name} `);
+  expect(text.pieces.map((piece) => piece.text).join('')).toBe(`Hi ${name}`);
 });
 
 test('a name is written as other apps look for it', () => {

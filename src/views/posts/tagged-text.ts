@@ -1,5 +1,6 @@
 import Handlebars from 'handlebars/runtime';
 import { orderBy, uniqBy } from 'lodash-es';
+import { stripLastEmptyStrings } from '../../app/utils/plain-text';
 import type { SearchTerm } from './search-term';
 
 /** A record that the text mentions. */
@@ -32,20 +33,12 @@ export interface Post {
 export class TaggedText {
   text = '';
   #tags: Tag[] = [];
-  /** Position of the space after a name, until the user types something. */
-  #addedSpace?: number;
 
   /**
    * Updates the text after the user has edited it. An edited name becomes plain text. When its last letter is
-   * deleted, the whole name is removed. If this changes more than the user did, it returns the new position of the caret.
+   * deleted, the whole name is removed, and the new position of the caret is returned.
    */
   edit(text: string): number | undefined {
-    const space = this.#addedSpace;
-    this.#addedSpace = undefined;
-    if (space !== undefined && replacesSpace(this.text, text, space + 1)) {
-      this.#take(text.slice(0, space) + text.slice(space + 1), 0);
-      return space + 1;
-    }
     const growth = text.length - this.text.length;
     const cut = growth === -1 ? this.#tags.find((tag) => isCutShort(tag, text)) : undefined;
     if (cut) {
@@ -57,22 +50,15 @@ export class TaggedText {
     return cut?.offset;
   }
 
-  /**
-   * Replaces the search term with the name of a record, and returns the new position of the caret: behind a space, so that
-   * the next word doesn't stick to the name.
-   */
-  insert({ offset, trigger, term }: SearchTerm, record: TaggedRecord): number {
+  /** Replaces the search term with the name of a record. */
+  insert({ offset, trigger, term }: SearchTerm, record: TaggedRecord): void {
     const typed = trigger + term;
-    const rest = this.text.slice(offset + typed.length);
-    const end = offset + record.name.length;
-    const space = rest.startsWith(' ') ? '' : ' ';
+    const { text } = this;
     this.#take(
-      this.text.slice(0, offset) + record.name + space + rest,
-      record.name.length + space.length - typed.length,
+      text.slice(0, offset) + record.name + text.slice(offset + typed.length),
+      record.name.length - typed.length,
     );
-    this.#addedSpace = space ? end : undefined;
     this.#tags = [...this.#tags, { offset, record }].sort((a, b) => a.offset - b.offset);
-    return end + 1;
   }
 
   /** Keeps the names that are still in the text, and updates their positions. */
@@ -105,15 +91,8 @@ export class TaggedText {
     const { pieces } = this;
     const value = pieces.map(({ text, record }) => (record ? toMark(record) : text)).join('');
     const records = pieces.flatMap(({ record }) => record ?? []);
-    return { value: value.trimEnd(), tags: uniqBy(records, 'id') };
+    return { value: stripLastEmptyStrings(value), tags: uniqBy(records, 'id') };
   }
-}
-
-/** Whether the user has typed punctuation or a space here, which belongs directly behind a word. */
-function replacesSpace(former: string, text: string, position: number): boolean {
-  const typed = text.charAt(position);
-  const isOnlyChange = text === former.slice(0, position) + typed + former.slice(position);
-  return isOnlyChange && /[\s.,;:!?)'’…]/.test(typed);
 }
 
 function isCutShort({ offset, record: { name } }: Tag, text: string): boolean {
