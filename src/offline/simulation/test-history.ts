@@ -285,7 +285,7 @@ export class History {
   /** A change is safe if the server or the log has it, if the user has undone it, or if its record was deleted. */
   #isSafe(write: Write, log: LogRow[]): boolean {
     const { ids, text, line, isUndone } = write;
-    if (isUndone || ids.some((id) => this.#isGone(id))) return true;
+    if (isUndone || ids.some((id) => this.#isGone(id) || this.#isUnwanted(id))) return true;
     if (text)
       return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
     // If the server has refused the new record, it doesn't need to know about the deletion.
@@ -308,6 +308,13 @@ export class History {
 
   #isOnServer(id = ''): boolean {
     return MODULES.some((module) => this.server.crm.records.find(module, id));
+  }
+
+  /** The user has deleted the record. What a screen that was still open has saved since doesn't matter. */
+  #isUnwanted(id: string): boolean {
+    const isDeletion = ({ ids, line, isUndone }: Write) =>
+      !isUndone && ids.length === 1 && ids[0] === id && line?.startsWith('DELETE');
+    return this.writes.some(isDeletion);
   }
 
   #isGone(id: string): boolean {
@@ -768,6 +775,7 @@ const steps = {
     const { module, id } = record;
     const seen = await history.open(record);
     if (!seen) return;
+    const rows = await history.phone.readLog();
     await history.ask(
       (callbacks) => app.api.records('delete', module, { id }, {}, callbacks),
       () => {
@@ -776,6 +784,11 @@ const steps = {
         history.writes.push({ ids: [id], line: `DELETE ${module}/${id}` });
       },
     );
+    // A new deal that the server has refused takes its line items with it.
+    const left = await history.phone.readLog();
+    const isPart = (row: LogRow) => row._tx_action === SyncActions.CREATE && row._tx_related_id === id;
+    for (const row of rows.filter(isPart))
+      if (isRefusedNew(rows, id) && !some(left, { _tx_uid: row._tx_uid })) noteUndone(history, row, left);
   },
 
   async link(history: History, a: number, b: number): Promise<void> {
@@ -993,6 +1006,9 @@ const steps = {
     await attempt(storage.space.compact({ modules, expirationDate: '2027-01-01T00:00:00+00:00' }));
   },
 };
+
+const isRefusedNew = (rows: LogRow[], id: string) =>
+  rows.some((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isRefused(row));
 
 function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
   history.stars.delete(row._tx_bean_id);
