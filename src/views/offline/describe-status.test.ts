@@ -63,3 +63,11 @@ test('the status bar shows a waiting state until the changes are counted', () =>
   Object.assign(app.offline ?? {}, { status: { ...status, totalTransactions: undefined } });
   expect(describeStatus()).toEqual({ message: '...' });
 });
+
+test('the status bar shows the last exchange in the format that the user has chosen', () => {
+  app.user.setPreference('datepref', 'd.m.Y');
+  app.user.setPreference('timepref', 'H:i');
+  const lastSyncTs = new Date(2026, 2, 4, 17, 5).getTime();
+  Object.assign(app.offline ?? {}, { status: { ...status, totalTransactions: 1, lastSyncTs } });
+  expect(describeStatus().lastSyncMessage).toBe('Last synchronized 04.03.2026 17:05');
+});

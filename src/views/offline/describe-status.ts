@@ -21,8 +21,7 @@ export function describeStatus(): StatusMessage {
     isOutOfSpace && app.lang.get('ERR_OFFLINE_OUT_OF_SPACE'),
     app.lang.get(failedTransactions ? 'LBL_OFFLINE_STATUS_SYNC_FAILED' : label),
   ];
-  const ts =
-    lastSyncTs && new Date(lastSyncTs).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+  const ts = lastSyncTs && app.date(lastSyncTs).formatUser();
   return {
     message: messages.filter(Boolean).join(' '),
     networkMessage: getNetworkMessage(status),
