@@ -442,6 +442,15 @@ describe('undoing a change', () => {
       expect(await read('Products', 'p2')).toMatchObject(expected);
     });
 
+    test('leaves no change of an amount that was entered again with the same number', async () => {
+      const item = { id: 'p2', currency_id: '-99', quote_id: 'q1', bundle_id: 'g1', discount_amount: 10 };
+      await storage.copies.saveRecords({ module: 'Products', records: [item] });
+      await storage.changes.update('Products', { id: 'p2', currency_id: 'gbp', discount_amount: 10 });
+      await undo(1);
+      expect(await listWaiting()).toEqual(['UPDATE p1']);
+      expect(await read('Products', 'p2')).toMatchObject(item);
+    });
+
     test('includes its parts also when their totals have changed since', async () => {
       await storage.changes.update('Quotes', { id: 'q1', total: 266.6 });
       await storage.changes.update('ProductBundles', { id: 'g1', subtotal: 258 });

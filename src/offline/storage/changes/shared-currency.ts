@@ -1,6 +1,6 @@
-import { groupBy, mapValues, omit } from 'lodash-es';
+import { groupBy, isEqual, mapValues, omit, pickBy } from 'lodash-es';
 import { isConverted } from '../../../framework/records/amounts';
-import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../../sql/log-row';
+import { type FieldChanges, isLinkRow, type LogRow, type RecordRow, SyncActions } from '../../sql/log-row';
 import { listFields, WaitingChanges } from '../log/waiting-changes';
 import { findTop, isDocument, listParts } from '../records/owners';
 import type { StorageSession } from '../storage-session';
@@ -34,7 +34,9 @@ export function leaveOutCurrency(update: LogUpdate, row: RecordRow): void {
   const [before, after] = [mapValues(fields, 'before'), mapValues(fields, 'after')];
   const amounts = table ? listAmounts(table, after) : [];
   const names = amounts.filter((name) => table?.field(name)?.enforced || isConverted(name, before, after));
-  const rest = omit(fields, 'currency_id', names);
+  const others: FieldChanges = omit(fields, 'currency_id', names);
+  // An amount that was entered again with the same number is the former one in the former currency.
+  const rest = pickBy(others, (change) => !isEqual(change.before, change.after));
   if (listFields(rest).length) update.change({ ...row, _tx_updated_fields: rest });
   else update.end(row);
 }
