@@ -32,12 +32,18 @@ const RECORDS = [
   { id: 'c1', name: 'Lee', account_id: 'a1', account_name: 'Sails' },
   { id: 'c3', name: 'Hall', deputy_id: 'c4', deputy_name: 'Weber' },
   { id: 'c4', name: 'Weber', deputy_id: 'c3', deputy_name: 'Hall' },
-  { id: 'o1', name: 'Deal', currency_id: '-99', amount: 100, best_case: 200, worst_case: 50 },
-  { id: 'o2', name: 'Other deal' },
+  {
+    ...{ id: 'o1', name: 'Deal', currency_id: '-99', amount: 100, best_case: 200, worst_case: 50 },
+    total_revenue_line_items: 0,
+  },
+  // The device only knows one of its line items.
+  { id: 'o2', name: 'Other deal', currency_id: '-99', amount: 390, total_revenue_line_items: 2 },
   { id: 'k1', name: 'Ring', parent_type: 'Contacts', parent_id: 'c1', parent_name: 'Lee' },
   {
     id: 'r1',
     name: 'Oven',
+    opportunity_id: 'o2',
+    opportunity_name: 'Other deal',
     currency_id: '-99',
     quantity: 1,
     discount_price: 100,
@@ -59,7 +65,7 @@ const FIELDS = [
   'repeat_type',
   ...['contract_id', 'contract_name', 'opportunity_id', 'opportunity_name', 'machine_id', 'machine_name'],
   ...['successor_id', 'successor_name', 'former_id', 'former_name', 'deputy_id', 'deputy_name'],
-  ...['quantity', 'discount_price', 'discount_amount', 'likely_case'],
+  ...['quantity', 'discount_price', 'discount_amount', 'likely_case', 'total_revenue_line_items'],
 ];
 
 const LINKS: Record<string, string[]> = {
@@ -160,6 +166,8 @@ const sell = (entered: Attributes): Step =>
     return { discount_price: unit, likely_case: Number(total.toFixed(2)), ...entered };
   });
 
+const SALE = { currency_id: '-99', likely_case: 30 };
+
 const STEPS: Record<string, Step> = {
   'rename a1': change('a1', { name: 'Masts' }),
   'rename a1 again': change('a1', { name: 'Oars' }),
@@ -187,6 +195,10 @@ const STEPS: Record<string, Step> = {
   'r1 for 70 dollars': sell({ discount_price: 70, currency_id: '-99' }),
   'r1 in pounds': sell({ currency_id: 'gbp' }),
   'a total of 50 dollars for r1': sell({ likely_case: 50, currency_id: '-99' }),
+  'r1 for o1': change('r1', { opportunity_id: 'o1', opportunity_name: 'Deal' }),
+  'delete r1': remove('r1'),
+  'create r2 for o1': create('r2', { id: 'o1', link: 'revenuelineitems' }, SALE),
+  'create r2 for o2': create('r2', { id: 'o2', link: 'revenuelineitems' }, SALE),
   'start m1 earlier': change('m1', { date_start: '2026-03-02T08:00:00Z' }),
   'repeat m1 weekly': change('m1', { repeat_type: 'Weekly' }),
   'repeat m1 daily': change('m1', { repeat_type: 'Daily' }),
@@ -269,7 +281,7 @@ async function open(): Promise<{ storage: OfflineStorage; database: MemoryDataba
 /** What the user sees of all records. */
 async function look(storage: OfflineStorage): Promise<Attributes> {
   const seen: Attributes = {};
-  for (const id of [...RECORDS.map((record) => record.id), 'a3', 'c2', 'd3', 'o3']) {
+  for (const id of [...RECORDS.map((record) => record.id), 'a3', 'c2', 'd3', 'o3', 'r2']) {
     const module = moduleOf(id);
     const record = await read(storage, id);
     if (!record) continue;
