@@ -903,6 +903,72 @@ test('a deal forgets what only all of its line items tell, such as their last da
   expect(await read('Opportunities', 'o1')).toMatchObject(totals);
 });
 
+describe('undoing a change of a deal', () => {
+  const readDeal = async () => {
+    const deal = await read('Opportunities', 'o1');
+    return [deal?.amount, deal?.currency_id];
+  };
+  const undoOldest = async (module: string) => {
+    const rows = await storage.log.readTransactions({ limit: 9 });
+    const row = rows.findLast(({ _tx_bean_module }) => _tx_bean_module === module);
+    await storage.log.rollbackTransaction(row?._tx_uid ?? '');
+  };
+  const save = (module: string, values: Attributes) =>
+    storage.copies.saveRecords({ module, records: [{ currency_id: '-99', ...values }] });
+
+  test('returns to the present total of its line items in the former currency', async () => {
+    await save('Opportunities', { id: 'o1', amount: 100, total_revenue_line_items: 1 });
+    await save('RevenueLineItems', { id: 'r1', opportunity_id: 'o1', likely_case: 100 });
+    await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 20 });
+    await storage.changes.update('Opportunities', { id: 'o1', currency_id: 'gbp' });
+    await undoOldest('RevenueLineItems');
+    await undoOldest('Opportunities');
+    expect(await readDeal()).toEqual([100, '-99']);
+  });
+
+  test('leaves no trace of an amount that was entered before the first line item', async () => {
+    await save('Opportunities', { id: 'o1', amount: 500, total_revenue_line_items: 0 });
+    await storage.changes.update('Opportunities', { id: 'o1', amount: 700 });
+    const path = { module: 'Opportunities', id: 'o1', link: 'revenuelineitems' };
+    await storage.changes.createRelated(path, { id: 'r1', currency_id: '-99', likely_case: 300 });
+    await storage.changes.update('Opportunities', { id: 'o1', currency_id: 'gbp' });
+    await undoOldest('Opportunities');
+    expect(await readDeal()).toEqual([258, 'gbp']);
+    await undoOldest('RevenueLineItems');
+    expect(await readDeal()).toEqual([430, 'gbp']);
+    await undoOldest('Opportunities');
+    expect(await readDeal()).toEqual([500, '-99']);
+  });
+});
+
+test('an amount that the user has entered keeps its worth when only the currency of the deal changes', async () => {
+  const deal = { id: 'o1', amount: 500, total_revenue_line_items: 0, currency_id: '-99' };
+  await storage.copies.saveRecords({ module: 'Opportunities', records: [deal] });
+  await storage.changes.update('Opportunities', { id: 'o1', amount: 700 });
+  await storage.changes.update('Opportunities', { id: 'o1', currency_id: 'gbp' });
+  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 602, currency_id: 'gbp' });
+});
+
+test('the total of a deal is unknown while a change of line items waits whose totals the user may not see', async () => {
+  const records = ['r1', 'r2'].map((id) => ({ id, opportunity_id: 'o1', quantity: 1, currency_id: '-99' }));
+  const deal = { id: 'o1', amount: 120, total_revenue_line_items: 2, currency_id: '-99' };
+  await storage.copies.saveRecords({ module: 'Opportunities', records: [deal] });
+  await storage.copies.saveRecords({ module: 'RevenueLineItems', records });
+  const readAmount = async () => (await read('Opportunities', 'o1'))?.amount;
+  await storage.changes.update('RevenueLineItems', { id: 'r1', name: 'Oven' });
+  expect(await readAmount()).toBe(120);
+  for (const change of [
+    () => storage.changes.update('RevenueLineItems', { id: 'r1', quantity: 2 }),
+    () => storage.changes.delete('RevenueLineItems', 'r2'),
+  ]) {
+    await change();
+    expect(await readAmount()).toBe(null);
+    const [row] = await storage.log.readTransactions({ limit: 1 });
+    await storage.log.rollbackTransaction(row?._tx_uid ?? '');
+    expect(await readAmount()).toBe(120);
+  }
+});
+
 test('nobody can enter the amount of a deal with line items, also while the server lacks them', async () => {
   const mayEnter = async () => {
     const deal = await read('Opportunities', 'o1');

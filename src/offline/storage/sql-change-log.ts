@@ -22,7 +22,7 @@ import {
   toLogRow,
   updateTransaction,
 } from '../sql/log-statements';
-import { type Age, keepDealTotals } from './changes/deal-totals';
+import { keepDealTotals } from './changes/deal-totals';
 import { LogUpdate } from './changes/log-update';
 import { completeSeries } from './changes/new-records';
 import { resolveChange } from './changes/resolve-change';
@@ -37,6 +37,7 @@ import { readList } from './records/attachments';
 import { listDeals, listParts } from './records/owners';
 import { toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
+import type { Age } from './values/deal';
 import { isAtLeastAsNew } from './values/waiting-items';
 
 /** Usually the first row can be sent. */

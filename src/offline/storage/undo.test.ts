@@ -195,6 +195,11 @@ const STEPS: Record<string, Step> = {
   'r1 for 70 dollars': sell({ discount_price: 70, currency_id: '-99' }),
   'r1 in pounds': sell({ currency_id: 'gbp' }),
   'a total of 50 dollars for r1': sell({ likely_case: 50, currency_id: '-99' }),
+  'o1 for 700 in total': change('o1', ({ total_revenue_line_items, currency_id }) =>
+    total_revenue_line_items ? {} : { amount: 700, currency_id },
+  ),
+  'o2 in pounds': change('o2', { currency_id: 'gbp' }),
+  'o2 in dollars': change('o2', { currency_id: '-99' }),
   'r1 for o1': change('r1', { opportunity_id: 'o1', opportunity_name: 'Deal' }),
   'delete r1': remove('r1'),
   'create r2 for o1': create('r2', { id: 'o1', link: 'revenuelineitems' }, SALE),

@@ -3,23 +3,20 @@ import type { SqlRow } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import type { RecordReference } from '../../sql/log-row';
 import type { StorageSession } from '../storage-session';
-import { Deal } from '../values/deal';
+import { type Age, Deal } from '../values/deal';
 
-/** Whether the server's totals of a deal are from before it has changed line items, or from after that. */
-export type Age = 'outdated' | 'current' | 'unknown';
-
-/** Makes a change, and adds up the given deals again. The server may have changed line items, too. */
+/** Makes a change, and adds up the given deals again. `getAge` tells of each whether the server has changed line items, too. */
 export async function keepDealTotals<Result>(
   session: StorageSession,
   deals: RecordReference[],
   change: () => Promise<Result>,
-  getAge = (_deal: SqlRow): Age => 'current',
+  getAge = (_deal: SqlRow): Age => 'same',
 ): Promise<Result> {
   const formers = await findDeals(session, deals);
   const result = await change();
   for (const [id, deal] of await findDeals(session, deals)) {
-    const former = { outdated: formers.get(id), current: undefined, unknown: null }[getAge(deal.row)];
-    await session.write(deal.table.write(deal.show(former), deal.row));
+    const row = deal.show(getAge(deal.row), formers.get(id));
+    await session.write(deal.table.write(row, deal.row));
   }
   return result;
 }

@@ -72,7 +72,7 @@ async function addWaitingItems(session: StorageSession, entries: Map<string, Ent
   const found = table ? await Deal.find(session, table, map(deals, 'row'), { onlyWaiting: true }) : [];
   for (const deal of found) {
     const entry = entries.get(keyOf(deal.table.name, readText(deal.row, 'id')));
-    if (entry) entry.row = deal.show();
+    if (entry) entry.row = deal.show('current');
   }
 }
 

@@ -54,6 +54,11 @@ export function listSources(formula = ''): string[] {
   return parser.getFieldsFromExpression(formula);
 }
 
+/** The fields of other records that a formula reads. */
+export function listRelatedSources(formula = ''): string[] {
+  return parser.getRelatedFieldsFromFormula(formula).map(({ relate }) => String(relate));
+}
+
 /** Whether a total grows by what each further record adds, as a sum or a count does. */
 export function addsUp({ formula = '' }: FieldDefinition): boolean {
   return parser.getRelatedFieldsFromFormula(formula).every(({ type }) => /^count|Sum$/.test(type));

@@ -1,6 +1,19 @@
-import { intersection, isEmpty, isNil, map, mapValues, omit, omitBy, pickBy, round } from 'lodash-es';
+import {
+  intersection,
+  isEmpty,
+  isEqual,
+  isNil,
+  keyBy,
+  map,
+  mapValues,
+  omit,
+  omitBy,
+  pick,
+  round,
+} from 'lodash-es';
+import { app } from '../../../framework/app';
 import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
-import { isConverted } from '../../../framework/records/amounts';
+import { isConverted, isSameCurrency } from '../../../framework/records/amounts';
 import type { Attributes } from '../../../framework/records/model';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { membersOf } from '../../../framework/utils/members';
@@ -9,17 +22,36 @@ import type { Link } from '../../sql/links';
 import { type LogRow, type RecordRow, SyncActions } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import type { OfflineModel } from '../../sql/offline-model';
+import { listFields } from '../log/waiting-changes';
 import { createOwner, findPartLink } from '../records/owners';
-import { readServerTotals, withServerTotals } from '../records/server-totals';
+import { readServerTotals } from '../records/server-totals';
 import type { StorageSession } from '../storage-session';
 import { convertColumns, listAmounts } from './amounts';
-import { addsUp, calculate, calculateAgain, listConsequences, listSources } from './calculated-values';
+import {
+  addsUp,
+  calculate,
+  calculateAgain,
+  listConsequences,
+  listRelatedSources,
+  listSources,
+} from './calculated-values';
 import { type LineItems, WaitingItems } from './waiting-items';
 
 /*
  * The server adds up the line items that it has. While changes of line items wait, for days if it has refused them, the
  * device shows others. So it keeps the server's totals of the deal, and works out from them what it shows.
  */
+
+/** How the server's totals that the device has relate to a change. */
+export type Age =
+  /** Only the user has changed something, so they stay. */
+  | 'same'
+  /** They are from after the change. */
+  | 'current'
+  /** They are from before the server has changed line items. */
+  | 'outdated'
+  /** The same, but the device didn't have these line items before. */
+  | 'unknown';
 
 /** A stored deal with its line items. */
 export class Deal {
@@ -61,30 +93,19 @@ export class Deal {
     );
   }
 
-  /**
-   * The row with the totals that the device shows. `former` is the deal before the server has changed line items with an
-   * answer that doesn't have the deal. It is null if the device lacked them: then the server's totals aren't known any more.
-   */
-  show(former?: Deal | null): SqlRow {
+  /** The row with the totals that the device shows. `former` is the deal before the change. */
+  show(age: Age, former?: Deal): SqlRow {
     const { server, device } = this.#items;
-    const known = this.#readServerRow();
-    if (former) Object.assign(known, this.#addUp(known, former.#items.server, server));
-    if (former === null) for (const { name } of this.#totals) known[name] = null;
+    const kept = this.#findServerTotals(age, former);
+    const known = this.#takeIn(kept);
     const totals = { ...this.#addUp(known, server, device), ...(!device.length && this.#listEntered()) };
-    const changed = Object.keys(totals).filter((name) => totals[name] !== known[name]);
-    const shown = { ...known, ...totals };
-    Object.assign(
-      shown,
-      listConsequences(this.table, { given: changed, changed, before: known, after: shown }),
-    );
-    const replaced = pickBy(known, (value, name) => value !== shown[name]);
-    if (isEmpty(replaced)) return known;
-    const isLacking = Object.keys(replaced).some((name) => isNil(shown[name]));
-    const { date_modified } = { ...known, ...readServerTotals(this.row) };
+    const shown = this.#follow(known, totals);
+    const isSame = isSameCurrency(shown, kept) && this.#columns.every((name) => shown[name] === kept[name]);
+    const isLacking = this.#columns.some((name) => isNil(shown[name]) && !isNil(known[name]));
     return {
       ...shown,
       ...(isLacking && { _is_whole: 0 }),
-      _server_totals: JSON.stringify({ ...replaced, currency_id: known.currency_id, date_modified }),
+      _server_totals: isSame ? null : JSON.stringify(kept),
     };
   }
 
@@ -99,16 +120,64 @@ export class Deal {
     );
   }
 
-  /** The row with the totals of the server, in the present currency. */
-  #readServerRow(): SqlRow {
+  /** The totals, and the results of formulas that read them. */
+  get #columns(): string[] {
+    const names = map(this.#totals, 'name');
+    const results = this.table.fields.filter(({ calculated, enforced }) => calculated && enforced);
+    for (const { name, formula } of results)
+      if (!names.includes(name) && intersection(listSources(formula), names).length) names.push(name);
+    return names;
+  }
+
+  /** The server's totals with their currency and date. Whatever the user does, the server still has them. */
+  #findServerTotals(age: Age, former?: Deal): SqlRow {
+    if (age === 'same' && former) return former.#serverTotals;
+    const kept = this.#serverTotals;
+    const names = Object.keys(kept);
+    if (age === 'unknown')
+      return { ...kept, ...Object.fromEntries(this.#columns.map((name) => [name, null])) };
+    if (age !== 'outdated' || !former) return kept;
+    const row = { ...this.row, ...kept };
+    return pick(this.#follow(row, this.#addUp(row, former.#items.server, this.#items.server)), names);
+  }
+
+  get #serverTotals(): SqlRow {
     const kept = readServerTotals(this.row);
-    if (isEmpty(kept)) return { ...this.row, ...(this.#isNew && this.#addUpNothing()) };
+    if (!isEmpty(kept)) return kept;
+    const row = { ...this.row, ...(this.#isNew && this.#addUpNothing()) };
+    return pick({ currency_id: null, date_modified: null, ...row }, [
+      ...this.#columns,
+      'currency_id',
+      'date_modified',
+    ]);
+  }
+
+  /** The row with the totals of the server, in the present currency. */
+  #takeIn(kept: SqlRow): SqlRow {
     const amounts = intersection(listAmounts(this.table, this.row), Object.keys(kept));
-    const totals = map(this.#totals, 'name');
+    const row = {
+      ...this.row,
+      ...omit(kept, 'currency_id', 'date_modified'),
+      ...convertColumns(this.table, amounts, kept, this.row),
+    };
     // The user may have changed something else that these follow from.
-    const others = this.table.fields.filter(({ name }) => name in kept && !totals.includes(name));
-    const row = { ...withServerTotals(this.row), ...convertColumns(this.table, amounts, kept, this.row) };
-    return calculateAgain(this.table, others, row);
+    const changed = this.#changes.flatMap((change) => listFields(change._tx_updated_fields));
+    const totals = map(this.#totals, 'name');
+    const results = this.table.fields.filter(
+      ({ name, formula }) =>
+        name in kept && !totals.includes(name) && intersection(listSources(formula), changed).length,
+    );
+    return calculateAgain(this.table, results, row);
+  }
+
+  /** A row with other totals, and with what follows from them. */
+  #follow(row: SqlRow, totals: SqlRow): SqlRow {
+    const changed = Object.keys(totals).filter((name) => totals[name] !== row[name]);
+    const next = { ...row, ...totals };
+    return {
+      ...next,
+      ...listConsequences(this.table, { given: changed, changed, before: row, after: next }),
+    };
   }
 
   /** The totals of a new deal, which the server gets before its line items. */
@@ -137,7 +206,10 @@ export class Deal {
     const isFirst =
       !before.length && (this.#isNew || (counts.length > 0 && counts.every((count) => count === 0)));
     const hasOthers = before.length > 0 || counts.some(Number);
-    const changed = totals.filter(({ former, present }) => former !== present);
+    const changed = totals.filter(
+      ({ field, former, present }) =>
+        former !== present || (isNil(former) && this.#hasOtherSources(field, before, after)),
+    );
     return Object.fromEntries(
       changed.map(({ field, value, former, present }) => {
         const isExact = isFirst || value === former;
@@ -147,6 +219,16 @@ export class Deal {
         return [field.name, (isExact ? present : sum) ?? null];
       }),
     );
+  }
+
+  /** Whether a total is different now although the device can't calculate it, because the user may not see what it adds up. */
+  #hasOtherSources({ formula }: FieldDefinition, before: Attributes[], after: Attributes[]): boolean {
+    const { fields = {} } = app.metadata.getModule(this.#link.relatedModule) ?? {};
+    const read = listRelatedSources(formula).flatMap((name) => [name, ...listSources(fields[name]?.formula)]);
+    const [former, present] = [before, after].map((items) =>
+      mapValues(keyBy(items, 'id'), (item) => pick(item, read)),
+    );
+    return !isEqual(former, present);
   }
 
   /** What users have entered since the deal has no line items. */
@@ -159,7 +241,9 @@ export class Deal {
       const isOwn = changes.some(
         (fields) => !isConverted(name, mapValues(fields, 'before'), mapValues(fields, 'after')),
       );
-      if (isOwn) entered[name] = this.table.toColumn(name, changes.at(-1)?.[name]?.after) ?? null;
+      // The deal may have got another currency since.
+      const last = this.table.toRow(mapValues(changes.at(-1), 'after'));
+      if (isOwn) Object.assign(entered, convertColumns(this.table, [name], last, this.row));
     }
     return entered;
   }
