@@ -112,13 +112,18 @@ test('a change in a module that the user has lost still shows what they entered'
   expect(readFields()).toEqual(['heat: low high', 'tag: Steel, Gas']);
 });
 
-test('undoes a change after the user confirms', async () => {
+test('undoes a change after the user confirms, and never says that it has been sent', async () => {
+  const txOptions = { txId: 't1' };
+  log.rollbackTransaction.mockImplementation(async () =>
+    app.events.trigger('offline:tx:delete', { txOptions }),
+  );
   await open({});
   const button = await findButton();
   expect(button.textContent).toBe('Undo');
   button.click();
   await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
   expect(log.rollbackTransaction).toHaveBeenCalledWith('t1');
+  expect(button.textContent).toBe('Undo');
 });
 
 test("shows why a change was rejected, and deletes it immediately, even if it can't be undone", async () => {
@@ -177,7 +182,7 @@ test("a change can't be undone while it is being sent, or afterwards", async () 
   expect(app.dialogs.showAlert).toHaveBeenCalled();
   isSyncing = false;
   app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
-  expect(button.textContent).toBe('This change has been sent');
+  await expect.poll(() => button.textContent).toBe('This change has been sent');
   button.click();
   expect(log.rollbackTransaction).not.toHaveBeenCalled();
 });

@@ -105,11 +105,16 @@ export class TxLogDetailView extends TarvoView {
       : await undoChange(row._tx_uid, isWaiting);
     this.#isEnding = false;
     if (isEnded) leave();
+    else if (this.#isGone) this.#showSent();
   }
 
-  /** The change has been sent, or the user has undone it in the list. */
+  /** The change has been sent, or the user has undone it here or in the list. */
   #onGone(): void {
     this.#isGone = true;
+    if (!this.#isEnding) this.#showSent();
+  }
+
+  #showSent(): void {
     this.$('.tx-log__refusal').remove();
     this.$('.delete').prop('disabled', true).text(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
   }
