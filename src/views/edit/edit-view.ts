@@ -451,9 +451,9 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Discards everything that was entered, and shows what the server has. */
   startAgain(): void {
-    const { isHalfSaved } = this.unsaved ?? {};
+    const { isIncomplete } = this.unsaved ?? {};
     this.discardChanges();
-    if (isHalfSaved) this.noteProgress();
+    if (isIncomplete) this.noteProgress();
     this.loadData({ forceFetch: true });
   }
 

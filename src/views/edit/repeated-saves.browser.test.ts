@@ -299,6 +299,32 @@ test('nothing counts as saved after the user has undone what the server refused'
   }
 });
 
+test.each([
+  ['quote', 'Quotes/quote-1', { name: 'Theirs' }],
+  ['line item', 'Products/quoted-item-1', { quantity: 9 }],
+])(
+  'there is nothing to lose after a half-saved form has given in to a colleague who changed the %s',
+  async (_what, path, theirs) => {
+    await start();
+    const { form, record } = await openForm('Quotes/quote-1/edit');
+    const [item] = getLineItems(form).products;
+    record.set('name', 'Ours');
+    item?.set('quantity', 7);
+    await fetch('/_servers/saves/_sample/faults', {
+      method: 'POST',
+      body: JSON.stringify({ method: 'PUT', path: 'Products/*', times: 1, status: 422, body: {} }),
+    });
+    await form.save();
+    expect(form.hasUnsavedChanges()).toBe(true);
+    await sendAsColleague('PUT', path, theirs);
+    record.set('name', 'Ours again');
+    showConfirm.mockResolvedValueOnce(false);
+    await form.save();
+    expect(showConfirm).toHaveBeenCalledOnce();
+    expect(form.hasUnsavedChanges()).toBe(false);
+  },
+);
+
 describe('a new quote that is not linked yet to its revenue line item', () => {
   const openQuote = async () => {
     const parentModel = app.data.createBean('RevenueLineItems', await read('RevenueLineItems/line-item-1'));

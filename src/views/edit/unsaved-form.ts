@@ -202,10 +202,10 @@ export class UnsavedForm extends UnsavedRecord {
   }
 
   override giveUp(server: Attributes): void {
-    const { isHalfSaved } = this;
+    const { isIncomplete } = this;
     this.#form.endTyping();
     this.forget();
-    this.isHalfSaved = isHalfSaved;
+    this.isHalfSaved = isIncomplete;
     super.adopt(server, {});
     this.#form.parts?.discardChanges();
     this.record.trigger(ADOPTED, [], []);
@@ -292,6 +292,11 @@ export class UnsavedForm extends UnsavedRecord {
       return before === id || recordsOf(before).some((each) => each.id === id);
     });
     return field !== undefined && !(record.getRecords(field)?.has(id) ?? record.get(field) === id);
+  }
+
+  /** Even if the user discards all changes, the next save may have to link a new record to the one that it was made from. */
+  get isIncomplete(): boolean {
+    return this.isHalfSaved && this.#isForNewRecord;
   }
 
   get waitingFiles(): FileOperation[] {
