@@ -91,9 +91,12 @@ test('returns the columns and conditions that the user is choosing after a sync,
   await Promise.all([open(settings), network.answer('last_states', { kept: {} })]);
   await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
   await tap('Choose columns');
-  await page.getByRole('checkbox', { name: 'On hold' }).click();
+  const getOptions = () =>
+    [...document.querySelectorAll('.settings-option')].map((each) => each.textContent.trim());
+  await page.getByRole('checkbox', { name: 'Name' }).click();
   interrupt();
   await answerSource();
+  await expect.poll(getOptions).toEqual(['Name', 'On hold']);
   await tap('Save');
   await answerRows(['Windmill'], { reportType: 'tabular', totalCount: 1 });
   await expect.poll(() => document.querySelectorAll('th')).toHaveLength(1);

@@ -73,8 +73,7 @@ export class TableSettingsView extends StaticView {
     this.columns = columns;
   }
 
-  get #chosen(): Column[] {
-    const first = this.columns.find(({ isHidden }) => !isHidden);
+  #freeze(first = this.columns[0]): Column[] {
     return this.columns.map((column) => ({
       ...column,
       isFreezed: this.isFirstFrozen && column === first,
@@ -87,7 +86,8 @@ export class TableSettingsView extends StaticView {
       app.alert.show('report-no-columns', { level: 'error', messages, autoClose: true });
       return true;
     }
-    tableSettingsStore.save(this.#chosen, this.options.data.dashletId);
+    const first = this.columns.find(({ isHidden }) => !isHidden);
+    tableSettingsStore.save(this.#freeze(first), this.options.data.dashletId);
     this.#end({});
     return true;
   }
@@ -98,7 +98,8 @@ export class TableSettingsView extends StaticView {
   }
 
   protected override _dispose(): void {
-    this.options.data.columns = this.#chosen;
+    // A hidden column can be the first one. The screen returns with the same order.
+    this.options.data.columns = this.#freeze();
     super._dispose();
   }
 }
