@@ -225,12 +225,36 @@ test.each([
   },
 );
 
-test('a call is not linked to the account that the user has replaced', async () => {
-  app.controller.navigate('Accounts/a1/link/calls/create');
-  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
-  await expect.poll(() => getForm().model?.get('parent_name')).toBe('Harbour Bakery');
+test('a meeting is not linked to a removed person who was loaded after the user had added a guest', async () => {
+  app.controller.navigate('Contacts/c1/link/meetings/create');
+  await network.next('Contacts/c1');
+  const getGuests = () => getForm().model?.getRecords('invitees');
   getForm().unsaved?.begin();
-  getForm().model?.set({ name: 'Ovens', parent_id: 'a2', parent_name: 'Mill' });
+  getForm().model?.set('name', 'Tasting');
+  getGuests()?.add({ id: 'u2', name: 'Max', _module: 'Users', _link: 'users' });
+  await network.answer('Contacts/c1', { id: 'c1', full_name: 'Ann Lee' });
+  await expect.poll(() => getGuests()?.length).toBe(2);
+  getGuests()?.remove('c1');
+  getForm().save();
+  expect((await network.next('Meetings?')).url).not.toContain('link');
+});
+
+test.each([
+  ['', true],
+  [' before it was loaded', false],
+])('a call is not linked to the account that the user has replaced%s', async (_when, isLoaded) => {
+  app.controller.navigate('Accounts/a1/link/calls/create');
+  await network.next('Accounts/a1');
+  const load = async () => {
+    await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
+  };
+  if (isLoaded) {
+    await load();
+    await expect.poll(() => getForm().model?.get('parent_name')).toBe('Harbour Bakery');
+  }
+  getForm().unsaved?.begin();
+  getForm().model?.set({ name: 'Ovens', parent_type: 'Accounts', parent_id: 'a2', parent_name: 'Mill' });
+  if (!isLoaded) await load();
   getForm().save();
   const { url, body } = await network.next('Calls?');
   expect([url.includes('link'), JSON.parse(String(body)).parent_id]).toEqual([false, 'a2']);

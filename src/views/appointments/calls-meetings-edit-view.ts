@@ -91,7 +91,9 @@ export class CallsMeetingsEditView extends TasksEditView {
     const hasLeft = this.hasLeftOrigin();
     super._populateParentInfo(parent, module);
     const person = app.data.createBean(module, parent);
-    if (!hasLeft && getRecordName(person)) this.#invite(person);
+    if (hasLeft || !getRecordName(person)) return;
+    this.#invite(person);
+    this.unsaved?.leaveOutEntry('invitees', String(person.id));
   }
 
   #invite(guest: TarvoBean): void {

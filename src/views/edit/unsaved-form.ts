@@ -274,6 +274,16 @@ export class UnsavedForm extends UnsavedRecord {
     if (this.#before) this.#before = { ...this.#before, ...filledIn };
   }
 
+  /** The app itself has added this record to a list, which the user may have changed before. */
+  leaveOutEntry(list: string, id: string): void {
+    const added = this.record.getRecords(list)?.get(id);
+    if (!this.#before || !added) return;
+    const before = this.#before[list];
+    const others = recordsOf(before).filter((each) => each.id !== id);
+    const records = [...others, copyAttributes(added.attributes)];
+    this.#before = { ...this.#before, [list]: { ...membersOf(before), records } };
+  }
+
   /** Names of the fields that the user has changed, and of fields that changed as a result. */
   get enteredFields(): string[] {
     const changed = this.#before ? this.findChanges(this.#before) : [];
