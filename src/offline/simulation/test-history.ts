@@ -140,10 +140,7 @@ export class History {
       this.records.push({ module, id });
     }
     this.phone = await TestPhone.create(this.server);
-    // Forms follow what the device stores.
-    this.phone.onWrite = (row) => {
-      if (!isLinkRow(row)) this.#see(mapValues(row._tx_updated_fields ?? {}, 'before'));
-    };
+    this.phone.onWrite = (row) => this.#seeFormer(row);
     for (const { module } of this.records)
       await this.ask((callbacks) => app.api.records('read', module, {}, {}, callbacks));
   }
@@ -163,6 +160,8 @@ export class History {
   async restart(): Promise<void> {
     this.openCalls = 0;
     this.phone.calm();
+    // The phone may have crashed before it could tell about a change.
+    for (const row of await this.phone.readLog()) this.#seeFormer(row);
     await this.phone.start();
     await settle();
   }
@@ -198,6 +197,11 @@ export class History {
 
   #see(values: Attributes = {}): void {
     for (const value of Object.values(values)) this.seen.add(value);
+  }
+
+  /** Forms follow what the device stores. */
+  #seeFormer(row: LogRow): void {
+    if (!isLinkRow(row)) this.#see(mapValues(row._tx_updated_fields ?? {}, 'before'));
   }
 
   /** Presses a button of the oldest question about a conflict: 1 to discard, 2 to merge, 0 to close it. */
