@@ -1,4 +1,4 @@
-import { defaults, intersection, isNull, omit, omitBy, pick, some } from 'lodash-es';
+import { defaults, intersection, isNull, omit, omitBy, pick, some, uniqBy } from 'lodash-es';
 import { createRefusal } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
@@ -28,9 +28,10 @@ import type { ModuleTable } from '../../sql/module-table';
 import { updateLastViewed } from '../../sql/view-statements';
 import { describeTransaction } from '../log/storage-events';
 import { takeField } from '../log/take-field';
-import { fileEntryOf, WaitingChanges } from '../log/waiting-changes';
+import { fileEntryOf, isAbout, WaitingChanges } from '../log/waiting-changes';
 import type { FilePlace, LinkPath, UpdateOptions } from '../offline-storage';
 import { keepAttachments, listAttachments } from '../records/attachments';
+import { findTop, isDocument, listParts, OWNERS } from '../records/owners';
 import { listOnlyPartners, type OnlyPartner } from '../records/related-fields';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import { writeRow } from '../records/store-copy';
@@ -148,7 +149,11 @@ export class LocalWrite {
     const fileField = file?.field ?? table.attachments?.field ?? '';
     const others = omit(changes, fileField);
     const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(values.id) : undefined;
-    const failed = waiting.rows.filter((row) => row !== refused && isServerFault(row));
+    const faults = [
+      ...waiting.rows.filter(isServerFault),
+      ...(await this.#listFaultsOfDocument(path ?? record)),
+    ];
+    const failed = uniqBy(faults, '_tx_uid').filter(({ _tx_uid }) => _tx_uid !== refused?._tx_uid);
     this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
     this.#session.reconsider(values.id);
     // The server refused the new record, so the corrections are sent with it.
@@ -164,6 +169,16 @@ export class LocalWrite {
       this.add(...keepAttachments(table, values.id, values[table.attachments.field]));
       this.#losesFiles = true;
     }
+  }
+
+  /** The form of a document, such as a quote with its line items, saves it as a whole. */
+  async #listFaultsOfDocument({ module, id }: RecordReference): Promise<LogRow[]> {
+    if (!isDocument(OWNERS[module] ?? module)) return [];
+    const faults = (await WaitingChanges.all(this.#session)).rows.filter(isServerFault);
+    if (!faults.length) return [];
+    const top = await findTop(this.#session, module, id);
+    const parts = await listParts(this.#session, top.module, top.id);
+    return faults.filter((row) => parts.some((part) => isAbout(row, part)));
   }
 
   /** Refuses a change of values that somebody else has changed since the user has seen them. */
