@@ -5,6 +5,7 @@ import type { Attributes } from '../../framework/records/model';
 import { type LogRow, SyncActions } from '../sql/log-row';
 import type { OfflineStorage } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
+import { SqlStorage } from './sql-storage';
 import { createTestStorage, keepQuotes, type TestStorage } from './test-storage';
 
 const EARLIER = '2024-05-01T08:00:00+00:00';
@@ -295,6 +296,17 @@ test('saving a record sends again what met a fault of the server, or everything 
   expect(await listWaiting()).toEqual(['UPDATE o1', 'UPDATE o1', 'CREATE r1 403']);
   await storage.log.tryAgain({ module: 'Opportunities', id: 'o1' });
   expect(await listWaiting()).toEqual(['CREATE r1', 'UPDATE o1', 'UPDATE o1']);
+});
+
+test('saving a line item of a quote also sends the new group again that met a fault of the server', async () => {
+  await keepQuotes(storage);
+  await storage.copies.saveRecords({ module: 'Quotes', records: [{ id: 'q1' }] });
+  const group = { module: 'Quotes', id: 'q1', link: 'product_bundles' };
+  await storage.changes.createRelated(group, { id: 'g1' });
+  await storage.changes.createRelated({ module: 'ProductBundles', id: 'g1', link: 'products' }, { id: 'p1' });
+  await answer({ kind: 'refused', status: 500 });
+  await storage.changes.update('Products', { id: 'p1', quantity: 3 });
+  expect(await listWaiting()).toEqual(['CREATE g1', 'CREATE p1', 'UPDATE p1']);
 });
 
 test('a refused new record is sent again after a correction, and is dropped when the user deletes it', async () => {
@@ -881,6 +893,28 @@ test('a deal adds refused changes of its line items to the total of the server, 
   const owner = { ...deal, amount: 205, total_revenue_line_items: 5, date_modified: LATER };
   await answer({ kind: 'accepted', record: { ...ofDeal, id: 'r4', likely_case: 5 }, owner });
   expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
+});
+
+test('the total of a deal stays right while a conflict of a line item is undecided, also after a restart', async () => {
+  const item = { opportunity_id: 'o1', currency_id: '-99', date_modified: EARLIER };
+  const [first, second] = [
+    { ...item, id: 'r1', likely_case: 100 },
+    { ...item, id: 'r2', likely_case: 20 },
+  ];
+  const deal = { id: 'o1', currency_id: '-99', amount: 120, total_revenue_line_items: 2 };
+  await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [first, second] });
+  await storage.copies.saveRecords({ module: 'Opportunities', records: [deal] });
+  await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 130 });
+  await answer({ kind: 'contested', record: { ...first, likely_case: 200, date_modified: LATER } });
+  const records = [{ ...deal, amount: 220, date_modified: LATER }];
+  await storage.copies.saveRecords({ module: 'Opportunities', records, isWhole: true });
+  await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 140 });
+  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 160 });
+
+  storage = new SqlStorage({ ...device, cache: app.cache });
+  await storage.setup.check(device.metadata);
+  await storage.changes.update('RevenueLineItems', { id: 'r2', likely_case: 30 });
+  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 170 });
 });
 
 test('a deal forgets what only all of its line items tell, such as their last date, until the change is undone', async () => {

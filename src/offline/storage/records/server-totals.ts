@@ -1,4 +1,5 @@
 import { omit } from 'lodash-es';
+import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { parseJson } from '../../sql/column-values';
 
@@ -7,7 +8,17 @@ import { parseJson } from '../../sql/column-values';
  * and the date of that version.
  */
 export function readServerTotals(row: SqlRow = {}): SqlRow {
-  return (parseJson(row._server_totals) as SqlRow | undefined) ?? {};
+  return omit(parseJson(row._server_totals) as SqlRow | undefined, 'theirs');
+}
+
+/** Other users' versions of line items that these totals include, while the user's own changes of them wait. */
+export function readTheirItems(row: SqlRow): Attributes[] {
+  const { theirs = [] } = (parseJson(row._server_totals) ?? {}) as { theirs?: Attributes[] };
+  return theirs;
+}
+
+export function writeServerTotals(totals: SqlRow, theirs: Attributes[]): string {
+  return JSON.stringify({ ...totals, ...(theirs.length && { theirs }) });
 }
 
 /** A stored row with the totals that the server has. */

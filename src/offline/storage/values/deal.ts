@@ -24,7 +24,7 @@ import type { ModuleTable } from '../../sql/module-table';
 import type { OfflineModel } from '../../sql/offline-model';
 import { listFields } from '../log/waiting-changes';
 import { createOwner, findPartLink } from '../records/owners';
-import { readServerTotals } from '../records/server-totals';
+import { readServerTotals, writeServerTotals } from '../records/server-totals';
 import type { StorageSession } from '../storage-session';
 import { convertColumns, listAmounts } from './amounts';
 import {
@@ -95,7 +95,7 @@ export class Deal {
 
   /** The row with the totals that the device shows. `former` is the deal before the change. */
   show(age: Age, former?: Deal): SqlRow {
-    const { server, device } = this.#items;
+    const { server, device, theirs } = this.#items;
     const kept = this.#findServerTotals(age, former);
     const known = this.#takeIn(kept);
     const totals = { ...this.#addUp(known, server, device), ...(!device.length && this.#listEntered()) };
@@ -105,7 +105,7 @@ export class Deal {
     return {
       ...shown,
       ...(isLacking && { _is_whole: 0 }),
-      _server_totals: isSame ? null : JSON.stringify(kept),
+      _server_totals: isSame && !theirs.length ? null : writeServerTotals(kept, theirs),
     };
   }
 

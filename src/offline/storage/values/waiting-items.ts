@@ -1,4 +1,4 @@
-import { compact, find, uniq } from 'lodash-es';
+import { compact, find, uniq, uniqBy } from 'lodash-es';
 import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
@@ -8,13 +8,15 @@ import { readSide } from '../log/record-state';
 import { SendOrder } from '../log/send-order';
 import { isAbout, WaitingChanges } from '../log/waiting-changes';
 import { readParts } from '../records/owners';
-import { readServerTotals } from '../records/server-totals';
+import { readServerTotals, readTheirItems } from '../records/server-totals';
 import type { StorageSession } from '../storage-session';
 
 /** The line items of a deal, as the server has them and as the device shows them. */
 export interface LineItems {
   server: Attributes[];
   device: Attributes[];
+  /** What other users have made of some of them, as far as the server's totals include it. */
+  theirs: Attributes[];
 }
 
 /** The line items with waiting changes. */
@@ -74,8 +76,12 @@ export class WaitingItems {
       ...others,
       ...rows.filter((item) => this.#isIn(deal, item)).map((item) => this.#table.toRecord(item, true)),
     ];
-    const server = this.#former.map((item) => this.#meetConflict(deal, item));
-    return { server: select(server), device: select(this.#rows) };
+    const theirs = this.#listTheirs(deal);
+    const server = this.#former.map((item) => {
+      const version = theirs.find(({ id }) => id === item.id);
+      return version ? this.#table.toRow(version, item) : item;
+    });
+    return { server: select(server), device: select(this.#rows), theirs };
   }
 
   get #table() {
@@ -97,15 +103,19 @@ export class WaitingItems {
     );
   }
 
-  /** While the user decides about a conflict, the server has somebody else's version. The totals of a newer deal include it. */
-  #meetConflict(deal: SqlRow, item: SqlRow): SqlRow {
-    const theirs = [...this.#session.contested.values()].find(({ id }) => id === item.id);
-    const isIncluded = theirs && isAtLeastAsNew(deal, theirs);
-    return isIncluded ? this.#table.toRow(theirs, item) : item;
+  /**
+   * While the user decides about a conflict, the server has somebody else's version. The totals of a newer deal include it, also
+   * when the app has restarted since.
+   */
+  #listTheirs(deal: SqlRow): Attributes[] {
+    const known = [...this.#session.contested.values(), ...readTheirItems(deal)];
+    const isNews = (theirs: Attributes) =>
+      this.#former.some((item) => item.id === theirs.id && !isAtLeastAsNew(item, theirs));
+    return uniqBy(known, 'id').filter((theirs) => isNews(theirs) && isAtLeastAsNew(deal, theirs));
   }
 }
 
-/** Whether the server's totals of a deal are from after its version of a line item. */
+/** Whether the server's totals of a deal, or the stored version of a line item, are from after another version of it. */
 export function isAtLeastAsNew(deal: SqlRow, { date_modified }: Attributes): boolean {
   const { date_modified: date } = { ...deal, ...readServerTotals(deal) };
   return Date.parse(String(date)) >= Date.parse(String(date_modified));
