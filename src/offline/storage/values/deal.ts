@@ -12,6 +12,7 @@ import {
   round,
 } from 'lodash-es';
 import { app } from '../../../framework/app';
+import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
 import { isConverted, isSameCurrency } from '../../../framework/records/amounts';
 import type { Attributes } from '../../../framework/records/model';
@@ -123,8 +124,7 @@ export class Deal {
   /** The totals, and the results of formulas that read them. */
   get #columns(): string[] {
     const names = map(this.#totals, 'name');
-    const results = this.table.fields.filter(({ calculated, enforced }) => calculated && enforced);
-    for (const { name, formula } of results)
+    for (const { name, formula } of this.table.fields.filter(isCalculatedByServer))
       if (!names.includes(name) && intersection(listSources(formula), names).length) names.push(name);
     return names;
   }
