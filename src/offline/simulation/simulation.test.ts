@@ -253,6 +253,12 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'undo', a: 1, b: 0 },
     { do: 'network', a: 0, b: 0 },
   ],
+  'the server hides a line item that the user is changing': [
+    { do: 'sell', a: 0, b: 2 },
+    { do: 'sellMore', a: 0, b: 0 },
+    { do: 'fault', a: 4, b: 0 },
+    { do: 'edit', a: 7, b: 0 },
+  ],
   'the answer to a new deal with line items is lost': [
     { do: 'tick', a: 0, b: 0 },
     { do: 'fault', a: 1, b: 3 },

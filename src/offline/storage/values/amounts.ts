@@ -1,4 +1,4 @@
-import { intersection, mapValues, pick } from 'lodash-es';
+import { intersection, isNil, mapValues, pick } from 'lodash-es';
 import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import {
   convertAmount,
@@ -22,9 +22,10 @@ export function listTotals(table: ModuleTable, changed: string[], before: SqlRow
   );
 }
 
-/** Amounts of a stored record in the currency of another version. */
+/** Amounts of a stored record in the currency of another version. An unknown one stays unknown. */
 export function convertColumns(table: ModuleTable, names: string[], row: SqlRow, other: SqlRow): SqlRow {
-  const convert = (name: string) => table.toColumn(name, convertAmount(name, row, other)) ?? null;
+  const convert = (name: string) =>
+    isNil(row[name]) ? null : (table.toColumn(name, convertAmount(name, row, other)) ?? null);
   return Object.fromEntries(names.map((name) => [name, convert(name)]));
 }
 
