@@ -117,7 +117,8 @@ export class History {
 
   createId(): string {
     this.#ids += 1;
-    return `new-${this.#ids}`;
+    // No id is part of another one.
+    return `new-${this.#ids}.`;
   }
 
   makeItem(author?: string): { id: string; name: string; likely_case: number } {
