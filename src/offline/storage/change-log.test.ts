@@ -1003,6 +1003,14 @@ test('the total of a deal is unknown while a change of line items waits whose to
   }
 });
 
+test('a total that the user has entered is sent again when the server has an older version of the new record', async () => {
+  const item = { id: 'r1', name: 'Oven', currency_id: '-99' };
+  await storage.changes.create('RevenueLineItems', { ...item, likely_case: 70 });
+  await answer({ kind: 'conflict', record: { ...item, likely_case: 60, date_modified: LATER } });
+  const [row] = await storage.log.readTransactions({ limit: 1 });
+  expect(row?._tx_updated_fields).toMatchObject({ likely_case: { after: 70 } });
+});
+
 test('nobody can enter the amount of a deal with line items, also while the server lacks them', async () => {
   const mayEnter = async () => {
     const deal = await read('Opportunities', 'o1');

@@ -34,6 +34,7 @@ import { listSentFields } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
 import type { StoredRecord } from '../offline-storage';
 import type { PushOutcome } from '../push-outcome';
+import { findPartLink } from '../records/owners';
 import { removeRecords } from '../records/remove-records';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
@@ -191,10 +192,13 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
     const theirs = table.toRow(record);
     const fields = merged._tx_updated_fields ?? {};
     const isNew = row._tx_action === SyncActions.CREATE;
-    // Since the first attempt, the server has calculated the totals of the new record.
+    const items = findPartLink(update.session.model, table.name)?.name ?? '';
+    // A new deal is sent without the totals of its line items. Since the first attempt, the server has added them up.
+    const isAddedUp = (name: string) =>
+      isNew && !fields[name]?.after && listSources(table.field(name)?.formula).includes(items);
     const isOpen = (name: string) =>
       !SERVER_DATES.includes(name) &&
-      !(isNew && table.field(name)?.calculated) &&
+      !isAddedUp(name) &&
       isDifferent(table, name, fields[name]?.after, theirs);
     const open = Object.keys(fields).filter(isOpen);
     const changes = keepFields(merged, withCompanions(open, listAmounts(table, record)));
