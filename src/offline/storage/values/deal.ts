@@ -62,6 +62,9 @@ export class Deal {
   readonly #items: LineItems;
   /** The waiting changes of the deal itself. */
   readonly #changes: RecordRow[];
+  readonly #totals: FieldDefinition[];
+  /** The totals, and the results of formulas that read them. */
+  readonly #columns: string[];
 
   private constructor(
     [table, link]: [ModuleTable, Link],
@@ -74,6 +77,11 @@ export class Deal {
     this.#link = link;
     this.#items = items;
     this.#changes = changes;
+    this.#totals = listTotals(table, link);
+    this.#columns = map(this.#totals, 'name');
+    for (const { name, formula } of table.fields.filter(isCalculatedByServer))
+      if (!this.#columns.includes(name) && intersection(listSources(formula), this.#columns).length)
+        this.#columns.push(name);
   }
 
   /** The rows of a module, if these are deals. Can leave out those whose line items don't wait. */
@@ -115,20 +123,6 @@ export class Deal {
     return this.#changes.some(({ _tx_action }) => _tx_action === SyncActions.CREATE);
   }
 
-  get #totals(): FieldDefinition[] {
-    return this.table.fields.filter(
-      ({ calculated, formula }) => calculated && listSources(formula).includes(this.#link.name),
-    );
-  }
-
-  /** The totals, and the results of formulas that read them. */
-  get #columns(): string[] {
-    const names = map(this.#totals, 'name');
-    for (const { name, formula } of this.table.fields.filter(isCalculatedByServer))
-      if (!names.includes(name) && intersection(listSources(formula), names).length) names.push(name);
-    return names;
-  }
-
   /** The server's totals with their currency and date. Whatever the user does, the server still has them. */
   #findServerTotals(age: Age, former?: Deal): SqlRow {
     if (age === 'same' && former) return former.#serverTotals;
@@ -144,7 +138,13 @@ export class Deal {
   get #serverTotals(): SqlRow {
     const kept = readServerTotals(this.row);
     if (!isEmpty(kept)) return kept;
-    const row = { ...this.row, ...(this.#isNew && this.#addUpNothing()) };
+    const counts = this.#totals.filter(({ enforced }) => enforced);
+    // The server gets a new deal before its line items.
+    const first = this.#isNew && {
+      ...addUpNothing(this.table, this.#link, this.table.toRecord(this.row, true), counts),
+      ...this.#listEntered(),
+    };
+    const row = { ...this.row, ...first };
     return pick({ currency_id: null, date_modified: null, ...row }, [
       ...this.#columns,
       'currency_id',
@@ -178,14 +178,6 @@ export class Deal {
       ...next,
       ...listConsequences(this.table, { given: changed, changed, before: row, after: next }),
     };
-  }
-
-  /** The totals of a new deal, which the server gets before its line items. */
-  #addUpNothing(): SqlRow {
-    const deal = createOwner(this.#link, this.table.toRecord(this.row, true), []);
-    const counts = this.#totals.filter(({ enforced }) => enforced);
-    const results = counts.map((field) => [field.name, calculate(this.table, field, deal) ?? null]);
-    return { ...Object.fromEntries(results), ...this.#listEntered() };
   }
 
   /** The totals of a row with line items after some of them have changed. Null stands for what the device can't know. */
@@ -275,11 +267,20 @@ export async function listUnclearTotals(
 export function listFirstTotals(model: OfflineModel, table: ModuleTable, values: Attributes): Attributes {
   const link = findPartLink(model, table.name);
   if (!link || isEmpty(membersOf(values[link.name]).create)) return {};
-  const deal = createOwner(link, omit(values, link.name), []);
-  const totals = table.fields.filter(
-    ({ name, formula }) => name in values && listSources(formula).includes(link.name),
-  );
-  const results = totals.map((field) => [field.name, calculate(table, field, deal)]);
+  const totals = listTotals(table, link).filter(({ name }) => name in values);
+  const results = table.toValues(addUpNothing(table, link, values, totals));
   // The server could refuse a deal without its date.
-  return omitBy(table.toValues(Object.fromEntries(results)), (value) => isNil(value) || value === '');
+  return omitBy(results, (value) => isNil(value) || value === '');
+}
+
+function listTotals(table: ModuleTable, link: Link): FieldDefinition[] {
+  return table.fields.filter(
+    ({ calculated, formula }) => calculated && listSources(formula).includes(link.name),
+  );
+}
+
+/** These totals of a deal without any line items. */
+function addUpNothing(table: ModuleTable, link: Link, values: Attributes, totals: FieldDefinition[]): SqlRow {
+  const deal = createOwner(link, omit(values, link.name), []);
+  return Object.fromEntries(totals.map((field) => [field.name, calculate(table, field, deal) ?? null]));
 }
