@@ -16,7 +16,7 @@ import {
   toState,
 } from '../log/record-state';
 import { isAbout, listFields } from '../log/waiting-changes';
-import { convertColumns, listAmounts, listTotals, repeatAmounts } from '../values/amounts';
+import { convertColumns, listAmounts, listCalculatedAmounts, repeatAmounts } from '../values/amounts';
 import { calculateAgain, listResults } from '../values/calculated-values';
 import type { LogUpdate } from './log-update';
 
@@ -116,7 +116,7 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const fields = listFields(row._tx_updated_fields).filter((name) => !isSeriesMark(row, name));
   const changed = fields.filter((name) => before[name] !== after[name]);
   const results = listResults(subject.table, fields, after);
-  const totals = listTotals(subject.table, changed, before, after);
+  const totals = listCalculatedAmounts(subject.table, changed, before, after);
   const entered = difference(
     fields,
     totals,

@@ -16,7 +16,12 @@ export function listAmounts(table: ModuleTable, values: Attributes): string[] {
 }
 
 /** The new amounts of a change that only a formula can set, such as the total of a quote. */
-export function listTotals(table: ModuleTable, changed: string[], before: SqlRow, after: SqlRow): string[] {
+export function listCalculatedAmounts(
+  table: ModuleTable,
+  changed: string[],
+  before: SqlRow,
+  after: SqlRow,
+): string[] {
   return intersection(changed, listAmounts(table, after)).filter(
     (name) => isCalculatedByServer(table.field(name)) && !isConverted(name, before, after),
   );

@@ -51,7 +51,7 @@ export type Age =
   | 'current'
   /** They are from before the server has changed line items. */
   | 'outdated'
-  /** The same, but the device didn't have these line items before. */
+  /** Like `outdated`, but the device didn't have these line items before. */
   | 'unknown';
 
 /** A stored deal with its line items. */
@@ -195,18 +195,18 @@ export class Deal {
     }));
     // Users enter the amount of a deal without line items. The totals that nobody can enter tell whether there are any.
     const counts = totals.flatMap(({ field, value }) => (field.enforced ? (value ?? []) : []));
-    const isFirst =
+    const hadNone =
       !before.length && (this.#isNew || (counts.length > 0 && counts.every((count) => count === 0)));
-    const hasOthers = before.length > 0 || counts.some(Number);
+    const hadSome = before.length > 0 || counts.some(Number);
     const changed = totals.filter(
       ({ field, former, present }) =>
         former !== present || (isNil(former) && this.#hasOtherSources(field, before, after)),
     );
     return Object.fromEntries(
       changed.map(({ field, value, former, present }) => {
-        const isExact = isFirst || value === former;
+        const isExact = hadNone || value === former;
         const isKnown = !isNil(value) && !isNil(former) && !isNil(present);
-        const canAdd = isKnown && addsUp(field) && (field.enforced || hasOthers);
+        const canAdd = isKnown && addsUp(field) && (field.enforced || hadSome);
         const sum = canAdd ? round(Number(value) + Number(present) - Number(former), 6) : null;
         return [field.name, (isExact ? present : sum) ?? null];
       }),
