@@ -73,7 +73,7 @@ export class SqlChangeLog implements ChangeLog {
       const names = JSON.stringify(subject);
       return rows.some(
         (row) =>
-          order.canBeSent(row) ||
+          order.admit(row) ||
           names.includes(row._tx_bean_id) ||
           (row._tx_related_id && names.includes(row._tx_related_id)),
       );
@@ -96,7 +96,7 @@ export class SqlChangeLog implements ChangeLog {
       const [rows = []] = await this.#session.read([
         selectOldestTransactions({ offset, limit: ROWS_AT_ONCE }),
       ]);
-      const next = rows.map(toLogRow).find((row) => order.canBeSent(row));
+      const next = rows.map(toLogRow).find((row) => order.admit(row));
       if (next || rows.length < ROWS_AT_ONCE) return next;
     }
   }
@@ -240,7 +240,7 @@ export class SqlChangeLog implements ChangeLog {
     const { rows } = await WaitingChanges.all(this.#session);
     const left = rows.filter((row) => row._tx_error_count > 0).map(({ _tx_uid }) => _tx_uid);
     const order = new SendOrder(this.#session.model, new Set(left));
-    for (const row of rows) order.canBeSent(row);
+    for (const row of rows) order.admit(row);
     return order.needed;
   }
 

@@ -29,7 +29,6 @@ import {
   UNANSWERED,
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
-import { noteParting, pairAgain } from '../log/only-partners';
 import { listSentFields } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
 import type { StoredRecord } from '../offline-storage';
@@ -41,6 +40,7 @@ import { listAmounts } from '../values/amounts';
 import { calculateAgain, listResults, listSources } from '../values/calculated-values';
 import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
+import { noteParting, pairAgain } from './only-partners';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
 

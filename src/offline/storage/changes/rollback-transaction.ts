@@ -15,7 +15,6 @@ import {
 } from '../../sql/log-row';
 import { selectTransactionsNaming, toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
-import { pairAgain } from '../log/only-partners';
 import { postpone } from '../log/postpone';
 import { findShownPartner } from '../log/record-state';
 import { isAbout, listFields } from '../log/waiting-changes';
@@ -23,6 +22,7 @@ import { listParts, listTops, OWNERS } from '../records/owners';
 import { removeRecords } from '../records/remove-records';
 import type { StorageSession } from '../storage-session';
 import { LogUpdate } from './log-update';
+import { pairAgain } from './only-partners';
 import { replay } from './replay';
 import { findSharedCurrency, leaveOutCurrency } from './shared-currency';
 import { keepTotals } from './totals';

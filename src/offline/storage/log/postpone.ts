@@ -9,6 +9,6 @@ import { WaitingChanges } from './waiting-changes';
 export async function postpone(session: StorageSession, moved: LogRow[]): Promise<SqlStatement[]> {
   const { rows } = await WaitingChanges.all(session);
   const order = new SendOrder(session.model, new Set(moved.map(({ _tx_uid }) => _tx_uid)));
-  const late = rows.filter((row) => !order.canBeSent({ ...row, ...NO_ERROR }));
+  const late = rows.filter((row) => !order.admit({ ...row, ...NO_ERROR }));
   return late.map(({ _tx_uid }) => moveToEnd(_tx_uid));
 }

@@ -1,7 +1,7 @@
 import { intersection } from 'lodash-es';
 import { isLinkRow, isRefused, type LogRow, SyncActions } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
-import { listAffected } from './only-partners';
+import { listAffected } from './partner-choices';
 import { isAbout, WaitingChanges } from './waiting-changes';
 
 /**
@@ -28,7 +28,8 @@ export class SendOrder {
     this.#left = left;
   }
 
-  canBeSent(row: LogRow): boolean {
+  /** Returns whether the next row can be sent. If it can't, later ones may have to wait for it. */
+  admit(row: LogRow): boolean {
     const missing = this.#missing.find((other) => names(row, other._tx_bean_id));
     const needed = missing ?? this.#late.find((earlier) => this.#comesAfter(row, earlier));
     const canBeSent = !needed && !isRefused(row) && !this.#left.has(row._tx_uid);

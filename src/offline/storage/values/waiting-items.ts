@@ -59,7 +59,7 @@ export class WaitingItems {
     const items = [...this.#rows, ...this.#former].filter((item) => this.#isIn(deal, item));
     const order = new SendOrder(this.#session.model, new Set(this.#session.contested.keys()));
     return this.#log
-      .filter((change) => order.canBeSent(change))
+      .filter((change) => order.admit(change))
       .filter(({ _tx_error }) => !_tx_error || _tx_error === UNANSWERED)
       .some((change) => items.some(({ id }) => isAbout(change, String(id))));
   }

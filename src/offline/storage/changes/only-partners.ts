@@ -2,37 +2,14 @@ import { compact, differenceBy, partition, uniq } from 'lodash-es';
 import type { SqlStatement } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
-import type { TableLink } from '../../sql/links';
-import { isLinkRow, type LinkRow, type LogRow, type RecordRow } from '../../sql/log-row';
+import { isLinkRow, type LogRow, type RecordRow } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
-import type { LogUpdate } from '../changes/log-update';
-import { listOnlyPartners } from '../records/related-fields';
-import { WaitingChanges } from './waiting-changes';
+import { type Choice, listChoices, type Place, placeOf } from '../log/partner-choices';
+import { WaitingChanges } from '../log/waiting-changes';
+import type { LogUpdate } from './log-update';
 
-/**
- * A record and the column in which it shows its only partner: within one module, it can show others in other columns. Empty
- * without a record.
- */
-type Place = `${string} ${string}` | '';
-
-const placeOf = (column: string, id: unknown): Place => (id ? `${column} ${id}` : '');
 const columnOf = (place: Place) => place.slice(0, place.indexOf(' '));
 const idOf = (place: Place): string => place.slice(place.indexOf(' ') + 1);
-
-/** A change that chose or removed the only partner of a record, which can have no other one either. */
-interface Choice {
-  row: LogRow;
-  link: TableLink;
-  column: string;
-  holderColumn: string;
-  own: Place;
-  before: Place;
-  after: Place;
-  /** The record that lost the partner. */
-  takenFrom: Place;
-  /** Removing a link only parts this pair. Without it, the record keeps the partner that it has. */
-  removed?: Place;
-}
 
 /** Who belongs to whom, in both directions. */
 class Pairs {
@@ -111,13 +88,6 @@ export async function noteParting(update: LogUpdate, row: LogRow): Promise<void>
   }
 }
 
-/** The places whose partner a change affects. */
-export function listAffected(model: OfflineModel, row: LogRow): Place[] {
-  return listChoices(model, row).flatMap(({ own, before, after, takenFrom }) =>
-    compact([own, before, after, takenFrom]),
-  );
-}
-
 /** Updates all pairs that the changes have made or parted. */
 function showPairs(model: OfflineModel, choices: Choice[], pairs: Pairs): SqlStatement[] {
   const seen = choices.flatMap(({ link, own, before, after, takenFrom }) => [
@@ -137,28 +107,6 @@ function showPairs(model: OfflineModel, choices: Choice[], pairs: Pairs): SqlSta
 }
 
 const nameOf = ({ link }: Choice) => link.relationship;
-
-/** A partner is chosen in a field, or in the list of the record's link. */
-function listChoices(model: OfflineModel, row: LogRow): Choice[] {
-  const isLink = isLinkRow(row);
-  const [module, id] = isLink
-    ? [row._tx_related_module, row._tx_related_id]
-    : [row._tx_bean_module, row._tx_bean_id];
-  return listOnlyPartners(model, module).flatMap(({ link, column, holderColumn }) => {
-    if (isLink && link.name !== row._tx_link) return [];
-    const change = isLink ? readLinkChange(row) : row._tx_updated_fields?.[column];
-    if (!change) return [];
-    const [own, takenFrom] = [placeOf(column, id), placeOf(column, change.takenFrom)];
-    const [before, after] = [placeOf(holderColumn, change.before), placeOf(holderColumn, change.after)];
-    const removed = isLink && !after ? placeOf(holderColumn, row._tx_bean_id) : undefined;
-    return [{ row, link, column, holderColumn, own, before, after, takenFrom, removed }];
-  });
-}
-
-function readLinkChange({ _tx_updated_fields: { before, after, takenFrom, partnerWas } }: LinkRow) {
-  const wasLinked = after || !partnerWas;
-  return { before: wasLinked ? before?.id : '', after: after?.id, takenFrom };
-}
 
 /** The pairs that the device shows now. */
 async function findPairs(update: LogUpdate, choices: Choice[]): Promise<Pairs> {
