@@ -31,7 +31,7 @@ export function iconStyles(): string {
   return [`${ICONS}{${drawSheet(glyphs)}}`, ...placeGlyphs(glyphs, iconGlyphs)].join('\n');
 }
 
-function moduleIconStyles(): string {
+export function moduleIconStyles(): string {
   const glyphs = Object.keys(moduleIconGlyphs);
   const all = Object.values(moduleIconGlyphs).map(toSelector).join();
   return [`${all}{${drawSheet(glyphs)}}`, ...placeGlyphs(glyphs, moduleIconGlyphs)].join('\n');
@@ -51,10 +51,11 @@ function toSelector(classes: string): string {
     .join();
 }
 
-/** Draws the glyphs one below the other. */
+/** Draws the glyphs one below the other. Without a size of its own, WebKit would cut the sheet in the wrong places. */
 function drawSheet(glyphs: string[]): string {
+  const height = SIZE * glyphs.length;
   const drawing =
-    `<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 ${SIZE} ${SIZE * glyphs.length}' fill='none' ` +
+    `<svg xmlns='http://www.w3.org/2000/svg' width='${SIZE}' height='${height}' viewBox='0 0 ${SIZE} ${height}' fill='none' ` +
     `stroke='#000' stroke-width='1.9' stroke-linecap='round' stroke-linejoin='round'>${glyphs.map(drawGlyph).join('')}</svg>`;
   return `mask-image:url("data:image/svg+xml,${encodeDrawing(drawing)}")`;
 }
