@@ -1,4 +1,3 @@
-import { round } from 'lodash-es';
 import { membersOf } from '../../src/framework/utils/members.ts';
 import { mayField } from './access.ts';
 import { convertAmount } from './exchange.ts';
@@ -23,5 +22,5 @@ export function takePrice(
   // A user who may change the price has decided to keep it.
   const isKept = before && mayField(user, 'write', module, 'discount_price', item);
   if (!product || isKept || id === before?.product_template_id) return;
-  item.discount_price = round(convertAmount(product.discount_price, product, item), 2);
+  item.discount_price = convertAmount(product.discount_price, product, item);
 }

@@ -44,8 +44,8 @@ async function read(id: string): Promise<unknown[]> {
 
 it('an opportunity adds up its line items in its own currency', async () => {
   expect(await read('shop')).toEqual([136, 2, 1]);
-  await sally.send('POST RevenueLineItems', { body: item('lamps', 50) });
-  expect(await read('shop')).toEqual([161, 3, 1]);
+  await sally.send('POST RevenueLineItems', { body: item('lamps', 50.01) });
+  expect(await read('shop')).toEqual([161.005, 3, 1]);
   await sally.send('PUT RevenueLineItems/lamps', { body: { likely_case: 100, sales_stage: 'Closed Lost' } });
   expect(await read('shop')).toEqual([186, 3, 2]);
   await sally.send('POST Opportunities/van/link/revenuelineitems/signs');

@@ -32,9 +32,10 @@ const ROLLUPS: Rollup[] = [
     key: 'opportunity_id',
     typed: 'amount',
     values: (items, deal) => ({
+      // Clients add up the waiting changes with all decimals that amounts have.
       amount: round(
         sumBy(items, (item) => convertAmount(item.likely_case, item, deal)),
-        2,
+        6,
       ),
       total_revenue_line_items: items.length,
       closed_revenue_line_items: items.filter(isClosed).length,

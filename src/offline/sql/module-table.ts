@@ -159,11 +159,10 @@ export class ModuleTable {
       const value = this.toValue(name, stored, restoresFlags);
       if (value !== undefined) record[name] = value;
     }
-    const { _acl } = row;
     delete record._server_totals;
     for (const name of NAME_LISTS) record[name] = readNames(row, name);
-    if (_acl) record._acl = parseJson(_acl);
-    else delete record._acl;
+    // The column is empty if the record has no rights of its own. These replace those that a screen may still have.
+    if ('_acl' in row) record._acl = parseJson(row._acl) ?? { fields: {} };
     return { ...record, id: String(row.id), _module: this.name };
   }
 

@@ -1012,10 +1012,11 @@ test('a total that the user has entered is sent again when the server has an old
 });
 
 test('nobody can enter the amount of a deal with line items, also while the server lacks them', async () => {
+  // The screen stays open.
+  const shown = app.data.createBean('Opportunities');
   const mayEnter = async () => {
-    const deal = await read('Opportunities', 'o1');
-    const record = { id: 'o1', module: 'Opportunities', get: (name: string) => deal?.[name] };
-    return ['amount', 'name'].map((name) => app.acl.hasAccessToModel('edit', record, name));
+    shown.set({ ...(await read('Opportunities', 'o1')) });
+    return ['amount', 'name'].map((name) => app.acl.hasAccessToModel('edit', shown, name));
   };
   const deal = { id: 'o1', name: 'Oven', amount: 20, currency_id: '-99' };
   const item = { id: 'r1', name: 'Door', likely_case: 20, currency_id: '-99' };
