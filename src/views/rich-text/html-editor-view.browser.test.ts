@@ -39,19 +39,25 @@ async function compose(word: string): Promise<void> {
 const MAIL =
   '<div id="new_message"><p>Hi</p><p>Mia</p></div><div class="signature"><p>Ines</p></div><div id="replycontent"><p>Oven</p></div>';
 
+const SIGNATURE = '<div class="signature"><p>Ines</p></div>';
+const EMPTY_MAIL = `<div id="new_message"><br></div>${SIGNATURE}`;
+const TABLE_MAIL = `<div id="new_message"><table><tr><td>Lamp</td></tr></table></div>${SIGNATURE}`;
+
 test.each<[what: string, html: string, place: Parameters<typeof tap>, text: string]>([
-  ['an empty text', '', [], 'ab'],
-  ['a text', '<p>Oven</p><p>fits</p>', [], 'Ovenfitsab'],
-  ['a list', '<ul><li>lamp</li></ul>', [], 'lampab'],
-  ['an email', MAIL, [], 'HiMiaabInesOven'],
-  ['an email, directly above its signature', MAIL, ['.signature', -3], 'HiMiaabInesOven'],
-  ['an email, beside another line of the message', MAIL, ['#new_message p', 9], 'HibMiaaInesOven'],
-  ['an email, beside a line of the signature', MAIL, ['.signature p', 9], 'HiMiaaInesbOven'],
+  ['an empty text', '', [], 'abcd'],
+  ['a text', '<p>Oven</p><p>fits</p>', [], 'Ovenfitsabcd'],
+  ['a list', '<ul><li>lamp</li></ul>', [], 'lampabcd'],
+  ['an empty email', EMPTY_MAIL, [], 'abcdInes'],
+  ['an email that ends with a table', TABLE_MAIL, [], 'LampabcdInes'],
+  ['an email', MAIL, [], 'HiMiaabcdInesOven'],
+  ['an email, directly above its signature', MAIL, ['.signature', -3], 'HiMiaabcdInesOven'],
+  ['an email, beside another line of the message', MAIL, ['#new_message p', 9], 'HicdMiaabInesOven'],
+  ['an email, beside a line of the signature', MAIL, ['.signature p', 9], 'HiMiaabInescdOven'],
 ])('continues %s when it opens and after a tap', async (_what, html, place, text) => {
   await open(html);
-  await userEvent.keyboard('a');
+  await compose('ab');
   await tap(...place);
-  await userEvent.keyboard('b');
+  await compose('cd');
   expect(getText()?.textContent).toBe(text);
 });
 

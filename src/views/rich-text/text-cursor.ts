@@ -13,10 +13,22 @@ export function continueText(editor: Squire): void {
     editor.moveCursorToEnd();
     return;
   }
-  const end = message.ownerDocument.createRange();
-  end.selectNodeContents(message);
+  editor.setSelection(findTextEnd(message));
+}
+
+/**
+ * The end of the last line, inside its innermost element. Directly behind a block or a line break, the browser would
+ * double the first letter of a word that the keyboard composes.
+ */
+function findTextEnd(block: Element): Range {
+  let last: Node = block;
+  while (last.lastChild && last.nodeName !== 'TABLE') last = last.lastChild;
+  const end = block.ownerDocument.createRange();
+  if (last.nodeName === 'BR') end.setStartBefore(last);
+  else if (['IMG', 'TABLE'].includes(last.nodeName)) end.setStartAfter(last);
+  else end.selectNodeContents(last);
   end.collapse();
-  editor.setSelection(end);
+  return end;
 }
 
 /** The last block above the signature. */
