@@ -19,3 +19,11 @@ export function setCookie(
 export function isTextInput(element?: unknown): element is HTMLInputElement | HTMLTextAreaElement {
   return element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 }
+
+/**
+ * Whether a key belongs to a word that the keyboard composes. Enter may only accept that word. An iPhone ends the word
+ * before it reports the key, so that only the key's code tells.
+ */
+export function isComposing(event?: KeyboardEvent): boolean {
+  return event?.isComposing || event?.keyCode === 229;
+}

@@ -1,6 +1,7 @@
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isComposing } from '../../framework/utils/browser';
 import { StaticView } from '../../ui/static-view';
 import { isSameUser, type LoginConfig, normalizeServerUrl } from '../login-config';
 import type { LoginSettingsErrorCode, ServerCheck } from '../server-check';
@@ -23,9 +24,7 @@ export class LoginSettingsView extends StaticView {
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'input #login_settings_server_url': this._updateSettingsBtnsState,
-      'keydown #login_settings_server_url': (event) => {
-        if (event.key === 'Enter') this.onSettingsContinue();
-      },
+      'keydown #login_settings_server_url': this.#onKeyDown,
       'click #continue_btn': this.onSettingsContinue,
       ...own,
     });
@@ -80,6 +79,10 @@ export class LoginSettingsView extends StaticView {
   _updateSettingsBtnsState(): void {
     const isComplete = Boolean(normalizeServerUrl(this.#getUrl(), true)) || !this.loginSettingsEditable;
     this.$('#continue_btn').prop('disabled', !isComplete || this.#isChecking);
+  }
+
+  #onKeyDown({ key, originalEvent }: JQuery.KeyDownEvent): void {
+    if (key === 'Enter' && !isComposing(originalEvent)) this.onSettingsContinue();
   }
 
   async onSettingsContinue(): Promise<void> {

@@ -3,6 +3,7 @@ import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { Context } from '../../framework/records/context';
+import { isComposing } from '../../framework/utils/browser';
 import { stripHttpPrefix } from '../../framework/utils/urls';
 import type { LoginConfig } from '../login-config';
 import { showBusy } from './busy-button';
@@ -199,7 +200,7 @@ export class LoginView extends LoginSettingsView {
   }
 
   #onKeyDown(event: JQuery.KeyDownEvent): void {
-    if (event.key !== 'Enter') return;
+    if (event.key !== 'Enter' || isComposing(event.originalEvent)) return;
     event.target.blur();
     if (this.#getInput('password')) this.login();
     else if (app.localSecurityManager.isTouchIdEnabledOnLogin()) this.loginWithBiometry();

@@ -7,6 +7,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { isComposing } from '../../framework/utils/browser';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import type { Coordinates } from '../../plugins/address-request';
 import { StaticView } from '../../ui/static-view';
@@ -111,8 +112,8 @@ export class GeocodingView extends StaticView {
     this.#suggest?.(target.value.trim());
   }
 
-  #onKey(event: JQuery.TriggeredEvent): void {
-    if (event.key !== 'Enter') return;
+  #onKey(event: JQuery.KeyDownEvent): void {
+    if (event.key !== 'Enter' || isComposing(event.originalEvent)) return;
     event.preventDefault();
     event.target.blur();
     if (this.#canAsk()) this.submitSearch(event.target.value.trim());

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../../../framework/api/test-network';
 import { app } from '../../../../framework/app';
 import { Context } from '../../../../framework/records/context';
@@ -62,6 +62,25 @@ test('adds the first match for the current text on Enter, and no recipient twice
   await network.answer('q=john', { records: [person('2', 'John Smith')] });
   await expect.element(input).toHaveValue('');
   expect(getNames()).toEqual(['John Smith']);
+});
+
+test('adds nobody on an Enter that only accepts a composed word', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  await cdp().send('Input.imeSetComposition', { text: 'smith', selectionStart: 5, selectionEnd: 5 });
+  await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter' });
+  await cdp().send('Input.insertText', { text: 'smith' });
+  // An iPhone ends the word before it reports the key.
+  const late = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true });
+  input.element().dispatchEvent(late);
+  await network.answer('q=smith', { records: [person('1', 'John Smith')] });
+  await expect.element(page.getByRole('button', { name: 'John Smith' })).toBeVisible();
+  await expect.element(input).toHaveValue('smith');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(getNames).toEqual(['John Smith']);
 });
 
 test('tells people of the same name apart by the address that gets the mail, and shows who has opted out', async () => {

@@ -11,6 +11,7 @@ import { Context } from '../../../../framework/records/context';
 import { getLinkNames } from '../../../../framework/records/link-names';
 import type { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
+import { isComposing } from '../../../../framework/utils/browser';
 import { PopupListPickerView } from '../../popup-list-picker-view';
 import { openAddressBook } from './address-book';
 import { fitNames } from './fit-names';
@@ -180,8 +181,8 @@ export class EmailRecipientsField extends CollectionField {
   }
 
   /** Enter adds the first match for the current text, even if the response takes a while. */
-  async onKeyDown(event: JQuery.TriggeredEvent): Promise<void> {
-    if (event.key !== 'Enter') return;
+  async onKeyDown(event: JQuery.KeyDownEvent): Promise<void> {
+    if (event.key !== 'Enter' || isComposing(event.originalEvent)) return;
     event.preventDefault();
     const text = this.typedText;
     if (!text || !this.#isPossible()) return;
