@@ -119,22 +119,37 @@ test('without line items the typed amount stays', async () => {
   expect(JSON.parse(String(body))).toMatchObject({ amount: '5000' });
 });
 
-test('the amount is locked while line items add up to it, in any currency, and free again without them', async () => {
+test('the amount is locked while line items add up to it, and without them returns to what was entered', async () => {
   start();
-  const { form, deal, items } = await open();
+  let { form, deal, items } = await open();
   const getAmount = () => {
     const field = form.getField('amount');
     return [field?.isDisabled(), field?.$('input').val() ?? field?.$('.field__control').text().trim()];
   };
+  const addItem = (likely_case: number) => {
+    items.addNewRLItem();
+    items.collection.last()?.set({ likely_case });
+  };
+  const deleteItem = () => document.querySelector<HTMLElement>('.line-item__delete')?.click();
+  form.unsaved?.begin();
   deal.set('amount', '7777');
   expect(getAmount()).toEqual([false, '7777.00']);
-  items.addNewRLItem();
-  items.collection.last()?.set({ likely_case: 100 });
+  addItem(60);
+  addItem(40);
   expect(getAmount()).toEqual([true, '€100.00']);
   deal.changeCurrencyId('usd');
   expect(getAmount()).toEqual([true, '$108.00']);
-  document.querySelector<HTMLElement>('.line-item__delete')?.click();
-  expect(getAmount()).toEqual([false, '0.00']);
+
+  app.controller.clean({ disposeAll: true });
+  ({ form, deal, items } = await open());
+  deleteItem();
+  expect(getAmount()).toEqual([true, '$43.20']);
+  deleteItem();
+  expect(getAmount()).toEqual([false, '8399.16']);
+  deal.set('amount', '50');
+  addItem(100);
+  deleteItem();
+  expect(getAmount()).toEqual([false, '50.00']);
 });
 
 test.each([

@@ -16,6 +16,7 @@ import { EditView } from '../edit/edit-view';
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
 import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
+import { type EnteredTotals, enterTotals, readEnteredTotals } from './entered-totals';
 import { LINE_ITEMS } from './opportunity-profile-edit-view';
 import { RliEditView } from './rli-edit-view';
 
@@ -38,13 +39,19 @@ interface ItemDraft {
   conversion?: Conversion;
 }
 
+interface LineItemsDraft {
+  items: ItemDraft[];
+  /** What the user had entered in the opportunity before it got line items. */
+  totals: EnteredTotals;
+}
+
 interface LineItemsOptions extends ContainerViewOptions {
   isRequired?: boolean;
   progress: SaveProgress;
 }
 
 /** The line items of a new opportunity, each with its own form. */
-export class RliCollectionEditView extends ContainerView implements FormParts<ItemDraft[]> {
+export class RliCollectionEditView extends ContainerView implements FormParts<LineItemsDraft> {
   declare options: LineItemsOptions;
   declare collection: BeanCollection;
   override _stringType = 'revenue_line_items_collection_edit_view';
@@ -56,6 +63,8 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   #given: TarvoBean[] = [];
   /** ... and how the user found them. */
   #before?: ItemDraft[];
+  /** What the user had entered in the opportunity, such as its amount, before line items were added up instead. */
+  #totals: EnteredTotals = {};
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -111,6 +120,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
     const values = pickBy(pick(copyAttributes(parentModel.attributes), TAKEN_OVER));
+    if (this.collection.isEmpty()) this.#totals = readEnteredTotals(parentModel, LINE_ITEMS);
     this.collection.add(makeItem(parentModel, { values }));
     this.#redraw();
     this.$('.line-item').last().find('input').first().trigger('focus');
@@ -132,7 +142,14 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     // A line item that was never sent exists only here.
     if (model.id || model.newId) this.#removed.push(model);
     this.collection.remove(model);
+    this.#returnTotals();
     passFocusOn(this.$el, '.line-item__delete, .line-item__add', () => this.#redraw());
+  }
+
+  /** Without line items, the opportunity is worth what the user had entered. Once the server has it, the server decides. */
+  #returnTotals(): void {
+    const { parentModel } = this.context.attributes;
+    if (parentModel?.isNew() && this.collection.isEmpty()) enterTotals(parentModel, this.#totals);
   }
 
   /** Renders again, and keeps the remaining forms and the scroll position. */
@@ -151,11 +168,11 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
   }
 
   begin(): void {
-    this.#before = this.getDraft();
+    this.#before = this.#copyItems();
   }
 
   hasChanges(): boolean {
-    const isUntouched = !this.#before || isEqual(this.getDraft(), this.#before);
+    const isUntouched = !this.#before || isEqual(this.#copyItems(), this.#before);
     const entered = difference(this.records, isUntouched ? this.#given : []);
     return this.#removed.length > 0 || entered.some((item) => getUnsavedFields(item).length > 0);
   }
@@ -211,7 +228,11 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
 
   // Keeping them when the screen is closed
 
-  getDraft(): ItemDraft[] {
+  getDraft(): LineItemsDraft {
+    return { items: this.#copyItems(), totals: this.#totals };
+  }
+
+  #copyItems(): ItemDraft[] {
     return this.collection.map(({ attributes, newId, conversion }) => ({
       values: copyAttributes(attributes),
       newId,
@@ -219,10 +240,12 @@ export class RliCollectionEditView extends ContainerView implements FormParts<It
     }));
   }
 
-  enterDraft(draft: ItemDraft[]): void {
+  enterDraft({ items, totals }: LineItemsDraft): void {
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
-    this.collection.reset(draft.map((item) => makeItem(parentModel, item)));
+    this.#totals = items.length ? totals : readEnteredTotals(parentModel, LINE_ITEMS);
+    this.collection.reset(items.map((item) => makeItem(parentModel, item)));
+    this.#returnTotals();
     this.#redraw();
   }
 }
