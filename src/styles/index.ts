@@ -6,5 +6,6 @@ import './icons.css';
 import 'virtual:icons.css';
 import './badges.css';
 import './switch.css';
+import './checkbox.css';
 import './body-scroll.css';
 import './component-styles';
