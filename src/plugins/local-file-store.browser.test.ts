@@ -25,8 +25,10 @@ test('a file replaces a longer one of the same name, and can be deleted', async 
     fullPath: '/data/offlineFiles/offer.txt',
   });
   expect(await read('offer.txt')).toBe('short');
+  expect(await store.hasFile({ fileName: 'offer.txt' })).toBe(true);
   for (const fileName of ['offer.txt', 'offer.txt', '']) await store.deleteFile({ fileName });
   await expect(store.getFile({ fileName: 'offer.txt' })).rejects.toThrow('no file');
+  expect(await store.hasFile({ fileName: 'offer.txt' })).toBe(false);
 });
 
 test.each([

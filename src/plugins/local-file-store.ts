@@ -21,7 +21,7 @@ export interface FileWithContent extends FileDescription {
 }
 
 /** The part of the file store that offline mode needs. */
-export type FileStore = Pick<LocalFileStore, 'getFile' | 'saveFile' | 'deleteFile' | 'clear'>;
+export type FileStore = Pick<LocalFileStore, 'getFile' | 'hasFile' | 'saveFile' | 'deleteFile' | 'clear'>;
 
 const STORE_DIRECTORY = 'offlineFiles';
 
@@ -39,6 +39,13 @@ export class LocalFileStore {
     if (!hasNativeBridge()) return { ...describe(inventFile()), binary: new Blob() };
     const { binary, ...file } = await callNative('FileSystem', 'read', STORE_DIRECTORY, fileName);
     return { ...describe(file), binary };
+  }
+
+  /** Whether a file exists, even if it can't be read at the moment. */
+  async hasFile({ fileName }: { fileName: string }): Promise<boolean> {
+    if (!hasNativeBridge()) return false;
+    const files = await callNative('FileSystem', 'list', STORE_DIRECTORY);
+    return files.some(({ name }) => name === fileName);
   }
 
   /** Writes a file, replacing any with the same name. The result has the final name. */

@@ -74,6 +74,7 @@ export const offline = {
   ERR_OFFLINE_SYNC_CONFLICT: 'Synchronization conflict',
   ERR_OFFLINE_SYNC_GONE: 'The record that this belongs to has been deleted.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'The server does not answer this change. It will be sent again.',
+  ERR_OFFLINE_FILE_UNREADABLE: 'The file cannot be read on this device right now. It will be sent later.',
   LBL_OFFLINE_WAITS_FOR: 'Waits for: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
     '{{module}} "{{name}}" has been deleted by somebody else. Your changes to it could not be saved.',
@@ -112,6 +113,7 @@ export const offline = {
   LBL_RECONNECT: 'Reconnect',
   LBL_ERROR_FILE_UPLOAD: 'The file "{{fileName}}" in "{{fieldLabel}}" was not saved. {{reason}}',
   LBL_ERROR_EDIT_FAILED_UPLOAD: 'Choose the file again',
+  ERR_OFFLINE_FILE_GONE: 'It is no longer on this device.',
 
   LBL_OFFLINE_SERVER_FETCH: 'Fetching from server...',
   LBL_OPERATION_NOT_AVAILABLE_OFFLINE: 'This action is only available when device is online',
@@ -126,5 +128,7 @@ export const offline = {
   LBL_OFFLINE_DB_CLEANING_COMPLETED: 'Older records were removed from this device.',
   ERR_OFFLINE_DB_CLEANING_ERROR: 'Older records could not be removed from this device.',
   ERR_OFFLINE_OUT_OF_SPACE: 'This device has no space left for more records.',
+  ERR_OFFLINE_FILE_NOT_STORED:
+    'The file could not be stored on this device. Free up some space and try again.',
   ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Older records will be removed from this device to make room.',
 };

@@ -70,6 +70,8 @@ export const offlineLabels = {
   ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
   ERR_OFFLINE_SYNC_GONE: 'Der Datensatz, zu dem dies gehört, wurde gelöscht.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'Der Server antwortet auf diese Änderung nicht. Sie wird erneut gesendet.',
+  ERR_OFFLINE_FILE_UNREADABLE:
+    'Die Datei lässt sich auf diesem Gerät gerade nicht lesen. Sie wird später gesendet.',
   LBL_OFFLINE_WAITS_FOR: 'Wartet auf: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
     '{{module}} „{{name}}“ wurde von jemand anderem gelöscht. Ihre Änderungen daran ließen sich nicht speichern.',
@@ -89,6 +91,8 @@ export const offlineLabels = {
   LBL_OFFLINE_DB_CLEANING_COMPLETED: 'Ältere Datensätze sind von diesem Gerät entfernt.',
   ERR_OFFLINE_DB_CLEANING_ERROR: 'Ältere Datensätze ließen sich nicht von diesem Gerät entfernen.',
   ERR_OFFLINE_OUT_OF_SPACE: 'Auf diesem Gerät ist kein Platz für weitere Datensätze.',
+  ERR_OFFLINE_FILE_NOT_STORED:
+    'Die Datei ließ sich auf diesem Gerät nicht speichern. Bitte Platz schaffen und noch einmal versuchen.',
   ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Um Platz zu schaffen, werden ältere Datensätze vom Gerät entfernt.',
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
@@ -111,6 +115,7 @@ export const offlineLabels = {
   LBL_RECONNECT: 'Verbinden',
   LBL_ERROR_FILE_UPLOAD: 'Die Datei „{{fileName}}“ in „{{fieldLabel}}“ wurde nicht gespeichert. {{reason}}',
   LBL_ERROR_EDIT_FAILED_UPLOAD: 'Datei noch einmal wählen',
+  ERR_OFFLINE_FILE_GONE: 'Sie ist nicht mehr auf diesem Gerät.',
   LBL_OFFLINE_DISABLED: 'Der Offline-Modus ist ausgeschaltet.',
   LBL_OFFLINE_ENCRYPTION_IN_PROGRESS: 'Die Datensätze auf diesem Gerät werden verschlüsselt ...',
   LBL_OFFLINE_ENCRYPTION_SUCCESS: 'Die Datensätze auf diesem Gerät sind verschlüsselt.',

@@ -97,7 +97,7 @@ export class TestPhone {
   readonly #server: TestServer;
   readonly #tokens = createMemoryStore();
   readonly #cache = new Map<string, unknown>();
-  readonly #files = createFileStore();
+  readonly files = createFileStore();
   #database!: MemoryDatabase;
   /** Counts the runs of the app. Objects of earlier runs can't read or write anything. */
   #run = 0;
@@ -149,7 +149,7 @@ export class TestPhone {
         set: (key, value) => void (isAlive() && this.#cache.set(key, structuredClone(value))),
         cut: (key) => void this.#cache.delete(key),
       },
-      files: this.#files,
+      files: this.files,
       server: app.api.recordRequests,
       ping: (action, callbacks) => app.api.ping(action, callbacks),
     });

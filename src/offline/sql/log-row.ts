@@ -99,11 +99,14 @@ export interface RecordReference {
 /** Noted for a change that gets no answer while the server answers others. */
 export const UNANSWERED = '504';
 
+/** Noted for a change whose file can't be read. No server answers with this. */
+export const UNREADABLE = '-1';
+
 /** Noted for a change of a record that somebody else has changed, too. */
 export const CONFLICT = '409';
 
 /** Changes with these errors are sent again automatically. With any other error, the user decides. */
-export const PASSING_ERRORS = [CONFLICT, '412', UNANSWERED];
+export const PASSING_ERRORS = [CONFLICT, '412', UNANSWERED, UNREADABLE];
 
 export function isRefused({ _tx_error, _tx_error_count }: LogRow): boolean {
   return _tx_error_count > 0 && !PASSING_ERRORS.includes(String(_tx_error));

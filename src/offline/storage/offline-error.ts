@@ -24,6 +24,13 @@ export class OfflineError extends Error {
     'Failed to encrypt local storage.',
     'ERR_OFFLINE_ENCRYPTION_FAILED',
   );
+  static readonly FileNotStoredError = new OfflineError(
+    'file_not_stored',
+    'Failed to store a file',
+    'ERR_OFFLINE_FILE_NOT_STORED',
+  );
+  /** The file exists, so a later attempt can succeed. */
+  static readonly FileUnreadableError = new OfflineError('file_unreadable', 'Failed to read a file');
   static readonly UnsentChangesError = new OfflineError('unsent_changes', 'Changes wait to be sent');
   static readonly UnknownError = new OfflineError('unknown', 'Unknown error');
 

@@ -271,9 +271,9 @@ export interface RecordFiles {
   save(path: FilePlace, file: NewFile): Promise<Record<string, unknown>>;
   /**
    * Logs the file of a new record before the record is created. If the app is closed before `release`, its next run
-   * uploads the file. Until then, the change neither counts as waiting nor is sent.
+   * uploads the file. Until then, the change neither counts as waiting nor is sent. A quiet failure isn't told to the user.
    */
-  hold(path: FilePlace, file: NewFile): Promise<void>;
+  hold(path: FilePlace, file: NewFile, options?: { isQuiet: boolean }): Promise<void>;
   /**
    * The file was uploaded or refused, or a form has it again after the session ended. Does nothing if it isn't held, or
    * if it has been saved here since.
@@ -281,9 +281,10 @@ export interface RecordFiles {
   release(path: FilePlace): Promise<void>;
   /** Clears a record's file field, and logs the change. */
   delete(path: FilePlace): Promise<Record<string, unknown>>;
-  /** Deletes a file that was uploaded to the server. */
-  forget(fileName: string): Promise<void>;
-  /** The stored file with its details; undefined when it was deleted. */
+  /**
+   * The stored file with its details; undefined when it is gone. Fails with `FileUnreadableError` if it exists but can't be
+   * read.
+   */
   find(fileName: string): Promise<WaitingFile | undefined>;
 }
 
@@ -304,6 +305,8 @@ export interface FileQuery {
 export interface FileInformation {
   name?: string;
   type?: string;
+  /** In bytes. Unknown for files that older versions of the app have stored. */
+  size?: number;
   /** Files that the user had chosen for the field before. The server may have got one although its answer was lost. */
   formerNames?: string[];
   [detail: string]: unknown;

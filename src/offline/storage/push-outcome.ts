@@ -32,5 +32,7 @@ export type PushOutcome =
   | { kind: 'refused'; status: number; message?: string }
   /** The server answers other requests, but not this one. It is sent again, and the user can see that it waits. */
   | { kind: 'unanswered' }
+  /** The device can't read a file of the change. It is sent again with the file, and the user can see that it waits. */
+  | { kind: 'unreadable' }
   /** The result is unknown: a lost connection, an expired sign-in, a server in maintenance. Send it again unchanged. */
   | { kind: 'later' };

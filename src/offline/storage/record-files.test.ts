@@ -40,7 +40,9 @@ test('only the newest file of a field waits, next to the other changes', async (
     filename: { name: 'second.txt', fsEntry: { binary: expect.any(Blob) } },
   });
 
-  await storage.files.forget(name);
+  for (const row of await storage.log.readTransactions({ limit: 10 })) {
+    await storage.log.resolve(row, { kind: 'accepted' });
+  }
   expect([device.files.files.size, await storage.files.find(name)]).toEqual([0, undefined]);
 });
 

@@ -1,11 +1,11 @@
 import { omit } from 'lodash-es';
+import { logError } from '../../app/logger';
 import { getFileExtension, isImage } from '../../app/utils/files';
 import type { Attributes } from '../../framework/records/model';
 import { generateUUID, getTimestamp } from '../../framework/utils';
-import type { FileDescription } from '../../plugins/local-file-store';
+import type { FileWithContent } from '../../plugins/local-file-store';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import {
-  deleteFileByFsName,
   deleteFileEntries,
   type FileRow,
   readFileByField,
@@ -18,6 +18,7 @@ import { type LogRow, SyncActions } from '../sql/log-row';
 import { deleteTransactions, selectTransaction, selectTransactionsOf, toLogRow } from '../sql/log-statements';
 import { LocalWrite } from './changes/local-write';
 import { listFields } from './log/waiting-changes';
+import { OfflineError } from './offline-error';
 import type {
   FileInformation,
   FilePlace,
@@ -29,6 +30,12 @@ import type {
 import { readList } from './records/attachments';
 import { toRecords } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
+
+/** Where a file is stored. */
+interface FileEntry {
+  name: string;
+  [detail: string]: unknown;
+}
 
 export class SqlRecordFiles implements RecordFiles {
   readonly #session: StorageSession;
@@ -63,28 +70,48 @@ export class SqlRecordFiles implements RecordFiles {
   save(place: FilePlace, { binary, ...information }: NewFile): Promise<Record<string, unknown>> {
     return this.#session.run(async () => {
       const content = toBlob(binary, information);
-      const entry = await this.#session.files.saveFile({ content });
+      const details = { ...information, size: content.size };
+      const held = await this.#findHeld(place);
+      const entry = held ?? (await this.#write(content));
       try {
         return place.id === TEMPORARY_ID
-          ? await this.#saveAhead(place, entry, information, content)
-          : await this.#saveForRecord(place, entry, information);
+          ? await this.#saveAhead(place, entry, details, content)
+          : await this.#saveForRecord(place, entry, details);
       } catch (error) {
         // Nothing can find a file without a log row, so delete it.
-        await this.#session.files.deleteFile({ fileName: entry.name }).catch(() => {});
+        if (!held) await this.#session.files.deleteFile({ fileName: entry.name }).catch(() => {});
         throw error;
       }
     });
   }
 
-  hold(place: FilePlace, { binary, ...information }: NewFile): Promise<void> {
+  hold(place: FilePlace, { binary, ...information }: NewFile, options?: { isQuiet: boolean }): Promise<void> {
     return this.#session.run(async () => {
-      const entry = await this.#session.files.saveFile({ content: toBlob(binary, information) });
+      const content = toBlob(binary, information);
+      const entry = await this.#write(content);
       const write = new LocalWrite(this.#session);
       const txId = write.holdFile(place, information.name ?? entry.name, entry.name);
-      write.add(saveFile(toRow(place, entry, information)));
+      write.add(saveFile(toRow(place, entry, { ...information, size: content.size })));
       this.#session.held.set(keyOf(place), txId);
       await write.carryOut();
-    });
+    }, options);
+  }
+
+  /** The file that a form has stored before its new record. It is there already, even if no further one fits in. */
+  async #findHeld(place: FilePlace): Promise<FileEntry | undefined> {
+    if (!this.#session.held.has(keyOf(place))) return undefined;
+    const [rows = []] = await this.#session.read([readFileByField(place.id, place.field)]);
+    const row = rows.map(toFileRow).at(-1);
+    return row && { ...row.fsEntry, name: row.file_name };
+  }
+
+  async #write(content: Blob): Promise<FileEntry> {
+    try {
+      return { ...(await this.#session.files.saveFile({ content })) };
+    } catch (error) {
+      logError('Failed to store a file. ', error);
+      throw OfflineError.FileNotStoredError;
+    }
   }
 
   release(place: FilePlace): Promise<void> {
@@ -117,25 +144,34 @@ export class SqlRecordFiles implements RecordFiles {
     });
   }
 
-  forget(fileName: string): Promise<void> {
-    return this.#session.run(async () => {
-      await this.#session.write([deleteFileByFsName(fileName)]);
-      await this.#session.files.deleteFile({ fileName });
-    });
+  find(fileName: string): Promise<WaitingFile | undefined> {
+    const find = async () => {
+      const [[row] = []] = await this.#session.read([readFileByFsName(fileName)]);
+      if (!row) return undefined;
+      const extraData: FileInformation = toFileRow(row).extraData;
+      const fsEntry = await this.#readWhole(fileName, extraData.size);
+      return fsEntry && { extraData, fsEntry };
+    };
+    return this.#session.run(find, { isQuiet: true });
   }
 
-  find(fileName: string): Promise<WaitingFile | undefined> {
-    return this.#session.run(async () => {
-      const [[row] = []] = await this.#session.read([readFileByFsName(fileName)]);
-      const content = row && (await this.#session.files.getFile({ fileName }).catch(() => undefined));
-      return content && { extraData: toFileRow(row).extraData, fsEntry: content };
-    });
+  /** Reads a file that had the given size. Undefined if the file or all of its content is gone. */
+  async #readWhole(fileName: string, size?: number): Promise<FileWithContent | undefined> {
+    const { files } = this.#session;
+    const file = await files
+      .getFile({ fileName })
+      .catch((error: unknown) => logError(`Failed to read the file ${fileName}. `, error));
+    const length = file && new Blob([file.binary]).size;
+    const isThere = file ? length !== 0 || size === 0 : await files.hasFile({ fileName }).catch(() => true);
+    if (!isThere) return undefined;
+    if (!file || length !== (size ?? length)) throw OfflineError.FileUnreadableError;
+    return file;
   }
 
   /** Stores a file for a record that isn't created yet. The record will list the file. */
   async #saveAhead(
     place: FilePlace,
-    entry: FileDescription,
+    entry: FileEntry,
     information: FileInformation,
     binary: Blob,
   ): Promise<Record<string, unknown>> {
@@ -157,7 +193,7 @@ export class SqlRecordFiles implements RecordFiles {
 
   async #saveForRecord(
     place: FilePlace,
-    entry: FileDescription,
+    entry: FileEntry,
     information: FileInformation,
   ): Promise<Record<string, unknown>> {
     const { id, field } = place;
@@ -200,8 +236,10 @@ export class SqlRecordFiles implements RecordFiles {
     );
   }
 
+  /** A file that can't be read is still listed, so that the others can be shown. */
   async #describe(file: FileRow, isContentRequired = false): Promise<Record<string, unknown>> {
-    const content = isContentRequired ? await this.#session.files.getFile({ fileName: file.file_name }) : {};
+    const content =
+      isContentRequired && (await this.#session.files.getFile({ fileName: file.file_name }).catch(logError));
     return { ...file.extraData, uri: file.fsEntry.url, fsEntry: { ...file.fsEntry, ...content } };
   }
 }
@@ -212,7 +250,7 @@ function toBlob(binary: BlobPart, { type }: FileInformation): Blob {
 
 const keyOf = ({ id, field }: FilePlace) => `${id} ${field}`;
 
-function toRow(place: FilePlace, entry: FileDescription, information: FileInformation): FileRow {
+function toRow(place: FilePlace, entry: FileEntry, information: FileInformation): FileRow {
   return {
     id: generateUUID(),
     module: place.module,

@@ -91,9 +91,9 @@ export class StorageSession {
   /**
    * Runs one task after the other. What a task has read must still be true when it writes, so a task never waits for
    * the network or for another task. It uses `read` and `write`. It can refuse a change like the server, with an `HttpError`:
-   * that is no failure of the device.
+   * that is no failure of the device. The user isn't told of a failure in a quiet task, because its caller can go on.
    */
-  run<Result>(task: () => Promise<Result>): Promise<Result> {
+  run<Result>(task: () => Promise<Result>, { isQuiet = false } = {}): Promise<Result> {
     return this.#queue.run(async () => {
       try {
         if (this.#isClosed) throw OfflineError.OfflineDisabledError;
@@ -102,7 +102,7 @@ export class StorageSession {
         if (error instanceof HttpError) throw error;
         const offlineError = error instanceof OfflineError ? error : toOfflineError(error);
         logError(offlineError);
-        app.events.trigger('offline:failure', offlineError);
+        if (!isQuiet) app.events.trigger('offline:failure', offlineError);
         throw offlineError;
       }
     });

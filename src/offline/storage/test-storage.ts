@@ -30,6 +30,9 @@ export function createFileStore(files = new Map<string, Blob>()): FileStore & { 
       if (!binary) throw new Error(`There is no file ${fileName}`);
       return { ...describe(fileName), binary };
     },
+    async hasFile({ fileName }) {
+      return files.has(fileName);
+    },
     async deleteFile({ fileName = '' }) {
       files.delete(fileName);
     },

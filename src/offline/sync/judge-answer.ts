@@ -1,11 +1,13 @@
 import { HttpError } from '../../framework/api/http-error';
 import { isConnectivityError } from '../requests/failures';
+import { OfflineError } from '../storage/offline-error';
 import type { PushOutcome } from '../storage/push-outcome';
 
 const SERVER_FAULT = 500;
 
-/** Decides what to do with a change that the server has refused. */
+/** Decides what to do with a change that couldn't be sent, or that the server has refused. */
 export function judgeRefusal(error: unknown, changedId?: string): PushOutcome {
+  if (error === OfflineError.FileUnreadableError) return { kind: 'unreadable' };
   // The device itself has failed, so the change can be sent again.
   if (!(error instanceof HttpError) || isConnectivityError(error)) return { kind: 'later' };
   const { status, message } = error;

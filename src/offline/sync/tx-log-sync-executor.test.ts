@@ -178,6 +178,55 @@ test.each<[end: number | 'success', waiting: unknown[]]>([
   },
 );
 
+/** Notes the photo of a contact, or a photo with a note of its own. Returns what the server has of it. */
+async function takePhoto(use: string): Promise<() => unknown[]> {
+  const { changes, copies, files } = phone.layers.storage;
+  const photo = { name: 'lee.png', binary: new Blob(['x']) };
+  if (use === 'contact') {
+    await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+    await copies.saveRecords({ module: 'Contacts', records: [{ id: 'c1', last_name: 'Lee' }] });
+    await files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
+    return () => [server.crm.files.get(server.crm.records.get('Contacts', 'c1'), 'picture') ?? []].flat();
+  }
+  const answer = await files.save({ module: 'Notes', id: 'temp', field: 'filename' }, photo);
+  const { id: filename_guid, ...file } = membersOf(answer.record);
+  await changes.create('Notes', {
+    id: 'n1',
+    name: 'Lee',
+    attachments: { create: [{ ...file, filename_guid }] },
+  });
+  return () => [...server.crm.records.all('Notes')].filter(({ filename }) => filename === 'lee.png');
+}
+
+test.each(['contact', 'note'])(
+  'the photo of a %s waits while it can not be read, and is sent once',
+  async (use) => {
+    const list = await takePhoto(use);
+    await rename('a1', 'Mill');
+    vi.spyOn(phone.files, 'getFile').mockRejectedValueOnce(new Error('locked'));
+    await sync();
+    expect([list(), await listWaiting()]).toEqual([[], [[use === 'contact' ? 'c1' : 'n1', '-1']]]);
+    await sync();
+    await sync();
+    expect([list(), await listWaiting(), phone.files.files.size]).toEqual([[expect.anything()], [], 0]);
+  },
+);
+
+test.each([
+  ['contact', 'gone'],
+  ['note', 'gone'],
+  ['note', 'empty'],
+])('if the photo of a %s is %s, the rest is sent, and the user is told', async (use, state) => {
+  const show = vi.spyOn(app.alert, 'show').mockClear();
+  const list = await takePhoto(use);
+  const { files } = phone.files;
+  if (state === 'gone') files.clear();
+  for (const name of files.keys()) files.set(name, new Blob());
+  await sync();
+  expect([list(), await listWaiting()]).toEqual([[], []]);
+  expect(show.mock.calls).toMatchObject([[expect.stringMatching('fileupload'), { messages: /lee.png/ }]]);
+});
+
 test.each<[what: string, create: () => Promise<unknown>]>([
   ['was created', () => server.act('POST Contacts', { id: 'c1', last_name: 'Lee' })],
   ['waits', () => phone.layers.storage.changes.create('Contacts', { id: 'c1', last_name: 'Lee' })],

@@ -89,10 +89,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const outcome = await this.#judgeConflict(row, judged, record);
       await this.#settle(row, outcome);
       if (endsRun(outcome)) throw error;
-      hasServerAnswered ||= outcome.kind !== 'unanswered';
+      const isUnsent = outcome.kind === 'unanswered' || outcome.kind === 'unreadable';
+      hasServerAnswered ||= !isUnsent;
       // The record changes on the server faster than this change can be sent.
       const isRepeated = outcome.kind === 'conflict' && renewed.has(row._tx_uid);
-      if (isRepeated || outcome.kind === 'unanswered') left.add(row._tx_uid);
+      if (isRepeated || isUnsent) left.add(row._tx_uid);
       if (outcome.kind === 'conflict') renewed.add(row._tx_uid);
     }
     return hasServerAnswered;
@@ -172,12 +173,10 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   async #sendValues(row: RecordRow, given: Attributes, record?: StoredRecord): Promise<PushOutcome> {
     const { _tx_action: action } = row;
-    const { values, record: newer, fileNames } = await this.#files.send(row, given);
+    const { values, record: newer } = await this.#files.send(row, given);
     if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer };
     const options = withKnownDate(row, newer ?? record);
-    const outcome = await this.#sendAllowed(row, values, options);
-    for (const name of fileNames) await this.#storage.files.forget(name);
-    return outcome;
+    return this.#sendAllowed(row, values, options);
   }
 
   /** If the linked record was deleted in the meantime, tells the user. */

@@ -9,7 +9,7 @@ import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import { CONFLICT, type RecordRow } from '../sql/log-row';
 import { fileEntryOf } from '../storage/log/waiting-changes';
-import type { OfflineStorage } from '../storage/offline-storage';
+import type { FileInformation, OfflineStorage } from '../storage/offline-storage';
 import { readList } from '../storage/records/attachments';
 import { judgeRefusal } from './judge-answer';
 
@@ -24,8 +24,6 @@ export interface Rest {
   values: Attributes;
   /** The server's version of the record after the last upload. */
   record?: Attributes;
-  /** Files that the record will list. They can be deleted here once the server has the record. */
-  fileNames: string[];
 }
 
 /** Uploads the files of waiting changes. */
@@ -58,15 +56,13 @@ export class UploadFiles {
     if (!fields.length) return [];
     const here = await this.#storage.files.read({ module, id });
     const there = await this.#listFiles(module, id);
-    const uploaded = fields.map(async (field) => {
+    return fields.filter((field) => {
       const { name, 'content-length': size } = membersOf(there[field]);
-      const file = await this.#storage.files.find(String(membersOf(membersOf(here[field]).fsEntry).name));
-      const { formerNames = [], ...own } = file?.extraData ?? {};
+      const own: FileInformation = membersOf(here[field]);
       const { formerNames: removed = [] } = _tx_updated_fields?.[field] ?? {};
-      const isSame = own.name === name && new Blob([file?.fsEntry.binary ?? '']).size === Number(size);
-      return isSame || [...formerNames, ...removed].includes(name) ? [field] : [];
+      const isSame = own.name === name && own.size === Number(size);
+      return isSame || [...(own.formerNames ?? []), ...removed].includes(name);
     });
-    return (await Promise.all(uploaded)).flat();
   }
 
   async #listFiles(module: string, id: string): Promise<Attributes> {
@@ -87,6 +83,7 @@ export class UploadFiles {
     const fileName = String(row._tx_updated_fields?.[fileEntryOf(field)]?.after ?? '');
     const file = fileName ? await this.#storage.files.find(fileName) : undefined;
     try {
+      if (fileName && !file) throw new LostFile();
       if (file) {
         const fileData = { ...file.extraData, binary: file.fsEntry.binary };
         const answer = await this.#server.ask((server, callbacks) =>
@@ -101,7 +98,7 @@ export class UploadFiles {
       return membersOf(membersOf(answer).record);
     } catch (error) {
       if (!isAboutFile(error)) throw error;
-      // The server has refused the file. Remove it here too, so that the user can choose another one.
+      // Remove the file here too, so that the user can choose another one.
       await this.#storage.log.rollbackTransaction(row._tx_uid);
       showFileUploadAlertLater({ module, id, field, fileName: String(value ?? ''), error });
       return undefined;
@@ -111,7 +108,7 @@ export class UploadFiles {
   /** Uploads new files first, and returns the change of the link that adds them to the record. */
   async #sendAttachments(row: RecordRow, values: Attributes): Promise<Rest> {
     const [list] = getMultiAttachmentFields(row._tx_bean_module);
-    if (!list || !(list.name in values)) return { values, fileNames: [] };
+    if (!list || !(list.name in values)) return { values };
     const { before, after } = row._tx_updated_fields?.[list.name] ?? {};
     const former = readList(before).map(getGuid);
     const present = readList(after);
@@ -122,20 +119,19 @@ export class UploadFiles {
     const added = chosen.filter((file) => !known.includes(getGuid(file)));
     const removed = readList(before).filter((file) => !present.map(getGuid).includes(getGuid(file)));
     const create: Attributes[] = [];
-    const fileNames: string[] = [];
     for (const file of added) {
       const { name } = membersOf(file.fsEntry);
       const sent = name ? await this.#sendAhead(file, String(name)) : file;
       if (sent) create.push(sent);
-      if (name) fileNames.push(String(name));
+      else tellOfLoss(row, list.name, file);
     }
     const rest = omit(values, list.name);
-    if (!create.length && !removed.length) return { values: rest, fileNames };
+    if (!create.length && !removed.length) return { values: rest };
     const change = { create, delete: removed.map(({ id }) => id), add: [] };
-    return { values: { ...rest, [list.link || list.name]: change }, fileNames };
+    return { values: { ...rest, [list.link || list.name]: change } };
   }
 
-  /** Uploads a file before the record that names it. Returns undefined if the file was deleted. */
+  /** Uploads a file before the record that names it. Returns undefined if the file is gone. */
   async #sendAhead({ fsEntry, ...file }: Attributes, fileName: string): Promise<Attributes | undefined> {
     const waiting = await this.#storage.files.find(fileName);
     if (!waiting) return undefined;
@@ -158,8 +154,22 @@ export class UploadFiles {
   }
 }
 
-/** Whether the server refused the file itself. After any other failure, keep it: it may be the only copy. */
+/** The only copy of a file is no longer on the device. */
+class LostFile extends Error {
+  override readonly message = app.lang.get('ERR_OFFLINE_FILE_GONE');
+}
+
+function tellOfLoss(
+  { _tx_bean_module: module, _tx_bean_id: id }: RecordRow,
+  field: string,
+  file: Attributes,
+) {
+  showFileUploadAlertLater({ module, id, field, fileName: String(file.name), error: new LostFile() });
+}
+
+/** Whether the file is gone, or refused by the server. After any other failure, keep it: it may be the only copy. */
 function isAboutFile(error: unknown): boolean {
+  if (error instanceof LostFile) return true;
   const outcome = judgeRefusal(error);
   return outcome.kind === 'refused' && FILE_REFUSALS.includes(outcome.status);
 }

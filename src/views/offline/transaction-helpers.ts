@@ -5,7 +5,7 @@ import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { PASSING_ERRORS, UNANSWERED } from '../../offline/sql/log-row';
+import { PASSING_ERRORS, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
 
 /** Helpers that describe the changes waiting on the device. The template's data has the change as `model`. */
 export const transactionHelpers = {
@@ -109,6 +109,7 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   ...FILE_REFUSALS,
   500: 'ERR_MOBILE_INTERNAL',
   [UNANSWERED]: 'ERR_OFFLINE_SYNC_UNANSWERED',
+  [UNREADABLE]: 'ERR_OFFLINE_FILE_UNREADABLE',
 };
 
 /**

@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { CONFLICT, isLinkRow, SyncActions, UNANSWERED } from '../../offline/sql/log-row';
+import { CONFLICT, isLinkRow, SyncActions, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
 import type { LogEntry } from '../../offline/storage/offline-storage';
 import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
@@ -71,7 +71,7 @@ export class TxLogDetailView extends TarvoView {
    * confirm before it is undone.
    */
   get #isAnswered(): boolean {
-    return this.hasError && this.row?._tx_error !== UNANSWERED;
+    return this.hasError && ![UNANSWERED, UNREADABLE].includes(String(this.row?._tx_error));
   }
 
   get isLink(): boolean {

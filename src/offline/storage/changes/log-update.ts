@@ -12,7 +12,7 @@ import {
 } from '../../sql/log-statements';
 import { markToBeSynced } from '../../sql/mark-statements';
 import type { ModuleTable } from '../../sql/module-table';
-import { listFiles, WaitingChanges } from '../log/waiting-changes';
+import { listStoredFiles, WaitingChanges } from '../log/waiting-changes';
 import { listTops, OWNERS } from '../records/owners';
 import { mergeCopy, storeCopy } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
@@ -90,7 +90,7 @@ export class LogUpdate {
   /** Writes everything, and announces the removed rows. */
   async carryOut(): Promise<void> {
     const ids = this.#ended.map(({ _tx_uid }) => _tx_uid);
-    const files = this.#ended.flatMap(listFiles);
+    const files = this.#ended.flatMap(listStoredFiles);
     const marks = await this.#markForPull();
     await this.session.write([
       ...this.#statements,

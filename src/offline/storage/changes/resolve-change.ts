@@ -27,6 +27,7 @@ import {
   type RecordRow,
   SyncActions,
   UNANSWERED,
+  UNREADABLE,
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import { listSentFields } from '../log/waiting-changes';
@@ -77,7 +78,13 @@ function getStatus(outcome: Exclude<PushOutcome, Outcome<'later'>>): number | un
   if (outcome.kind === 'refused') return outcome.status;
   if (outcome.kind === 'accepted') return outcome.refused?.status;
   if (outcome.kind === 'given up') return undefined;
-  const statuses = { gone: NOT_FOUND, conflict: CONFLICT, contested: CONFLICT, unanswered: UNANSWERED };
+  const statuses = {
+    gone: NOT_FOUND,
+    conflict: CONFLICT,
+    contested: CONFLICT,
+    unanswered: UNANSWERED,
+    unreadable: UNREADABLE,
+  };
   return Number(statuses[outcome.kind]);
 }
 

@@ -1,3 +1,4 @@
+import { isString } from 'lodash-es';
 import { membersOf } from '../../../framework/utils/members';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { type End, getShownColumns, type Link } from '../../sql/links';
@@ -11,6 +12,7 @@ import {
 } from '../../sql/log-row';
 import { selectOldestTransactions, selectTransactionsOf, toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
+import { readList } from '../records/attachments';
 import type { StorageSession } from '../storage-session';
 
 const FILE_ENTRY = '__fsEntry';
@@ -164,6 +166,15 @@ export function listSentFields(changes: FieldChanges | null): string[] {
 export function listFiles({ _tx_updated_fields }: LogRow): string[] {
   const entries = Object.entries(_tx_updated_fields ?? {}).filter(([name]) => name.startsWith(FILE_ENTRY));
   return entries.map(([, change]) => String(membersOf(change).after));
+}
+
+/** The same, with the files that the change adds to a list. */
+export function listStoredFiles(row: LogRow): string[] {
+  const added = Object.values(row._tx_updated_fields ?? {}).flatMap((change) =>
+    readList(membersOf(change).after),
+  );
+  const names = added.map(({ fsEntry }) => membersOf(fsEntry).name).filter(isString);
+  return [...listFiles(row), ...names];
 }
 
 /** The key under which a change stores the name of a field's file. */
