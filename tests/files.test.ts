@@ -3,7 +3,7 @@ import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey } from './journey.ts';
+import { enter, getTitle, journey, startBusySync, waitForAreas } from './journey.ts';
 
 /** Without a type, as on systems that don't know iPhone photos. */
 const photo = {
@@ -28,6 +28,17 @@ async function closeDuringUpload(
   await upload;
   await app.recover();
   await page.reload();
+}
+
+/** Waits until the server has the document once, with its file. */
+async function expectOnePlan(address: string): Promise<void> {
+  const colleague = await signInAt(address, 'max');
+  const query = { 'filter[0][name]': 'Plan of the shop' };
+  const readFiles = async () => {
+    const { body } = await colleague.send('GET Documents', { query });
+    return body.records.map(({ filename }: { filename: string }) => filename);
+  };
+  await expect.poll(readFiles, { timeout: 30_000 }).toEqual([expect.stringMatching(/^plan.*txt$/)]);
 }
 
 describe('without offline mode, which would store the file', () => {
@@ -66,16 +77,45 @@ journey(
   'the file of a new document is uploaded although the app was closed during the save',
   async ({ app, page }) => {
     await closeDuringUpload(app, page);
-
-    const colleague = await signInAt(app.address, 'max');
-    const query = { 'filter[0][name]': 'Plan of the shop' };
-    const readFiles = async () => {
-      const { body } = await colleague.send('GET Documents', { query });
-      return body.records.map(({ filename }: { filename: string }) => filename);
-    };
-    await expect.poll(readFiles, { timeout: 30_000 }).toEqual([expect.stringMatching(/^plan.*txt$/)]);
+    await expectOnePlan(app.address);
   },
 );
+
+/** From now on, the phone has no space for files. Returns a function that frees some. */
+async function fillPhone(page: Page): Promise<() => Promise<void>> {
+  await page.evaluate(() => {
+    const { nativeBridge: bridge } = window;
+    if (!bridge) return;
+    const { exec } = bridge;
+    const free = () => Object.assign(bridge, { exec });
+    window.addEventListener('space', free, { once: true });
+    bridge.exec = (success, failure, service, action, args) => {
+      if (`${service}.${action}` === 'FileSystem.write') failure(new Error('No space left'));
+      else exec(success, failure, service, action, args);
+    };
+  });
+  return () => page.evaluate(() => void window.dispatchEvent(new Event('space')));
+}
+
+journey('a form on a full phone keeps its file until there is space for it', async ({ app, page }) => {
+  await startBusySync(page);
+  await waitForAreas(page);
+  await page.context().setOffline(true);
+  await page.goto('/#Documents/create');
+  await page.getByLabel('Name').fill('Plan of the shop');
+  await page.locator('.field--file input').setInputFiles(plan);
+  const freeSpace = await fillPhone(page);
+  const save = page.getByRole('button', { name: 'Save' });
+  await save.click();
+  await page.getByText('Free up some space and try again').waitFor();
+  expect(await page.locator('.alert').count()).toBe(1);
+
+  await freeSpace();
+  await save.click();
+  await getTitle(page, 'Plan of the shop').waitFor();
+  await page.context().setOffline(false);
+  await expectOnePlan(app.address);
+});
 
 journey('a user corrects the address of a contact and adds a photo', async ({ page }) => {
   await page.goto('/#Contacts/contact-1/edit');

@@ -1,5 +1,6 @@
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { forgetUploads, noteUpload } from '../../app/errors/interrupted-uploads';
+import { isOnline } from '../../app/utils/connection';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload } from '../../framework/api/record-requests';
@@ -8,6 +9,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { OfflineError } from '../../offline/storage/offline-error';
 import type { RecordFiles as DeviceFiles } from '../../offline/storage/offline-storage';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
@@ -98,8 +100,8 @@ export class RecordFiles {
         operation.isDone = true;
       } catch (error) {
         operation.isUnanswered = error instanceof HttpError && !error.isRefusal;
-        // In offline mode, a file that can't be stored doesn't stop the save.
-        if (!app.offlineEnabled) throw error;
+        // In offline mode, a file that the server refuses doesn't stop the save. On a full phone, the form has the only copy.
+        if (!app.offlineEnabled || error instanceof OfflineError) throw error;
         this.#failures.push({ field, fileName: operation.file?.fileData.name ?? '', error });
       }
     }
@@ -108,13 +110,17 @@ export class RecordFiles {
   /**
    * In offline mode, the device keeps the files of a new record until they are uploaded. If the app is closed after the
    * record was created, it uploads them when it starts again. Without offline mode, it then tells the user about them.
+   *
+   * Without a connection, this fails on a full phone, before there is a record without its file.
    */
   async hold(): Promise<void> {
     for (const [field, { file, isDone }] of this.#unsaved.files) {
       if (!file || isDone) continue;
       const place = { module: this.#record.module, id: this.#unsaved.newId, field };
-      // The save doesn't depend on this, and the storage has logged the error.
-      if (this.#device) await this.#device.hold(place, file.fileData).catch(() => {});
+      // With a connection, the file can do without a copy on the device.
+      if (this.#device && isOnline())
+        await this.#device.hold(place, file.fileData, { isQuiet: true }).catch(() => {});
+      else if (this.#device) await this.#device.hold(place, file.fileData);
       else noteUpload({ ...place, fileName: file.fileData.name ?? '' });
     }
   }
