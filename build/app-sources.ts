@@ -1,10 +1,11 @@
 import type { UserConfig } from 'vite';
+import { codeVersions } from './code-versions-plugin.ts';
 import { icons } from './icons-plugin.ts';
 import { templates } from './templates-plugin.ts';
 
 /** Settings for reading the app's sources, shared by the build and the tests. */
 export const appSources = {
-  plugins: [templates(), icons()],
+  plugins: [templates(), icons(), codeVersions()],
   resolve: {
     alias: [
       // Neither Backbone nor the app uses jQuery's requests and animations.

@@ -65,7 +65,7 @@ export async function readCallers(page: Page): Promise<unknown[]> {
 type Row = Record<string, unknown>;
 
 /** Queries the phone through the app's page, because no other page can open its files at the same time. */
-function query(
+export function query(
   page: Page,
   sql: string,
   params: string[] = [],

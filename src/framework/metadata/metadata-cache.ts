@@ -1,9 +1,14 @@
+import version from 'virtual:metadata-version';
 import { app } from '../app';
+import { BASE_HASH } from './base/base-metadata';
+import { mergeMetadata } from './merge-metadata';
 import type { Metadata } from './metadata-types';
 
 const DATA_KEY = 'meta:data';
 /** The names of the stored modules. */
 const MODULES_KEY = 'meta:modules';
+/** The version of the code that has stored the metadata. */
+const VERSION_KEY = 'meta:version';
 /** Marks stored data as incomplete. No server has this hash, so the first response after the next start asks for a sync. */
 export const INCOMPLETE_HASH = 'incomplete';
 const getModuleKey = (module: string) => `meta:module:${module}`;
@@ -18,7 +23,8 @@ export class MetadataCache {
     if (!this.isComplete()) return undefined;
     const modules = {};
     for (const name of getNames()) addOnUse(modules, name, app.cache.defer(getModuleKey(name)));
-    return { ...(app.cache.get(DATA_KEY) as Metadata), modules }; // `write` wrote it
+    const data = getData();
+    return { ...(isOfThisVersion() ? data : adopt(data)), modules };
   }
 
   write({ modules = {}, ...others }: Metadata): void {
@@ -27,13 +33,16 @@ export class MetadataCache {
     for (const name of names) app.cache.set(getModuleKey(name), modules[name]);
     app.cache.set(MODULES_KEY, names);
     app.cache.set(DATA_KEY, others);
+    app.cache.set(VERSION_KEY, version);
     // If the device is full, some modules stay in their old state.
     app.cache.whenStored().catch(() => app.cache.set(DATA_KEY, { ...others, _hash: INCOMPLETE_HASH }));
   }
 
   isComplete(): boolean {
-    const isStored = app.cache.has(DATA_KEY) && app.cache.has(MODULES_KEY);
-    return isStored && getNames().every((name) => app.cache.has(getModuleKey(name)));
+    if (!app.cache.has(DATA_KEY) || !app.cache.has(MODULES_KEY)) return false;
+    // No server's metadata is stored yet, so the new version brings all of it.
+    if (!isOfThisVersion() && getData()._hash === BASE_HASH) return false;
+    return getNames().every((name) => app.cache.has(getModuleKey(name)));
   }
 
   clear(): void {
@@ -43,6 +52,23 @@ export class MetadataCache {
 
 function getNames(): string[] {
   return (app.cache.get(MODULES_KEY) ?? []) as string[]; // `write` wrote them
+}
+
+function getData(): Metadata {
+  return app.cache.get(DATA_KEY) as Metadata; // `write` wrote it
+}
+
+function isOfThisVersion(): boolean {
+  return app.cache.get(VERSION_KEY) === version;
+}
+
+/**
+ * Prepares what another version of the app has stored. It lacks the new screens, and what that version didn't keep of the
+ * server's metadata, so the app asks the server again. Until then it works, with its own texts for new labels.
+ */
+function adopt(data: Metadata): Metadata {
+  const { app_strings, mod_strings } = app.baseMetadata;
+  return { ...mergeMetadata({ app_strings, mod_strings }, data), _hash: INCOMPLETE_HASH };
 }
 
 /** Adds a member whose value is read when it is first used. After that, it's a member like any other. */

@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { MetadataSource } from '../../../server/metadata/metadata-source';
 import { createConfig } from '../../app/config/config';
@@ -302,6 +303,37 @@ test('needs new metadata after the next start if the device had no space for a m
   app.metadata = new MetadataManager();
   app.metadata.init();
   expect(app.metadata.getHash()).toBe('incomplete');
+});
+
+test('renews what another version of the app has stored, and has the new texts at once', async () => {
+  const restart = () => {
+    app.metadata = new MetadataManager();
+    app.metadata.init();
+  };
+  const readSettings = () => app.metadata.getView('Settings', 'settings')?.panels?.[0]?.fields;
+  app.metadata.set(structuredClone(app.baseMetadata), false, true);
+  await sync();
+  const settings = readSettings();
+  app.cache.set('meta:version', 'older');
+  app.cache.set('meta:module:Settings', { views: {} });
+  const { app_strings, ...data } = app.cache.get('meta:data') as Metadata;
+  app.cache.set('meta:data', { ...data, app_strings: omit(app_strings, 'LBL_CANCEL_BUTTON_LABEL') });
+
+  restart();
+  expect([app.metadata.isCached(), app.metadata.getHash(), readSettings()]).toEqual([
+    true,
+    'incomplete',
+    undefined,
+  ]);
+  expect([app.lang.get('LBL_OK'), app.lang.get('LBL_CANCEL_BUTTON_LABEL')]).toEqual(['Fine', 'Cancel']);
+  await sync();
+  restart();
+  expect([app.metadata.getHash(), readSettings()]).toEqual(['first', settings]);
+
+  // Before the first sync, there is nothing to ask the server for.
+  app.metadata.set(structuredClone(app.baseMetadata), false, true);
+  app.cache.set('meta:version', 'older');
+  expect(app.metadata.isCached()).toBe(false);
 });
 
 test('copies metadata only for a record, which may change it', () => {

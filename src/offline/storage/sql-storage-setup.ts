@@ -1,3 +1,4 @@
+import tablesVersion from 'virtual:tables-version';
 import { uniq } from 'lodash-es';
 import { logProd } from '../../app/logger';
 import { getHashCode } from '../../app/utils/plain-text';
@@ -260,8 +261,9 @@ function describe(metadata: Metadata): OfflineModel {
  * server sends no hash.
  */
 function getOrigin({ _hash, server_info }: Metadata, { layout }: Snapshot): string | undefined {
-  const { appBuild, offline } = app.config;
-  return _hash && JSON.stringify([_hash, server_info, appBuild, offline.exclude, layout]);
+  const { files, offline } = app.config;
+  const settings = [offline.exclude, files.knownMultiAttachments];
+  return _hash && JSON.stringify([tablesVersion, _hash, server_info, settings, layout]);
 }
 
 const getLayout = (tables: TableDeclaration[]) => getHashCode(JSON.stringify(tables));

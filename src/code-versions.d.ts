@@ -1,0 +1,5 @@
+declare module 'virtual:*-version' {
+  /** Changes with the code that decides what the app stores. */
+  const version: string;
+  export default version;
+}
