@@ -1,21 +1,12 @@
+import { isNumberType, isWholeNumberType } from '../../framework/metadata/field-types';
+
 /** Text is compared case-insensitively, as on the server. */
 export const DEFAULT_TEXT_COLUMN_TYPE = 'TEXT COLLATE NOCASE';
 
-const COLUMN_TYPES: Record<string, string> = {
-  bool: 'INTEGER',
-  boolean: 'INTEGER',
-  int: 'INTEGER',
-  integer: 'INTEGER',
-  float: 'REAL',
-  double: 'REAL',
-  currency: 'REAL',
-  decimal: 'REAL',
-  discount: 'REAL',
-};
-
 /** The column declaration for a type of field. */
 export function getSqlTypeByMetaType(fieldType = ''): string {
-  return Object.hasOwn(COLUMN_TYPES, fieldType) ? String(COLUMN_TYPES[fieldType]) : DEFAULT_TEXT_COLUMN_TYPE;
+  if (isFlagType(fieldType) || isWholeNumberType(fieldType)) return 'INTEGER';
+  return isNumberType(fieldType) ? 'REAL' : DEFAULT_TEXT_COLUMN_TYPE;
 }
 
 /** Field types whose values are lists or objects. They are stored as JSON. */
@@ -32,3 +23,5 @@ export const SERIALIZED_TYPES = [
 ];
 
 export const isDateTime = (type = '') => type === 'datetime' || type === 'datetimecombo';
+
+export const isFlagType = (type = '') => type === 'bool' || type === 'boolean';

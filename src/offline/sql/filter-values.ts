@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { getTimestamp } from '../../framework/utils/timing';
 import type { SqlValue } from '../../plugins/platform-calls';
-import { getSqlTypeByMetaType, isDateTime, SERIALIZED_TYPES } from './column-types';
+import { getSqlTypeByMetaType, isDateTime, isFlagType, SERIALIZED_TYPES } from './column-types';
 
 /** How to compare the values of a field. Lists and objects can't be compared, except for tags and teams. */
 export type ValueKind = 'text' | 'integer' | 'real' | 'flag' | 'date' | 'moment' | 'tags' | 'teams';
@@ -11,7 +11,7 @@ export function kindOf({ type = '' }: FieldDefinition): ValueKind | undefined {
   if (type === 'tag') return 'tags';
   if (type === 'team_list') return 'teams';
   if (SERIALIZED_TYPES.includes(type)) return undefined;
-  if (type === 'bool' || type === 'boolean') return 'flag';
+  if (isFlagType(type)) return 'flag';
   if (type === 'date') return 'date';
   if (isDateTime(type)) return 'moment';
   const column = getSqlTypeByMetaType(type);

@@ -102,6 +102,9 @@ beforeAll(async () => {
   if (!user) throw new Error('Sally is not there');
   scope = { crm, user, module: 'Accounts' };
   device = await createTestStorage();
+  const { employees } = device.metadata.modules?.Accounts?.fields ?? {};
+  Object.assign(employees ?? {}, { type: 'long' });
+  await device.storage.setup.migrate(device.metadata, { serverTime: '' });
   app.user.set('id', user.id);
   const all = [...crm.records.all('Accounts')].map(presenterOf(scope));
   // Records created on the device lack the fields that the user left empty.
@@ -217,7 +220,7 @@ test.each(['Pacific/Auckland', 'Asia/Kolkata', 'America/New_York'])(
   },
 );
 
-test.each(['annual_revenue:asc', 'annual_revenue:desc', 'customer_since:desc'])(
+test.each(['employees:asc', 'annual_revenue:asc', 'annual_revenue:desc', 'customer_since:desc'])(
   'the device sorts by %s like the server, also records without a value',
   async (order_by) => {
     const [name = ''] = order_by.split(':');

@@ -14,6 +14,11 @@ const UNINDEXED = ['created_by', 'modified_user_id', 'assigned_user_id'];
 /** Tables that belong to the database itself or to the phone. */
 const FOREIGN_TABLES = ['__WebKitDatabaseInfoTable__', 'android_metadata'];
 
+/** The name under which a table is built anew. */
+const REBUILT_TABLE = '_rebuilt';
+
+type Column = [name: string, declaration: string];
+
 /** All tables that the model needs. */
 export function declareTables(model: OfflineModel): TableDeclaration[] {
   const links = model.modules.flatMap((module) => model.links(module));
@@ -54,7 +59,7 @@ function declarePairs({ table, columns, extraColumns, flagged }: TableLink): Tab
 
 /** The tables of a database with their columns, and its indexes. */
 export interface Schema {
-  tables: Map<string, string[]>;
+  tables: Map<string, Column[]>;
   indexes: { name: string; table: string }[];
 }
 
@@ -81,26 +86,33 @@ export function getTableInfo(table: string): SqlStatement {
   return { sql: `PRAGMA table_info(${ident(table)})` };
 }
 
+/** The columns in the result of `getTableInfo`. */
+export function listColumns(rows: SqlRow[]): Column[] {
+  return rows.map((row) => [readText(row, 'name'), readText(row, 'type')]);
+}
+
 export function dropTable(table: string): SqlStatement {
   return { sql: `DROP TABLE IF EXISTS ${ident(table)}` };
 }
 
 /**
  * The statements that update the database to the wanted tables; none if it is up to date. Existing tables keep their
- * rows.
+ * rows, and the columns that are no longer wanted.
  */
 export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlStatement[] {
   return wanted.flatMap((table) => {
     const present = schema.tables.get(table.name);
-    const hasKey = (table.key ?? []).every((column) => present?.includes(column));
+    const hasKey = (table.key ?? []).every((column) => present?.some(([name]) => name === column));
     if (!present || !hasKey) return [dropTable(table.name), createTable(table), ...createIndexes(table)];
-    const missing = table.columns.filter(([name]) => !present.some((column) => isSame(column, name)));
+    const missing = table.columns.filter((column) => !present.some((other) => isSame(other, column)));
     const hasNewFields = missing.some(([name]) => !name.startsWith('_'));
-    return [
-      ...missing.map((column) => addColumn(table.name, column)),
-      ...(hasNewFields ? forgetWholeness(table) : []),
-      ...replaceIndexes(schema, table),
-    ];
+    const isOfOtherType = table.columns.some((column) =>
+      present.some((other) => isSame(other, column) && getType(other) !== getType(column)),
+    );
+    const changes = isOfOtherType
+      ? rebuildTable(table, present)
+      : [...missing.map((column) => addColumn(table.name, column)), ...replaceIndexes(schema, table)];
+    return [...changes, ...(hasNewFields ? forgetWholeness(table) : [])];
   });
 }
 
@@ -116,7 +128,21 @@ function createTable({ name, columns, key }: TableDeclaration): SqlStatement {
   return { sql: `CREATE TABLE ${ident(name)} (${parts.join(', ')})` };
 }
 
-function addColumn(table: string, [name, declaration]: [string, string]): SqlStatement {
+/** Changes the types of columns. The database can only do that by copying the rows to another table. */
+function rebuildTable(table: TableDeclaration, present: Column[]): SqlStatement[] {
+  const unwanted = present.filter((column) => !table.columns.some((other) => isSame(other, column)));
+  const names = idents(present.map(([name]) => name));
+  const copy = `INSERT INTO ${REBUILT_TABLE} (${names}) SELECT ${names} FROM ${ident(table.name)} ORDER BY rowid`;
+  return [
+    createTable({ ...table, name: REBUILT_TABLE, columns: [...table.columns, ...unwanted] }),
+    { sql: copy },
+    dropTable(table.name),
+    { sql: `ALTER TABLE ${REBUILT_TABLE} RENAME TO ${ident(table.name)}` },
+    ...createIndexes(table),
+  ];
+}
+
+function addColumn(table: string, [name, declaration]: Column): SqlStatement {
   return { sql: `ALTER TABLE ${ident(table)} ADD COLUMN ${ident(name)} ${declaration}` };
 }
 
@@ -138,4 +164,7 @@ function replaceIndexes(schema: Schema, table: TableDeclaration): SqlStatement[]
 }
 
 /** Names in the database are case-insensitive. */
-const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
+const isSame = ([a]: Column, [b]: Column) => a.toLowerCase() === b.toLowerCase();
+
+/** The first word of a declaration, such as that of "TEXT COLLATE NOCASE". */
+const getType = ([, declaration]: Column) => declaration.split(' ', 1).join().toUpperCase();

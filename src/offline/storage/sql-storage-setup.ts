@@ -16,6 +16,7 @@ import {
   dropTable,
   forgetWholeness,
   getTableInfo,
+  listColumns,
   listIndexes,
   listTables,
   planMigration,
@@ -203,9 +204,7 @@ export class SqlStorageSetup implements StorageSetup {
     const names = listTables(rows);
     const columns = await this.#session.read(names.map(getTableInfo));
     return {
-      tables: new Map(
-        names.map((name, index) => [name, (columns[index] ?? []).map((row) => readText(row, 'name'))]),
-      ),
+      tables: new Map(names.map((name, index) => [name, listColumns(columns[index] ?? [])])),
       indexes: listIndexes(rows),
     };
   }

@@ -149,6 +149,31 @@ test('a database of an older version is updated and keeps its changes', async ()
   expect(await storage.setup.check(device.metadata)).toBe('ready');
 });
 
+test('a field that becomes a number is sorted and filtered like one, and nothing on the device gets lost', async () => {
+  const { fields = {} } = device.metadata.modules?.Accounts ?? {};
+  const setType = async (type: string) => {
+    fields.ovens_c = { name: 'ovens_c', type };
+    const storage = restart();
+    expect(await storage.setup.check(device.metadata)).toBe('outdated');
+    await migrate(storage);
+    return storage;
+  };
+  const { changes, copies } = await setType('varchar');
+  const values = { a2: '5', a3: '10', a4: '3', a5: '' };
+  const records = Object.entries(values).map(([id, ovens_c]) => ({ id, ovens_c, website: id }));
+  await copies.saveRecords({ module: 'Accounts', records });
+  await changes.update('Accounts', { id: 'a2', ovens_c: '4' });
+
+  delete fields.website;
+  const { log, records: stored } = await setType('long');
+  const parameters = { filter: [{ ovens_c: { $gt: 3 } }], order_by: 'ovens_c:asc' };
+  expect(await stored.list('Accounts', parameters)).toMatchObject([{ ovens_c: 4 }, { ovens_c: 10 }]);
+  expect((await log.countTransactions()).totalTransactions).toBe(2);
+  // A waiting change may still need the value of a removed field.
+  const websites = { sql: 'SELECT website FROM Accounts WHERE ovens_c = 10' };
+  expect(await device.database.transaction([websites])).toEqual([[{ website: 'a3' }]]);
+});
+
 test('a failed migration changes nothing', async () => {
   Object.assign(device.metadata.modules?.Accounts?.fields ?? fields, { 'new\0': { name: 'new\0' } });
   const storage = restart();
