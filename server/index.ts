@@ -6,7 +6,7 @@ import { readNewField } from './control/new-field.ts';
 import { RequestLog } from './control/request-log.ts';
 import { Crm } from './crm/crm.ts';
 import type { CrmUser } from './crm/users.ts';
-import { dispatch, pathInApi } from './dispatch.ts';
+import { dispatch } from './dispatch.ts';
 import { ForcedAnswer, sendAnswer, sendError, sendJson, sendPage } from './http/answer.ts';
 import { ApiError } from './http/api-error.ts';
 import { type ApiRequest, bodyMembers, isObject, readBody, readHead, readText } from './http/api-request.ts';
@@ -42,7 +42,7 @@ export interface SampleServerOptions extends SampleOptions {
 
 /** A part of a bulk request can be delayed or refused. Its connection can't be cut, because all parts share it. */
 async function meetInBulk(faults: Faults, { method, path }: ApiRequest): Promise<void> {
-  const { delay, status, body } = faults.meet(method, pathInApi(path)) ?? {};
+  const { delay, status, body } = faults.meet(method, path) ?? {};
   if (delay) await sleep(delay);
   if (status) throw new ForcedAnswer(status, isObject(body) ? body : {});
 }
@@ -81,7 +81,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
 
   async function answerApi(message: IncomingMessage, response: ServerResponse): Promise<void> {
     const request = readHead(message);
-    const fault = faults.meet(request.method, pathInApi(request.path));
+    const fault = faults.meet(request.method, request.path);
     if (fault?.delay) await sleep(fault.delay);
     if (fault?.silent || fault?.drop === 'before') {
       log.add(request);

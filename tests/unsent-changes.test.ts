@@ -5,7 +5,10 @@ import type { App } from '../src/framework/app.ts';
 import { readAllStores } from './device-store.ts';
 import { enter, getTitle, journey, signIn } from './journey.ts';
 
-const Accounts = [{ id: 'bakery', name: 'Bakery' }];
+const Accounts = [
+  { id: 'bakery', name: 'Bakery' },
+  { id: 'dairy', name: 'Dairy' },
+];
 
 journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 
@@ -107,3 +110,29 @@ journey('the phone sends its last changes when the server turns offline mode off
   await page.waitForFunction(() => !(Reflect.get(window, 'app') as App).offlineEnabled);
   await expect.poll(() => readAllStores(page)).not.toContain('Mill');
 });
+
+journey(
+  'nothing is lost when an updated server no longer knows the address that the app has used',
+  async ({ app, page }) => {
+    await enter(page);
+    await getTitle(page, 'Global Search').waitFor();
+    // The server had an older version when the user signed in.
+    await page.evaluate(() => {
+      const { loginManager }: App = Reflect.get(window, 'app');
+      loginManager.setSetting('restVersion', '11_16');
+      loginManager.applyLoginSettings();
+    });
+    await page.goto('/#Accounts/dairy');
+    await getTitle(page, 'Dairy').waitFor();
+    await rename(page, 'Bakery', 'Mill');
+    await app.fail({ path: '*', version: '11_16', status: 404, body: { error: 'not_found' } });
+    await page.context().setOffline(false);
+    await page.goto('/#Accounts/dairy');
+    await page.getByText('Your session expired.').waitFor();
+
+    await page.getByLabel('Password').fill('max');
+    await page.getByRole('button', { name: 'Log In' }).click();
+    await getTitle(page, 'Dairy').waitFor();
+    await expect.poll(() => readName(app.address)).toBe('Mill');
+  },
+);

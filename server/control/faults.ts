@@ -1,4 +1,5 @@
 import { escapeRegExp } from 'lodash-es';
+import { pathInApi } from '../dispatch.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 
@@ -7,6 +8,8 @@ export interface Fault {
   method?: string;
   /** Path behind `/rest/v<version>/`; `*` matches any text. */
   path: string;
+  /** The version of the REST interface, such as "11_20"; all by default. A newer server may no longer know an old one. */
+  version?: string;
   /** The number of requests that it affects; all by default. */
   times?: number;
   /** Milliseconds to wait before anything else happens. */
@@ -23,6 +26,7 @@ export interface Fault {
 const CHECKS: Record<keyof Fault, (value: unknown) => boolean> = {
   method: (value) => typeof value === 'string',
   path: (value) => typeof value === 'string',
+  version: (value) => typeof value === 'string',
   times: (value) => Number.isInteger(value) && Number(value) > 0,
   delay: (value) => typeof value === 'number' && value >= 0,
   status: (value) => Number.isInteger(value) && Number(value) >= 200 && Number(value) < 600,
@@ -43,7 +47,7 @@ export class Faults {
     this.#waiting = [];
   }
 
-  /** Returns the fault for a request; the oldest one comes first. */
+  /** Returns the fault for a request, whose path starts with `/rest/`; the oldest one comes first. */
   meet(method: string, path: string): Fault | undefined {
     const fault = this.#waiting.find((candidate) => fits(candidate, method, path));
     if (fault?.times !== undefined) {
@@ -68,7 +72,9 @@ export function readFault(body: unknown): Fault {
   return members as unknown as Fault;
 }
 
-function fits({ method, path }: Fault, requestMethod: string, requestPath: string): boolean {
+function fits({ method, path, version }: Fault, requestMethod: string, requestPath: string): boolean {
   const pattern = path.split('*').map(escapeRegExp).join('.*');
-  return (!method || method === requestMethod) && new RegExp(`^${pattern}$`).test(requestPath);
+  const isOfVersion = !version || requestPath.startsWith(`/rest/v${version}/`);
+  const isOfMethod = !method || method === requestMethod;
+  return isOfVersion && isOfMethod && new RegExp(`^${pattern}$`).test(pathInApi(requestPath));
 }

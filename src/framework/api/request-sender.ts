@@ -1,6 +1,7 @@
 import { isEqual, isFunction, isNil, mapValues, pickBy } from 'lodash-es';
+import { AddressCheck } from './address-check';
 import { FetchPromise } from './fetch-promise';
-import { HttpError } from './http-error';
+import { createRefusal, HttpError } from './http-error';
 import { HttpLayer, type HttpOutcome } from './http-layer';
 import { HttpRequest } from './http-request';
 import type { PageOpener } from './login-page';
@@ -57,6 +58,7 @@ export abstract class RequestSender {
   /** State properties of extensions, which are attached to every request. */
   readonly #state = new Map<string, unknown>();
   readonly #renewal: TokenRenewal;
+  readonly #address = new AddressCheck((url) => this.#ping(url));
   #isExternalLogin = false;
   #openPage: PageOpener = (...page) => window.open(...page);
 
@@ -82,6 +84,9 @@ export abstract class RequestSender {
 
   /** Runs after new tokens have arrived and before the first request that uses them. */
   protected abstract openSession(): Promise<void>;
+
+  /** The URL of a request that the server answers for every user. */
+  protected abstract getPingUrl(): string;
 
   /** Sends a request. Reads send no data, and an unknown method counts as a read. */
   call(
@@ -196,9 +201,33 @@ export abstract class RequestSender {
   #send(request: HttpRequest): void {
     Object.assign(request.state, Object.fromEntries(this.#state));
     if (this.debug) printRequest(request);
-    const exchange = this.http.send(request.params, request.settle);
+    const exchange = this.http.send(request.params, (outcome) => {
+      const isMissing = outcome.textStatus !== 'success' && new HttpError(request).isGone;
+      if (isMissing && request.params.headers['OAuth-Token']) this.#verifyMissing(request, outcome);
+      else request.settle(outcome);
+    });
     request.xhr = exchange;
     request.stop = () => exchange.abort();
+  }
+
+  /**
+   * The app forgets records that the server can't find, and the user's changes to them. So it first makes sure that the
+   * server still answers at this address. If it doesn't, the user has to sign in again, which finds the new address.
+   */
+  async #verifyMissing(request: HttpRequest, outcome: HttpOutcome): Promise<void> {
+    const aborting = new Promise<void>((resolve) => {
+      request.stop = resolve;
+    });
+    const state = await Promise.race([aborting, this.#address.check(this.getPingUrl())]);
+    if (state !== 'known') request.xhr = undefined;
+    if (state === 'unknown') request.xhr = createRefusal(401, { error: 'invalid_grant' }).request.xhr;
+    request.settle(state ? outcome : { textStatus: 'abort', errorThrown: 'abort' });
+  }
+
+  /** Doesn't use `call`: if this request failed, it would wait for itself. */
+  #ping(url: string): Promise<unknown> {
+    const headers = this.#getHeaders({ url, skipMetadataHash: true });
+    return this.http.request({ url, headers, timeout: this.timeout, dataType: 'json' });
   }
 
   #fail(request: HttpRequest, error: HttpError): void {

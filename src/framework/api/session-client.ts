@@ -154,6 +154,10 @@ export class SessionClient extends RequestSender {
     await this.http.request({ url: this.buildURL('me'), headers, timeout: this.timeout }).catch(() => {});
   }
 
+  protected getPingUrl(): string {
+    return this.buildURL('ping', 'whattimeisit');
+  }
+
   #getClient(): object {
     return { client_id: this.clientID, platform: this.platform, client_secret: '' };
   }

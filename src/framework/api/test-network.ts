@@ -11,6 +11,8 @@ interface SentRequest extends WireRequest {
 /** A network for tests. It records requests and answers them when the test says so. */
 export class FakeNetwork {
   readonly sent: SentRequest[] = [];
+  /** When something is missing, the app asks whether the server still answers. It does, unless a test is about that. */
+  isAddressKnown = true;
 
   readonly http = new HttpLayer((request, onEnd) => {
     const response = { readyState: 4, status: 0, statusText: '', responseText: '', responseURL: request.url };
@@ -23,13 +25,17 @@ export class FakeNetwork {
     this.sent.push({
       ...request,
       fail: end,
-      answer(body, status = 200, extraHeaders = {}) {
+      answer: (body, status = 200, extraHeaders = {}) => {
         headers = { 'Content-Type': 'application/json', ...extraHeaders };
         Object.assign(response, {
           status,
           responseText: typeof body === 'string' ? body : JSON.stringify(body),
         });
-        return end('load');
+        const count = this.sent.length;
+        const ended = end('load');
+        const isAsked = this.sent.length > count && this.sent.at(-1)?.url.includes('ping/whattimeisit');
+        if (isAsked && this.isAddressKnown) this.sent.pop()?.answer('"now"');
+        return ended;
       },
     });
     return Object.assign(response, {

@@ -128,9 +128,9 @@ export class TokenRenewal {
   }
 }
 
-/** The server has refused the refresh token. */
+/** The server has refused the refresh token, or no longer answers at this address. */
 function isRefusal({ status, isFromCrm }: HttpError): boolean {
-  return isFromCrm && [400, 401, 403].includes(status);
+  return isFromCrm && [400, 401, 403, 404].includes(status);
 }
 
 /**

@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createConfig } from '../../app/config/config';
+import { app } from '../app';
+import type { HttpError } from './http-error';
+import { RestClient } from './rest-client';
+import { FakeNetwork } from './test-network';
+
+const MISSING = { error: 'not_found' };
+const PING = 'ping/whattimeisit';
+
+let network: FakeNetwork;
+let client: RestClient;
+let errors: unknown[];
+
+beforeEach(() => {
+  app.config = createConfig();
+  network = new FakeNetwork();
+  network.isAddressKnown = false;
+  client = new RestClient({ http: network.http });
+  client.takeTokens({ access_token: 'access', refresh_token: 'refresh' });
+  errors = [];
+});
+
+function read(name: string) {
+  const error = ({ status, textStatus, isGone }: HttpError) =>
+    errors.push(isGone ? 'gone' : status || textStatus);
+  return client.call('read', client.buildURL(name), undefined, { error });
+}
+
+test.each<[what: string, answer: () => Promise<void>, heard: unknown]>([
+  ['answers there', () => network.answer(PING, '"2026-05-04T08:00:00Z"'), 'gone'],
+  ['refuses another request there', () => network.answer(PING, { error: 'need_login' }, 401), 'gone'],
+  ['is busy', () => network.answer(PING, { error: 'busy' }, 503), 'error'],
+  ['is hidden behind the page of a Wi-Fi', () => network.answer(PING, '<html>'), 'error'],
+])('if a record is missing and the server %s, the caller hears: %s', async (_what, answer, heard) => {
+  read('a');
+  await network.answer('/a', MISSING, 404);
+  expect(errors).toEqual([]);
+  await answer();
+  expect(errors).toEqual([heard]);
+  expect(client.isAuthenticated()).toBe(true);
+});
+
+test('if the server no longer knows the address, the session ends and no record counts as missing', async () => {
+  const endSession = vi.fn();
+  client.setRefreshTokenErrorCallback(endSession);
+  for (const name of ['a', 'b']) read(name);
+  for (const name of ['/a', '/b', PING, '/oauth2/token']) await network.answer(name, MISSING, 404);
+  expect(errors).toEqual([401, 401]);
+  expect(endSession).toHaveBeenCalledOnce();
+  expect(client.isAuthenticated()).toBe(false);
+  expect(network.sent).toEqual([]);
+});
+
+test('one answer counts for all records of an exchange, but not for later ones', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const [index, name] of ['a', 'b', 'c'].entries()) {
+    if (name === 'c') vi.advanceTimersByTime(60_000);
+    read(name);
+    await network.answer(`/${name}`, MISSING, 404);
+    if (name !== 'b') await network.answer(PING, '"now"');
+    expect(errors).toHaveLength(index + 1);
+  }
+  vi.useRealTimers();
+});
+
+test('a request can be aborted while the server is asked', async () => {
+  const request = read('a');
+  await network.answer('/a', MISSING, 404);
+  request.abort();
+  await vi.waitFor(() => expect(errors).toEqual(['abort']));
+});
