@@ -110,7 +110,7 @@ export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlSt
       present.some((other) => isSame(other, column) && getType(other) !== getType(column)),
     );
     const changes = isOfOtherType
-      ? rebuildTable(table, present)
+      ? rebuildTable(table, present, missing)
       : [...missing.map((column) => addColumn(table.name, column)), ...replaceIndexes(schema, table)];
     return [...changes, ...(hasNewFields ? forgetWholeness(table) : [])];
   });
@@ -129,12 +129,12 @@ function createTable({ name, columns, key }: TableDeclaration): SqlStatement {
 }
 
 /** Changes the types of columns. The database can only do that by copying the rows to another table. */
-function rebuildTable(table: TableDeclaration, present: Column[]): SqlStatement[] {
-  const unwanted = present.filter((column) => !table.columns.some((other) => isSame(other, column)));
+function rebuildTable(table: TableDeclaration, present: Column[], missing: Column[]): SqlStatement[] {
+  const kept = present.map((column) => table.columns.find((other) => isSame(other, column)) ?? column);
   const names = idents(present.map(([name]) => name));
   const copy = `INSERT INTO ${REBUILT_TABLE} (${names}) SELECT ${names} FROM ${ident(table.name)} ORDER BY rowid`;
   return [
-    createTable({ ...table, name: REBUILT_TABLE, columns: [...table.columns, ...unwanted] }),
+    createTable({ ...table, name: REBUILT_TABLE, columns: [...kept, ...missing] }),
     { sql: copy },
     dropTable(table.name),
     { sql: `ALTER TABLE ${REBUILT_TABLE} RENAME TO ${ident(table.name)}` },
