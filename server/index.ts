@@ -1,8 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { addField, changeField, removeField, removeModule } from './control/company-changes.ts';
 import { CrashLog } from './control/crash-log.ts';
 import { Faults, readFault } from './control/faults.ts';
-import { readNewField } from './control/new-field.ts';
 import { RequestLog } from './control/request-log.ts';
 import { Crm } from './crm/crm.ts';
 import type { CrmUser } from './crm/users.ts';
@@ -12,9 +12,8 @@ import { ApiError } from './http/api-error.ts';
 import { type ApiRequest, bodyMembers, isObject, readBody, readHead, readText } from './http/api-request.ts';
 import type { Accounts } from './identity/identity-service.ts';
 import { answerMaps } from './maps/index.ts';
-import { MetadataSource, type NewField } from './metadata/metadata-source.ts';
+import { MetadataSource } from './metadata/metadata-source.ts';
 import type { SampleData, SampleOptions } from './module-definition.ts';
-import { texts } from './modules/texts.ts';
 
 export type { Fault } from './control/faults.ts';
 export { type ListeningServer, listen } from './listen.ts';
@@ -104,12 +103,6 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     }
   }
 
-  function addField({ module, ...field }: NewField & { module: string }): void {
-    const { name, label, ...definition } = field;
-    crm.schema.addField(module, name, { ...definition, label: texts(label) });
-    metadata.addField(module, field);
-  }
-
   /** Replaces the rights of a user: `{ user: 'user-sally', acl: { Accounts: { edit: 'no' } } }`. */
   function changeRights({ user: id, acl }: Record<string, unknown>): void {
     const user = crm.users.find(String(id));
@@ -137,7 +130,10 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     if (action === 'POST api/1/envelope/') crashes.add(await readText(message));
     else if (action === 'POST faults') faults.add(readFault(await readBody(message)));
     else if (action === 'DELETE faults') faults.clear();
-    else if (action === 'POST fields') addField(readNewField(await readBody(message)));
+    else if (action === 'POST fields') addField({ crm, metadata }, await readBody(message));
+    else if (action === 'PUT fields') changeField({ crm, metadata }, await readBody(message));
+    else if (action === 'DELETE fields') removeField({ crm, metadata }, await readBody(message));
+    else if (action === 'DELETE modules') removeModule({ crm, metadata }, await readBody(message));
     else if (action === 'POST rights') changeRights(bodyMembers(await readBody(message)));
     else if (action === 'POST config') metadata.changeConfig(bodyMembers(await readBody(message)));
     else if (action === 'POST reset') {

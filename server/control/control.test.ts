@@ -97,6 +97,19 @@ it('adds a field to a module, so that clients have to update their metadata', as
   expect((await sally.send('PUT Accounts/bakery', { body: { rank_c: 'P9' } })).status).toBe(422);
 });
 
+it('changes and removes fields, and removes modules', async () => {
+  await server.control.send('PUT fields', { body: { module: 'Accounts', name: 'website', required: true } });
+  expect((await sally.send('PUT Accounts/bakery', { body: { website: '' } })).status).toBe(422);
+  await server.control.send('DELETE fields', { body: { module: 'Accounts', name: 'website' } });
+  expect((await sally.send('PUT Accounts/bakery', { body: { website: '' } })).status).toBe(200);
+  await server.control.send('DELETE modules', { body: { module: 'Notes' } });
+  expect((await sally.send('GET Notes')).status).toBe(404);
+  const { modules } = (await sally.send('GET metadata')).body;
+  expect([modules.Notes, modules.Accounts.fields.website, modules.Accounts.fields.notes]).toEqual(
+    Array(3).fill(undefined),
+  );
+});
+
 it('changes the rights of a user, so that their clients have to fetch them again', async () => {
   const readRights = async () => (await sally.send('GET me')).body.current_user;
   const headers = { 'X-Userpref-Hash': (await readRights())._hash };

@@ -56,6 +56,28 @@ export class Schema {
     addedFields.push(name);
   }
 
+  changeField(module: string, name: string, changes: Partial<SampleField>): void {
+    const { fields } = this.module(module);
+    const field = fields.get(name);
+    if (!field) throw new ApiError('not_found', `${module} have no field ${name}`);
+    fields.set(name, { ...field, ...changes });
+  }
+
+  removeField(module: string, name: string): void {
+    const { fields, links } = this.module(module);
+    fields.delete(name);
+    links.delete(name);
+  }
+
+  /** Removes a module, and the fields of others that lead to it. */
+  removeModule(name: string): void {
+    this.modules.delete(this.module(name).name);
+    for (const module of this.modules.values()) {
+      for (const [field, definition] of module.fields)
+        if (definition.module === name) this.removeField(module.name, field);
+    }
+  }
+
   module(name: string): ModuleSchema {
     const module = this.modules.get(name);
     if (!module) throw new ApiError('not_found', `There is no module ${name}`);

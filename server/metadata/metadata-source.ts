@@ -4,7 +4,7 @@ import { hashOf } from '../crm/hash.ts';
 import { currencies } from '../data/currencies.ts';
 import { appStrings } from '../data/labels/index.ts';
 import { lists } from '../data/lists.ts';
-import type { Language, Texts } from '../module-definition.ts';
+import type { Language, SampleField, Texts } from '../module-definition.ts';
 import { forecasts } from '../modules/forecasts.ts';
 import {
   modules as allModules,
@@ -78,6 +78,36 @@ export class MetadataSource {
       Object.assign(labels.mod_strings[module] ?? {}, { [fieldLabelKey(name)]: label });
     }
     this.#update();
+  }
+
+  changeField(module: string, name: string, changes: Partial<SampleField>): void {
+    Object.assign(this.#document.modules?.[module]?.fields?.[name] ?? {}, changes);
+    this.#update();
+  }
+
+  removeField(module: string, name: string): void {
+    this.#dropField(module, name);
+    this.#update();
+  }
+
+  /** Removes a module, and the fields of others that lead to it. */
+  removeModule(name: string): void {
+    const { modules = {}, modules_info = {} } = this.#document;
+    delete modules[name];
+    delete modules_info[name];
+    for (const [module, { fields = {} }] of Object.entries(modules))
+      for (const field of Object.values(fields))
+        if (field.module === name) this.#dropField(module, field.name);
+    this.#update();
+  }
+
+  #dropField(module: string, name: string): void {
+    const { fields = {}, views = {} } = this.#document.modules?.[module] ?? {};
+    delete fields[name];
+    for (const panel of Object.values(views).flatMap((view) => view?.meta?.panels ?? []))
+      panel.fields = panel.fields.filter(
+        (field) => (typeof field === 'string' ? field : field.name) !== name,
+      );
   }
 
   /** Changes settings that clients get, like an administrator. */
