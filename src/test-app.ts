@@ -128,6 +128,6 @@ function createClient({ http }: FakeNetwork): RestClient {
 }
 
 /** Real alerts need a page. These only record what the app would show. */
-function createAlerts(): Pick<AlertManager, 'show' | 'dismiss' | 'dismissAll'> {
-  return { show: vi.fn(() => null), dismiss: vi.fn(), dismissAll: vi.fn() };
+function createAlerts(): Pick<AlertManager, 'show' | 'get' | 'dismiss' | 'dismissAll'> {
+  return { show: vi.fn(() => null), get: () => undefined, dismiss: vi.fn(), dismissAll: vi.fn() };
 }

@@ -14,6 +14,8 @@ export const editing = {
   LBL_MOBILE_EMAIL_SENT: 'Sent',
   LBL_MOBILE_EMAIL_NOT_SENT:
     'The email “{{{subject}}}” could not be sent when you were offline. It is a draft now: open it to send it.',
+  LBL_MOBILE_EMAILS_NOT_SENT:
+    'These emails could not be sent when you were offline. They are drafts now: open them to send them.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '“{{{text}}}” is nobody yet: choose from the results, or type the whole address.',
   LBL_MOBILE_EMAIL_SENT_BEFORE:
@@ -45,6 +47,7 @@ export const editing = {
   LBL_ZULO_LABEL_DUEDATE: 'Due date',
   LBL_RELATED_RECORD_NOT_FOUND: 'Related record not found.',
   WARN_MOBILE_LINK_LOST: '{{module}} "{{name}}" has been deleted by somebody else and could not be added.',
+  WARN_MOBILE_LINKS_LOST: 'These records have been deleted by somebody else and could not be added:',
   WARN_MOBILE_LINK_REFUSED: '{{module}} "{{name}}" could not be added: you may not change it.',
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
   LBL_DROPDOWN_VIEW_CHANGE_INFO: 'An edit you made to this record has changed this view.',

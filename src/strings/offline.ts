@@ -73,11 +73,14 @@ export const offline = {
   LBL_RECORD_UNNAMED: '(no name)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Synchronization conflict',
   ERR_OFFLINE_SYNC_GONE: 'The record that this belongs to has been deleted.',
+  ERR_OFFLINE_SYNC_NO_PLACE: 'The server can no longer store this. If you still need it, copy it from here.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'The server does not answer this change. It will be sent again.',
   ERR_OFFLINE_FILE_UNREADABLE: 'The file cannot be read on this device right now. It will be sent later.',
   LBL_OFFLINE_WAITS_FOR: 'Waits for: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
     '{{module}} "{{name}}" has been deleted by somebody else. Your changes to it could not be saved.',
+  WARN_OFFLINE_RECORDS_LOST:
+    'These records have been deleted by somebody else. Your changes to them could not be saved:',
   ERR_MOBILE_METADATA_CHANGED: 'Server configuration has changed.',
   LBL_ROLLBACK_BUTTON: 'Undo',
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Do you want to undo this change?',

@@ -22,6 +22,8 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_SENT: 'Gesendet',
   LBL_MOBILE_EMAIL_NOT_SENT:
     'Die E-Mail „{{{subject}}}“ konnte ohne Verbindung nicht gesendet werden. Sie ist jetzt ein Entwurf: Öffnen Sie sie, um sie zu senden.',
+  LBL_MOBILE_EMAILS_NOT_SENT:
+    'Diese E-Mails konnten ohne Verbindung nicht gesendet werden. Sie sind jetzt Entwürfe: Öffnen Sie sie, um sie zu senden.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '„{{{text}}}“ ist noch niemand: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
   LBL_MOBILE_EMAIL_SENT_BEFORE:

@@ -69,12 +69,16 @@ export const offlineLabels = {
   LBL_RECORD_UNNAMED: '(ohne Namen)',
   ERR_OFFLINE_SYNC_CONFLICT: 'Jemand hat denselben Datensatz geändert',
   ERR_OFFLINE_SYNC_GONE: 'Der Datensatz, zu dem dies gehört, wurde gelöscht.',
+  ERR_OFFLINE_SYNC_NO_PLACE:
+    'Der Server kann das nicht mehr speichern. Wenn Sie es noch brauchen, kopieren Sie es von hier.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'Der Server antwortet auf diese Änderung nicht. Sie wird erneut gesendet.',
   ERR_OFFLINE_FILE_UNREADABLE:
     'Die Datei lässt sich auf diesem Gerät gerade nicht lesen. Sie wird später gesendet.',
   LBL_OFFLINE_WAITS_FOR: 'Wartet auf: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
     '{{module}} „{{name}}“ wurde von jemand anderem gelöscht. Ihre Änderungen daran ließen sich nicht speichern.',
+  WARN_OFFLINE_RECORDS_LOST:
+    'Diese Datensätze wurden von jemand anderem gelöscht. Ihre Änderungen daran ließen sich nicht speichern:',
   ERR_MOBILE_METADATA_CHANGED: 'Der Server wurde anders eingerichtet.',
   LBL_ROLLBACK_BUTTON: 'Zurücknehmen',
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Soll diese Änderung zurückgenommen werden?',

@@ -83,6 +83,8 @@ export const records = {
   ),
   WARN_MOBILE_LINK_LOST:
     '{{module}} „{{name}}“ wurde von jemand anderem gelöscht und ließ sich nicht hinzufügen.',
+  WARN_MOBILE_LINKS_LOST:
+    'Diese Datensätze wurden von jemand anderem gelöscht und ließen sich nicht hinzufügen:',
   WARN_MOBILE_LINK_REFUSED:
     '{{module}} „{{name}}“ ließ sich nicht hinzufügen: Sie dürfen den Datensatz nicht ändern.',
   WARN_STATUS_CHANGED: 'Jemand hat den Status geändert: {{{status}}}',

@@ -3,7 +3,8 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { showFileUploadAlert } from './file-upload-alert';
-import { tellOfLostRecord } from './lost-record-alert';
+import { closeNews } from './lasting-alert';
+import { addLostLink, addLostRecord, tellOfLostRecord } from './lost-record-alert';
 import { TarvoErrorService } from './tarvo-error-service';
 
 test('the message that a change is lost stays when a request fails', () => {
@@ -51,4 +52,29 @@ test('the latest of many messages is on the screen', () => {
   for (let index = 0; index < 30; index += 1) tellOfLostRecord({ _module: 'Accounts', id: `a${index}` });
   const latest = document.querySelector('#alerts > *');
   expect(latest?.getBoundingClientRect().top).toBeGreaterThan(0);
+});
+
+test('one message names all records that an exchange has lost, and stays until the user closes it', () => {
+  startScreens();
+  app.alert.init();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(0);
+  onTestFinished(() => now.mockRestore());
+  const read = () => Array.from(document.querySelectorAll('#alerts > *'), ({ textContent }) => textContent);
+  addLostRecord({ _module: 'Accounts', id: 'a0', name: 'Bakery' });
+  expect(read()).toEqual([expect.stringContaining('Account "Bakery" has been deleted')]);
+  for (let index = 0; index < 60; index += 1)
+    addLostRecord({ _module: 'Accounts', id: `a${index}`, name: `Shop ${index}.` });
+  addLostLink(app.data.createBean('Contacts', { id: 'c1', last_name: 'Lee' }));
+  now.mockReturnValue(60_000);
+  for (const address of ['Accounts', 'Contacts', 'Tasks']) app.controller.navigate(address);
+  const [links, records = ''] = read();
+  expect(links).toContain('Contact "Lee" has been deleted');
+  for (const name of ['Bakery', 'Shop 1.', 'Shop 59.']) expect(records).toContain(name);
+  const tops = Array.from(document.querySelectorAll('.alert'), (alert) => alert.getBoundingClientRect().top);
+  expect(Math.min(...tops)).toBeGreaterThan(0);
+  document.querySelector<HTMLElement>('.alert__list')?.click();
+  expect(read()).toEqual([links]);
+  // The next user must not read it.
+  closeNews();
+  expect(read()).toEqual([]);
 });

@@ -6,6 +6,7 @@ import { setSecureModeState } from '../device/secure-mode';
 import { hideSplashScreen } from '../device/splash-screen';
 import { setHTMLDirection } from '../device/text-direction';
 import { followNetwork } from '../errors/error-alerts';
+import { closeNews } from '../errors/lasting-alert';
 import { logError, logProd } from '../logger';
 import { updateAuthStore } from './auth-store';
 import { checkAppBuild } from './build-check';
@@ -99,6 +100,7 @@ async function onLoginSuccess(): Promise<void> {
 /** Removes everything that the next user must not see. */
 function onLogout(): void {
   app.alert.dismiss('logout');
+  closeNews();
   checkAppBuild({ isLoggedOut: true });
   app.localSecurityManager.toggleTouchIdOnLogin(false);
   app.data.declareModels();

@@ -16,6 +16,8 @@ export interface AlertOptions {
   level?: AlertLevel;
   title?: string;
   messages?: string | string[];
+  /** Lines below the messages. If there are many, the user scrolls them. */
+  list?: string[];
   /** A link below the messages. */
   link?: { text: string; href: string };
   /** The alert closes by itself after a while. */

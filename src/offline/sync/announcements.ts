@@ -1,4 +1,4 @@
-import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
+import { addLostRecord } from '../../app/errors/lost-record-alert';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
@@ -9,7 +9,7 @@ import type { PushOutcome } from '../storage/push-outcome';
 export function announceLoss(record: StoredRecord): void {
   const { id, _module: module } = record;
   app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
-  tellOfLostRecord(record);
+  addLostRecord(record);
 }
 
 /** The screens of the record show what the device had before, until they read its records again. */

@@ -1,5 +1,5 @@
 import { omit } from 'lodash-es';
-import { showLastingAlert } from '../../app/errors/lasting-alert';
+import { addToLastingAlert } from '../../app/errors/lasting-alert';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { isLinkRow, type LogRow } from '../sql/log-row';
@@ -31,8 +31,9 @@ export async function settleMail(log: ChangeLog, row: LogRow, outcome: PushOutco
   if (row._tx_bean_module !== 'Emails' || isLinkRow(row)) return;
   if (outcome.kind === 'accepted' && isHeldMail(row)) {
     const subject = String(outcome.record?.name ?? '');
-    const messages = app.lang.get('LBL_MOBILE_EMAIL_NOT_SENT', undefined, { subject });
-    showLastingAlert(`not_sent_${row._tx_bean_id}`, { messages });
+    const sentence = app.lang.get('LBL_MOBILE_EMAIL_NOT_SENT', undefined, { subject });
+    const news = { id: row._tx_bean_id, sentence, name: subject };
+    addToLastingAlert('mails_not_sent', app.lang.get('LBL_MOBILE_EMAILS_NOT_SENT'), news);
   }
   if (outcome.kind === 'conflict' && outcome.record.state === 'Archived') {
     await log.rewrite(row._tx_uid, omit(row._tx_updated_fields, 'state'));

@@ -296,8 +296,8 @@ test('a series is sent with its guests, and the user is told once that a colleag
     ['s2', { add: [{ id: 'c1' }] }],
   ]);
   expect(await listWaiting()).toEqual([]);
-  const losses = show.mock.calls.filter(([key]) => key.startsWith('lost_record'));
-  expect(losses.map(([key]) => key)).toEqual(['lost_record_gone']);
+  const losses = show.mock.calls.filter(([key]) => key.startsWith('lost_'));
+  expect(losses).toMatchObject([['lost_links', { news: [{ id: 'gone' }] }]]);
 });
 
 test('a series is created with what was changed since, so that all of its events have it', async () => {
@@ -435,7 +435,7 @@ test('a record that a colleague has deleted leaves every screen, and the user is
   await sync();
   expect(await listWaiting()).toEqual([]);
   expect(onChange).toHaveBeenCalledWith(expect.objectContaining({ action: 'delete', id: 'a1', status: 404 }));
-  expect(show).toHaveBeenLastCalledWith('lost_record_a1', expect.objectContaining({ level: 'warning' }));
+  expect(show).toHaveBeenLastCalledWith('lost_records', expect.objectContaining({ level: 'warning' }));
 });
 
 test('what the user enters after dropping older values stays, even if the connection has gone meanwhile', async () => {

@@ -1,6 +1,6 @@
 import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
-import { tellOfLostLink } from '../../app/errors/lost-record-alert';
+import { addLostLink } from '../../app/errors/lost-record-alert';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -185,7 +185,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       return await this.#sendThroughLink(row, {}, {});
     } catch (error) {
       const isLost = row._tx_action === LINK && isGone(error) && (await this.#isLinkedDeleted(row));
-      if (isLost && record) tellOfLostLink(app.data.createBean(record._module, record));
+      if (isLost && record) addLostLink(app.data.createBean(record._module, record));
       throw error;
     }
   }
