@@ -16,6 +16,13 @@ export const FIELD_TYPES: Record<string, string> = {
 const WHOLE_NUMBERS = ['int', 'integer', 'long'];
 const NUMBERS = [...WHOLE_NUMBERS, 'float', 'double', 'decimal', 'currency', 'discount'];
 
+const TEXTS = ['name', 'fullname', 'varchar', 'text', 'textarea', 'phone', 'url', 'username', 'password'];
+
+/** Whether users write any text in fields of this type. */
+export function isTextType(type = ''): boolean {
+  return TEXTS.includes(type);
+}
+
 /** Whether fields of this type contain a number. It can be written as text. */
 export function isNumberType(type = ''): boolean {
   return NUMBERS.includes(type);

@@ -1,6 +1,6 @@
 import { isString, uniq } from 'lodash-es';
 import { app } from '../app';
-import { isNumberType } from '../metadata/field-types';
+import { isNumberType, isTextType } from '../metadata/field-types';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { membersOf } from '../utils/members';
 import { isEmptyValue } from '../utils/objects';
@@ -15,19 +15,6 @@ declare module '../app' {
 
 /** Returns undefined for a valid value, otherwise the detail for the message, such as the limit. */
 export type Validator = (field: FieldDefinition, value: unknown, record: Bean) => unknown;
-
-/** Types with text whose length is limited. */
-const TEXT_TYPES = [
-  'name',
-  'fullname',
-  'varchar',
-  'text',
-  'textarea',
-  'phone',
-  'url',
-  'username',
-  'password',
-];
 
 /** Field types that the server fills itself. */
 const SERVER_TYPES = ['id', 'link'];
@@ -88,8 +75,8 @@ function exceeds(value: unknown, limit: unknown): boolean {
   return !isMissing(value) && !isMissing(limit) && Number(value) > Number(limit);
 }
 
-function getLength({ type = '' }: FieldDefinition, value: unknown): number | undefined {
-  return TEXT_TYPES.includes(type) && isString(value) ? value.length : undefined;
+function getLength({ type }: FieldDefinition, value: unknown): number | undefined {
+  return isTextType(type) && isString(value) ? value.length : undefined;
 }
 
 function getAddresses(type: string | undefined, value: unknown): string[] {

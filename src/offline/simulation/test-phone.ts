@@ -267,7 +267,7 @@ export class TestPhone {
     const { metadata } = this.#server;
     this.#tokens.set('meta:hash', metadata.hash);
     if (app.metadata.getHash() === metadata.hash) return;
-    app.metadata.set(structuredClone({ ...metadata.select([]), ...metadata.labels('en_us') }));
+    app.metadata.set(structuredClone({ ...metadata.labels('en_us'), ...metadata.select([]) }));
   }
 
   #createClient(isAlive: () => boolean): RestClient {

@@ -105,6 +105,9 @@ export const UNREADABLE = '-1';
 /** Noted for a change of a record that somebody else has changed, too. */
 export const CONFLICT = '409';
 
+/** Noted for values that the server can't store any more: an administrator has removed or changed their field or module. */
+export const NO_PLACE = '410';
+
 /** Changes with these errors are sent again automatically. With any other error, the user decides. */
 export const PASSING_ERRORS = [CONFLICT, '412', UNANSWERED, UNREADABLE];
 

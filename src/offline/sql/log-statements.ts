@@ -71,6 +71,13 @@ export function updateTransaction(row: LogRow): SqlStatement {
   return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), row._tx_uid] };
 }
 
+/** Lets all changes with this error be sent again. */
+export function forgetErrors(error: string): SqlStatement {
+  const sql =
+    'UPDATE _tx_log SET _tx_error = NULL, _tx_error_count = 0, _tx_error_message = NULL WHERE _tx_error = ?';
+  return { sql, params: [error] };
+}
+
 /** Lets a row be sent after all others. */
 export function moveToEnd(txId: string): SqlStatement {
   const sql = 'UPDATE _tx_log SET rowid = (SELECT MAX(rowid) + 1 FROM _tx_log) WHERE _tx_uid = ?';

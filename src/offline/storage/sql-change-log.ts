@@ -1,4 +1,4 @@
-import { groupBy, map, uniq } from 'lodash-es';
+import { find, groupBy, map, partition, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
@@ -22,6 +22,8 @@ import {
   toLogRow,
   updateTransaction,
 } from '../sql/log-statements';
+import { getTableInfo } from '../sql/schema';
+import { forIds, ident, marks } from '../sql/statement';
 import { keepDealTotals } from './changes/deal-totals';
 import { LogUpdate } from './changes/log-update';
 import { completeSeries } from './changes/new-records';
@@ -250,16 +252,32 @@ export class SqlChangeLog implements ChangeLog {
       { module: row._tx_bean_module, id: row._tx_bean_id },
       { module: row._tx_related_module ?? '', id: row._tx_related_id ?? '' },
     ]);
-    const modules = Object.entries(groupBy(named, 'module')).flatMap(([module, some]) => {
-      const table = this.#session.model.table(module);
-      return table ? { module, select: table.select(uniq(some.map(({ id }) => id))) } : [];
-    });
-    const answers = await this.#session.readGroups(...modules.map(({ select }) => select));
-    const records = await Promise.all(
-      modules.map(({ module }, index) => toRecords(this.#session, module, answers[index]?.flat())),
+    const modules = Object.entries(groupBy(named, 'module')).map(([module, some]) => ({
+      module,
+      ids: uniq(map(some, 'id')),
+    }));
+    const [kept, others] = partition(modules, ({ module }) => this.#session.model.table(module));
+    const answers = await this.#session.readGroups(
+      ...kept.map(({ module, ids }) => this.#session.table(module).select(ids)),
     );
+    const records = await Promise.all([
+      ...kept.map(({ module }, index) => toRecords(this.#session, module, answers[index]?.flat())),
+      ...others.map(({ module, ids }) => readRemoved(this.#session, module, ids)),
+    ]);
     return new Map(records.flat().map((record) => [record.id, record]));
   }
+}
+
+/** While changes wait, the device keeps the table of a module that was removed. It still knows what its records are called. */
+async function readRemoved(session: StorageSession, module: string, ids: string[]): Promise<StoredRecord[]> {
+  const [columns = []] = module ? await session.read([getTableInfo(module)]) : [];
+  if (!find(columns, { name: 'name' })) return [];
+  const select = (some: string[]) => ({
+    sql: `SELECT id, name FROM ${ident(module)} WHERE id IN (${marks(some)})`,
+    params: some,
+  });
+  const rows = (await session.read(forIds(ids, select))).flat();
+  return rows.map(({ id, name }) => ({ id: String(id), name, _module: module }));
 }
 
 /** Compares the server's totals of a deal with its answer to the change of a line item. */

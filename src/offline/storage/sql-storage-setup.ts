@@ -9,7 +9,8 @@ import { stripHttpPrefix } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
-import { countTransactions } from '../sql/log-statements';
+import { NO_PLACE } from '../sql/log-row';
+import { countTransactions, forgetErrors } from '../sql/log-statements';
 import { OfflineModel } from '../sql/offline-model';
 import {
   declareTables,
@@ -116,6 +117,8 @@ export class SqlStorageSetup implements StorageSetup {
         ...obsolete.map(dropTable),
         ...planMigration(schema, tables),
         ...(isKept ? obsolete.flatMap(forgetModule) : []),
+        // What the server had no place for may have one again.
+        ...(isKept ? [forgetErrors(NO_PLACE)] : []),
         ...storeSnapshot(snapshot),
       ]);
       this.#session.model = model;

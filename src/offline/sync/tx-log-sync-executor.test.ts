@@ -1,5 +1,6 @@
-import { pick } from 'lodash-es';
-import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { mapValues, pick } from 'lodash-es';
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { changeField, removeField, removeModule } from '../../../server/control/company-changes';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
@@ -538,4 +539,98 @@ test('a value that the server calculates is not sent, and stays on the device un
   await sync();
   expect(server.done.findLast(({ method }) => method === 'PUT')?.body).toEqual({ id: 'c1', title: 'Cook' });
   expect(await records.read('Contacts', 'c1')).toMatchObject({ title: 'Cook', service_level: 'Plus' });
+});
+
+describe('an administrator changes the company while changes wait', () => {
+  const update = (values: Attributes) =>
+    phone.layers.storage.changes.update('Accounts', { id: 'a1', ...values });
+  const change = (name: string, changes: Attributes) =>
+    changeField(server, { module: 'Accounts', name, ...changes });
+  /** The errors with the values of the changes that still wait. */
+  const listLeft = async () =>
+    (await phone.readLog()).map(({ _tx_error, _tx_updated_fields }) => [
+      _tx_error,
+      mapValues(_tx_updated_fields, 'after'),
+    ]);
+
+  test('the rest of a refused change is sent when the user has corrected a value of it', async () => {
+    const start = { phone_office: '0', employees: '0', description: 'Old' };
+    await server.act('PUT Accounts/a1', start);
+    await phone.layers.storage.copies.saveRecords({
+      module: 'Accounts',
+      records: [structuredClone(server.crm.records.get('Accounts', 'a1'))],
+    });
+    await update({ phone_office: '', website: 'mill.example' });
+    await update({ employees: '', phone_alternate: '2' });
+    await update({ description: '' });
+    for (const name of Object.keys(start)) change(name, { required: true });
+    await phone.sync();
+    await sync();
+    expect(await listWaiting()).toEqual(Array(3).fill(['a1', '422']));
+    await update({ phone_office: '1', employees: '1' });
+    await sync();
+    expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({
+      phone_office: '1',
+      phone_alternate: '2',
+      website: 'mill.example',
+    });
+    expect(await listLeft()).toEqual([['422', { description: '' }]]);
+
+    // The refusal can name a field that isn't part of the change.
+    const { log } = phone.layers.storage;
+    await update({ account_type: 'Partner' });
+    const { row } = (await log.next()) ?? {};
+    if (row) await log.resolve(row, { kind: 'refused', status: 422, message: 'Missing value for industry' });
+    await update({ industry: 'Food' });
+    await sync();
+    expect(await listLeft()).toEqual([['422', { description: '' }]]);
+  });
+
+  test('a text whose field was removed, or is calculated from now on, stays until the user has read it', async () => {
+    await update({ website: 'mill.example', description: 'Wheat', phone_office: '1' });
+    removeField(server, { module: 'Accounts', name: 'website' });
+    change('description', { calculated: true, enforced: true, readonly: true, formula: '$name' });
+    await phone.sync();
+    await sync();
+    const left = [['410', { website: 'mill.example', description: 'Wheat' }]];
+    expect(await listLeft()).toEqual(left);
+    expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ phone_office: '1' });
+    // The phone calculates the field, too.
+    await update({ name: 'Mill', description: 'Mill' });
+    await sync();
+    expect(await listLeft()).toEqual(left);
+    const [row] = await phone.readLog();
+    await phone.layers.storage.log.rollbackTransaction(String(row?._tx_uid));
+    expect(await phone.readLog()).toEqual([]);
+  });
+
+  test('what was entered in a module that was removed stays until the user has read it', async () => {
+    const { changes, log } = phone.layers.storage;
+    await server.act('POST Notes', { id: 'n1', name: 'Plan' });
+    await phone.layers.storage.copies.saveRecords({ module: 'Notes', records: [{ id: 'n1', name: 'Plan' }] });
+    await changes.update('Notes', { id: 'n1', description: 'Wheat' });
+    await changes.favorite('Notes', 'n1', true);
+    await changes.create('Notes', { id: 'n2', name: 'New' });
+    await changes.link({ module: 'Accounts', id: 'a1', link: 'notes' }, 'n1');
+    const show = vi.spyOn(app.alert, 'show');
+    const notes = server.crm.schema.module('Notes');
+    removeModule(server, { module: 'Notes' });
+    await phone.sync();
+    await sync();
+    expect(await listLeft()).toMatchObject([
+      ['410', { description: 'Wheat' }],
+      ['410', { name: 'New' }],
+    ]);
+    expect(show).toHaveBeenLastCalledWith('lost_links', expect.anything());
+    const [change, creation] = await phone.readLog();
+    expect((await log.read(String(change?._tx_uid)))?.bean).toMatchObject({ name: 'Plan' });
+    await log.rollbackTransaction(String(creation?._tx_uid));
+    // The administrator brings it back.
+    server.metadata.reset();
+    server.crm.schema.modules.set('Notes', notes);
+    await phone.sync();
+    await sync();
+    expect(await phone.readLog()).toEqual([]);
+    expect(server.crm.records.get('Notes', 'n1')).toMatchObject({ description: 'Wheat' });
+  });
 });

@@ -9,7 +9,8 @@ import { listConditionalFields } from '../../framework/metadata/view-field-maps'
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { type FieldChanges, isLinkRow, SyncActions } from '../../offline/sql/log-row';
+import { type FieldChanges, isLinkRow, isRefused, SyncActions } from '../../offline/sql/log-row';
+import { listFields } from '../../offline/storage/log/waiting-changes';
 import type { LogEntry } from '../../offline/storage/offline-storage';
 import type { TarvoView } from '../../ui/tarvo-view';
 
@@ -38,11 +39,9 @@ export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
   if (isLinkRow(row)) return [];
   const { _tx_bean_module: module, _tx_updated_fields, _tx_action: action } = row;
   const fields = _tx_updated_fields ?? {};
-  // A module that the user has lost has no form either, but what they entered there must not stay hidden.
   const isForm = (action === CREATE || action === UPDATE) && app.metadata.getModule(module) !== undefined;
-  const names = isForm
-    ? Object.keys(fields).filter((name) => listFormFields(module).includes(name))
-    : Object.keys(fields);
+  const inForm = isForm ? listFormFields(module) : [];
+  const names = listFields(fields).filter((name) => !isForm || inForm.includes(name) || isRemoved(row, name));
   // The record has rights of its own, and says whether its discount is a percentage.
   const record = app.data.createBean(module, pick(row.bean, '_acl', 'discount_select'));
   return names.flatMap((name) => {
@@ -55,9 +54,18 @@ export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
     }
     // The other time of a moved appointment is sent with it.
     if (isEqual(change.before, change.after)) return [];
-    const field = findField(module, name);
+    const field = isRemoved(row, name) ? { name, type: 'varchar' } : findField(module, name);
     return field ? [showChange(field, fields, record, view)] : [];
   });
+}
+
+/**
+ * What the user has entered must not stay hidden because the module no longer exists for them, or because the server has
+ * refused it for the lack of its field. Only the name of such a field is known.
+ */
+function isRemoved(row: LogEntry, name: string): boolean {
+  const { _tx_bean_module: module } = row;
+  return app.metadata.getModule(module) ? isRefused(row) && !app.metadata.getField({ module, name }) : true;
 }
 
 function listFormFields(module: string): string[] {
@@ -68,12 +76,8 @@ function listFormFields(module: string): string[] {
   return getPanelFieldNames([...panels, { fields: getQuoteFields(module) }], module);
 }
 
-/**
- * Returns nothing for a field that isn't shown. If the module no longer exists on the server, only the field's name
- * is known.
- */
+/** Returns nothing for a field that isn't shown. */
 function findField(module: string, name: string): FieldDefinition | undefined {
-  if (!app.metadata.getModule(module)) return { name, type: 'varchar' };
   const field = app.metadata.getField({ module, name });
   const isTechnical = TECHNICAL_FIELDS.includes(name) || field?.type === 'id';
   if (!field || (isTechnical && !app.config.offline.debug.render)) return undefined;
@@ -104,9 +108,9 @@ function showChange(
   };
 }
 
-/** The user has lost the right to see the field since the change. A lost module has no rights for fields. */
+/** The user has lost the right to see the field since the change. There are no rights for a field that was removed. */
 function isClosed(name: string, record: TarvoBean): boolean {
-  const isKnown = app.metadata.getModule(record.module) !== undefined;
+  const isKnown = app.metadata.getField({ module: record.module, name }) !== undefined;
   return isKnown && !app.acl.hasAccessToModel('read', record, name);
 }
 
@@ -123,8 +127,8 @@ function writePlain(value: unknown): string {
 }
 
 /**
- * Renders a value with the field's own component, and keeps only the markup. Components hide the values of a lost
- * module.
+ * Renders a value with the field's own component, and keeps only the markup. Components hide the values of a field that
+ * was removed.
  */
 function draw(
   field: FieldDefinition,
@@ -132,7 +136,8 @@ function draw(
   record: TarvoBean,
   view: TarvoView,
 ): Handlebars.SafeString | string {
-  if (!app.metadata.getModule(record.module)) return writePlain(values[field.name]);
+  if (!app.metadata.getField({ module: record.module, name: field.name }))
+    return writePlain(values[field.name]);
   record.set(values, { silent: true });
   const component = app.view.createField({
     def: field,

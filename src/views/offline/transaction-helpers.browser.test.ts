@@ -69,6 +69,7 @@ test.each<[error: string, count: number, status: string, description: string, me
   ['403', 1, 'error', 'Access not authorized.'],
   ['404', 1, 'error', 'The record that this belongs to has been deleted.'],
   ['409', 1, 'warning', 'Synchronization conflict'],
+  ['410', 1, 'error', 'The server can no longer store this. If you still need it, copy it from here.'],
   ['412', 2, 'warning', 'Server configuration has changed.'],
   ['413', 1, 'error', 'The file is too large for the server.', 'Request too large'],
   ['422', 1, 'error', '422'],

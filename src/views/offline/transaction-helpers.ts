@@ -5,7 +5,7 @@ import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { PASSING_ERRORS, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
+import { NO_PLACE, PASSING_ERRORS, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
 
 /** Helpers that describe the changes waiting on the device. The template's data has the change as `model`. */
 export const transactionHelpers = {
@@ -105,6 +105,7 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   403: 'ERR_MOBILE_NOT_AUTHORIZED',
   404: 'ERR_OFFLINE_SYNC_GONE',
   409: 'ERR_OFFLINE_SYNC_CONFLICT',
+  [NO_PLACE]: 'ERR_OFFLINE_SYNC_NO_PLACE',
   412: 'ERR_MOBILE_METADATA_CHANGED',
   ...FILE_REFUSALS,
   500: 'ERR_MOBILE_INTERNAL',

@@ -112,6 +112,19 @@ test('a change in a module that the user has lost still shows what they entered'
   expect(readFields()).toEqual(['heat: low high', 'tag: Steel, Gas']);
 });
 
+test('a text whose field was removed is shown when the server has refused it, and can be copied', async () => {
+  const _tx_updated_fields = {
+    name: { before: 'Oven', after: 'Ovens' },
+    heat: { before: null, after: 'high' },
+  };
+  await open({ _tx_error: '410', _tx_error_count: 1, _tx_updated_fields });
+  await findButton();
+  expect(readFields()).toEqual(['Name: Oven Ovens', 'heat: high']);
+  const value = document.querySelector('.field-detail__value ins:last-child') as HTMLElement;
+  getSelection()?.selectAllChildren(value);
+  expect([getComputedStyle(value).userSelect, String(getSelection())]).toEqual(['text', 'Ovens']);
+});
+
 test('undoes a change after the user confirms, and never says that it has been sent', async () => {
   const txOptions = { txId: 't1' };
   log.rollbackTransaction.mockImplementation(async () =>

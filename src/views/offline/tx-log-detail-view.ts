@@ -90,7 +90,10 @@ export class TxLogDetailView extends TarvoView {
   get recordRoute(): string | undefined {
     const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = this.row ?? {};
     const isRefused = this.#isAnswered && action === SyncActions.CREATE;
-    return isRefused ? `#${app.router.buildRoute(module, id)}` : undefined;
+    // A module that was removed has no screens.
+    return isRefused && app.metadata.getModule(module ?? '')
+      ? `#${app.router.buildRoute(module, id)}`
+      : undefined;
   }
 
   // Undoing the change

@@ -1,6 +1,7 @@
 import { defaults, intersection, isNull, omit, omitBy, pick, some, uniqBy } from 'lodash-es';
 import { createRefusal } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
+import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import type { Attributes } from '../../../framework/records/model';
 import { findNews, withCompanions } from '../../../framework/records/record-versions';
 import { formatNameModel, generateUUID, getTimestamp } from '../../../framework/utils';
@@ -142,6 +143,8 @@ export class LocalWrite {
       const [former, present] = [stored?.[name] ?? null, after].map((value) => table.toValue(name, value));
       changes[name] = { before: former, after: present, isLeftToServer: true };
     }
+    for (const [name, change] of Object.entries(changes))
+      if (isCalculatedByServer(table.field(name))) change.isLeftToServer = true;
     Object.assign(row, results, some(results, isNull) && { _is_whole: 0 });
     this.add(...writeRow(this.#session.model, table, row, stored));
 

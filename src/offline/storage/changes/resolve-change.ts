@@ -20,10 +20,13 @@ import {
   type FieldChange,
   isForSeries,
   isLinkRow,
+  isRefused,
   keepFields,
   type LinkRow,
   type LogRow,
+  NO_ERROR,
   NO_LINK,
+  NO_PLACE,
   type RecordRow,
   SyncActions,
   UNANSWERED,
@@ -41,9 +44,11 @@ import { listAmounts } from '../values/amounts';
 import { calculateAgain, listResults, listSources } from '../values/calculated-values';
 import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
+import { listLostValues } from './lost-values';
 import { noteParting, pairAgain } from './only-partners';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
+type Answer = Exclude<PushOutcome, Outcome<'later'>>;
 
 const NOT_FOUND = 404;
 
@@ -51,13 +56,14 @@ const NOT_FOUND = 404;
 export async function resolveChange(
   session: StorageSession,
   row: LogRow,
-  outcome: PushOutcome,
+  answer: PushOutcome,
 ): Promise<StoredRecord | undefined> {
-  if (outcome.kind === 'later') return undefined;
+  if (answer.kind === 'later') return undefined;
   const update = await LogUpdate.of(session, row);
   // The user may have undone the change while it was being sent.
   const current = update.waiting.rows.find(({ _tx_uid }) => _tx_uid === row._tx_uid);
   if (!current) return undefined;
+  const outcome = isLinkRow(current) ? answer : await noteLostValues(session, current, answer);
   const errorCode = getStatus(outcome);
   let lost: StoredRecord | undefined;
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
@@ -74,7 +80,15 @@ export async function resolveChange(
   return lost;
 }
 
-function getStatus(outcome: Exclude<PushOutcome, Outcome<'later'>>): number | undefined {
+/** What the server has ignored stays in the list of failed changes, so that the user can copy it. */
+async function noteLostValues(session: StorageSession, row: RecordRow, answer: Answer): Promise<Answer> {
+  if (answer.kind !== 'accepted') return answer;
+  const lost = await listLostValues(session, row, answer.record);
+  const { fields, ...reason } = { fields: [], status: Number(NO_PLACE), ...answer.refused };
+  return lost.length ? { ...answer, refused: { ...reason, fields: [...fields, ...lost] } } : answer;
+}
+
+function getStatus(outcome: Answer): number | undefined {
   if (outcome.kind === 'refused') return outcome.status;
   if (outcome.kind === 'accepted') return outcome.refused?.status;
   if (outcome.kind === 'given up') return undefined;
@@ -154,12 +168,12 @@ async function endUnsent(update: LogUpdate, rows: LogRow[]): Promise<void> {
  */
 function keepRefused({ session }: LogUpdate, row: RecordRow, fields: string[]): RecordRow {
   const table = session.model.table(row._tx_bean_module);
-  const isRefused = ([name, { isLeftToServer }]: [string, FieldChange]) => {
+  const isKept = ([name, { isLeftToServer }]: [string, FieldChange]) => {
     const sources = isLeftToServer ? ['currency_id', ...listSources(table?.field(name)?.formula)] : [name];
     return intersection(sources, fields).length > 0;
   };
   const names = Object.entries(row._tx_updated_fields ?? {})
-    .filter(isRefused)
+    .filter(isKept)
     .map(([name]) => name);
   const rest = { ...row, _tx_updated_fields: keepFields(row, names) };
   return row._tx_action === SyncActions.CREATE ? toUpdate(rest) : rest;
@@ -167,18 +181,24 @@ function keepRefused({ session }: LogUpdate, row: RecordRow, fields: string[]): 
 
 /**
  * The server has a newer value of the same fields. Drop older values that were refused or still wait, unless they are also
- * for the other events of a series.
+ * for the other events of a series. What is left of a refused change can be right now.
  */
 function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] = []): void {
   const fields = difference(listSentFields(row._tx_updated_fields), refused);
+  const entered = fields.filter((name) => !row._tx_updated_fields?.[name]?.isLeftToServer);
   const { CREATE, DELETE } = SyncActions;
   for (const older of update.waiting.before(row).rows) {
     const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
     if (!isOfValues || older._tx_bean_id !== row._tx_bean_id) continue;
     if (isForSeries(older) && !isForSeries(row)) continue;
-    const rest = keepFields(older, difference(Object.keys(older._tx_updated_fields ?? {}), fields));
+    const changes = older._tx_updated_fields ?? {};
+    // What the server calculates doesn't replace a text that it can't store.
+    const newer = older._tx_error === NO_PLACE ? entered : fields;
+    const rest = keepFields(older, difference(Object.keys(changes), newer));
+    const isCorrected = entered.some((name) => name in changes || older._tx_error_message?.includes(name));
+    const renewed = isRefused(older) && isCorrected ? { ...older, ...NO_ERROR } : older;
     if (!listSentFields(rest).length) update.end(older);
-    else update.change({ ...older, _tx_updated_fields: rest });
+    else update.change({ ...renewed, _tx_updated_fields: rest });
   }
 }
 
@@ -270,17 +290,24 @@ function toUpdate(row: RecordRow): RecordRow {
 
 /**
  * A link is dropped when either of its records is deleted. New values and new records that were sent through the link
- * stay in the list of failed changes.
+ * stay in the list of failed changes, and so does what the user has entered in a module that was removed.
  */
 async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | undefined> {
-  const { _tx_bean_module: module, _tx_bean_id: id } = row;
+  const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
+  const { table, stored } = await update.findStored(module, id);
   if (isLinkRow(row)) {
     await endUnsent(update, [row]);
     removePair(update, row);
-  } else if (row._tx_related_id || row._tx_action === SyncActions.CREATE) {
-    refuse(update, row, { status: NOT_FOUND });
+  } else if (
+    row._tx_related_id ||
+    action === SyncActions.CREATE ||
+    (!table && action === SyncActions.UPDATE)
+  ) {
+    const isRemoved = !update.session.model.metadata.modules?.[module];
+    refuse(update, row, { status: isRemoved ? Number(NO_PLACE) : NOT_FOUND });
+  } else if (!table && action !== SyncActions.DELETE) {
+    update.end(row);
   } else {
-    const { table, stored } = await update.findStored(module, id);
     await endUnsent(update, update.rowsOf(id));
     await removeRecord(update, module, id);
     return stored && !stored._deleted ? table?.toRecord(stored, true) : undefined;
