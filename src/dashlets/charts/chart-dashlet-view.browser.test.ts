@@ -106,14 +106,21 @@ test('draws the chart of an extension that loads with callbacks', async () => {
   view.render();
   await expect.element(page.getByText('3 won')).toBeVisible();
   expect([steps, view.$('.fv-chart svg').length]).toEqual([['init'], 1]);
-  answer({ data: [] });
-  await view.loadData({ forceFetch: true });
-  await expect.element(page.getByText('3 won')).not.toBeVisible();
+  for (const nothing of [{ data: [] }, null]) {
+    answer(nothing);
+    await view.loadData({ forceFetch: true });
+    await expect.element(page.getByText('3 won')).not.toBeVisible();
+    await expect.element(page.getByRole('status')).toHaveTextContent('Nothing to show here yet.');
+    answer({ data: [3] });
+    await view.loadData({ forceFetch: true });
+    await expect.element(page.getByText('3 won')).toBeVisible();
+  }
 });
 
 test('an extension draws a donut with its own total, and says itself what is wrong', async () => {
   const problems: unknown[] = [];
-  const answers = [{ won: 1234567 }, {}, new Error('broken')];
+  const deals = { won: 5 };
+  const answers = [deals, deals, {}, null, new Error('broken')];
   class Deals extends DonutChartDashlet<{ won?: number }> {
     override loadChartData(callback: (error: unknown, answer?: unknown) => void): void {
       const answer = answers.shift();
@@ -122,6 +129,7 @@ test('an extension draws a donut with its own total, and says itself what is wro
     }
     override evaluateResult({ won = 0 }: { won?: number }): void {
       this.total += won && 7;
+      deals.won = 1234567;
       this.chartData = { data: won ? [{ key: this.getUserCurrencyFormatterSi()(won, 3), value: 3 }] : [] };
     }
     override loadDataError(error: unknown): void {
@@ -133,14 +141,17 @@ test('an extension draws a donut with its own total, and says itself what is wro
   const view = app.view.createView({ name: Deals, meta: { id: 'd3', view: { type: 'deals' } } });
   document.querySelector('#content')?.replaceChildren(view.el);
   view.render();
-  await view.loadData();
-  await expect.poll(() => view.$('.fv-pie-hole-value').text()).toBe('7');
-  expect(view.$('.fv-chart').text()).toContain('1,23M');
+  // The extension passes on the same object with new figures.
+  for (const amount of ['€5', '1,23M']) {
+    await view.loadData({ forceFetch: true });
+    await expect.poll(() => view.$('.fv-pie-hole-value').text()).toBe('7');
+    expect(view.$('.fv-chart').text()).toContain(amount);
+  }
   for (const _problem of answers.slice()) {
     await view.loadData({ forceFetch: true });
     await expect.element(page.getByText('Ask Sally')).toBeVisible();
   }
-  expect(problems).toEqual(['NO_DATA_AVAILABLE', new Error('broken')]);
+  expect(problems).toEqual(['NO_DATA_AVAILABLE', 'NO_DATA_AVAILABLE', new Error('broken')]);
 });
 
 test('removes cached data when the server refuses the request', async () => {

@@ -25,6 +25,16 @@ interface KeptAnswer {
   parentId?: string;
 }
 
+/** What a load has brought. */
+interface Loaded<Answer> {
+  /** Extensions may pass on nothing. */
+  answer?: Answer | null;
+  /** Set if the response comes from the cache. */
+  kept?: KeptAnswer;
+  /** The load has failed, and an extension has shown why. */
+  isExplained?: boolean;
+}
+
 /** Gets an error or the answer. */
 type AnswerCallback = (error: unknown, answer?: unknown) => void;
 
@@ -83,6 +93,9 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     // Only the dashlet that asks for the data knows its type.
     return (await takeAnswer((callback) => this.loadChartData(callback))) as Answer;
   }
+
+  /** Called once for each load, before the other methods get the response. */
+  readAnswer(_answer: Answer): void {}
 
   isDataEmpty(answer: Answer): boolean {
     return isEmpty(answer);
@@ -165,20 +178,26 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     this.abortActiveRequests();
     await this.loadContent(
       async () => {
-        const code = this.loadCode();
-        const [loaded] = await Promise.all([this.#fetchOrRecall(code), code]);
+        const [loaded] = await Promise.all([this.#fetchOrRecall(), this.loadCode()]);
         return loaded;
       },
-      ({ answer, kept }) => {
+      ({ answer, kept, isExplained }) => {
         app.alert.dismiss(KEPT_DATA_ALERT);
-        // An extension has shown what is wrong.
-        if (!answer) return true;
+        if (isExplained) return true;
         if (kept) this.#applyKept(kept);
         this.#isLoaded = !kept;
-        const isDrawn = !this.isDataEmpty(answer) && this.#draw(answer);
+        const isDrawn = Boolean(answer) && this.#take(answer as Answer, !kept);
         return isDrawn || !this.#isUnexplained(this.ERR_NO_DATA_AVAILABLE);
       },
     );
+  }
+
+  /** Returns false if there is nothing to draw. */
+  #take(answer: Answer, isNew: boolean): boolean {
+    this.readAnswer(answer);
+    if (this.isDataEmpty(answer)) return false;
+    if (isNew) this.#keep(answer);
+    return this.#draw(answer);
   }
 
   #draw(answer: Answer): boolean {
@@ -205,19 +224,15 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     return super.abortActiveRequests();
   }
 
-  async #fetchOrRecall(code: Promise<void>): Promise<{ answer?: Answer; kept?: KeptAnswer }> {
+  async #fetchOrRecall(): Promise<Loaded<Answer>> {
     try {
       const today = new Date().toDateString();
       if (this.#preparedOn !== today) await this.prepareFilters?.();
       this.#preparedOn = today;
-      const answer = await this.fetchData();
-      // Extensions may need the chart library to read the answer.
-      await code;
-      if (!this.isDataEmpty(answer)) this.#keep(answer);
-      return { answer };
+      return { answer: await this.fetchData() };
     } catch (error) {
       const isAborted = error instanceof HttpError && error.textStatus === 'abort';
-      if (!isAborted && !this.#isUnexplained(error)) return {};
+      if (!isAborted && !this.#isUnexplained(error)) return { isExplained: true };
       const kept = isFinal(error) ? undefined : await this.#recall();
       if (!kept) throw error;
       // The cached response replaces the failed one.

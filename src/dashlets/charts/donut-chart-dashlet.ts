@@ -11,12 +11,7 @@ export class DonutChartDashlet<Answer extends object = object> extends ChartDash
   areLabelsVisible = true;
 
   /** Converts the response to slices. */
-  getSlices(answer: Answer): ChartSeries[] {
-    if (answer !== this.#evaluated) {
-      this.#evaluated = answer;
-      this.total = 0;
-      this.evaluateResult(answer);
-    }
+  getSlices(_answer: Answer): ChartSeries[] {
     return this.chartData?.data ?? [];
   }
 
@@ -36,7 +31,11 @@ export class DonutChartDashlet<Answer extends object = object> extends ChartDash
 
   /** The number in the middle. */
   total = 0;
-  #evaluated?: Answer;
+
+  override readAnswer(answer: Answer): void {
+    this.total = 0;
+    this.evaluateResult(answer);
+  }
 
   /** Sets `chartData` to the slices, and `total` if it isn't their sum. */
   evaluateResult(_answer: Answer): void {}
