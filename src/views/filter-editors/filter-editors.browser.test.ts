@@ -56,12 +56,13 @@ test('saves a condition from the web client unchanged, even if the editor can on
   });
 });
 
+async function sync(): Promise<void> {
+  app.controller.clean({ disposeAll: true });
+  app.router.refresh();
+  await expect.poll(() => app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(true);
+}
+
 test('editors return with what the user has entered after a sync, and save it as a new filter', async () => {
-  const sync = async () => {
-    app.controller.clean({ disposeAll: true });
-    app.router.refresh();
-    await expect.poll(() => app.controller.layoutManager.isDynamicLayoutLoaded()).toBe(true);
-  };
   app.controller.navigate('Accounts');
   await open('filter-edit');
   await page.getByLabelText('Save filter').click();
@@ -87,6 +88,22 @@ test('editors return with what the user has entered after a sync, and save it as
   await choose('Within', '25 Kilometers');
   await sync();
   await expect.element(page.getByLabelText('Within')).toHaveValue('25');
+});
+
+test('a filter is stored once, even if the answer was lost and the editor has returned since', async () => {
+  app.controller.navigate('Accounts');
+  await open('filter-edit');
+  await page.getByLabelText('Save filter').click();
+  await page.getByLabelText('Save to Desktop App').click();
+  await press('Save');
+  const lost = await network.next('Filters');
+  await lost.fail('error');
+  await expect.element(page.getByRole('button', { name: 'Save', exact: true })).toBeEnabled();
+  network.sent.length = 0;
+  await sync();
+  await press('Save');
+  const readId = ({ body }: { body?: unknown }) => JSON.parse(String(body)).id;
+  expect(readId(await network.next('Filters'))).toBe(readId(lost));
 });
 
 test('keeps the name of a record that the user selects while that of the former one is loading', async () => {

@@ -4,6 +4,7 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { generateUUID } from '../../framework/utils';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { dismissValueAlerts, revealFirstError } from '../edit/field-errors';
 import { LeaveGuard } from '../edit/leave-guard';
@@ -79,7 +80,8 @@ export class SaveOrApply {
   constructor(form: FilterForm, record: TarvoBean, data: FilterEditorData) {
     this.#form = form;
     this.#record = record;
-    this.#manager = new FiltersManager(record, data.module);
+    data.newId ??= generateUUID();
+    this.#manager = new FiltersManager(record, data.module, data.newId);
     this.leaveGuard = new LeaveGuard({
       el: form.el,
       hasUnsavedChanges: () => false,

@@ -14,6 +14,8 @@ export interface FilterEditorData {
   getDefaultFilterName: (base?: string) => { name: string };
   /** What the user had entered when the editor was closed. It returns with this after a sync or a new sign-in. */
   entered?: Attributes;
+  /** The id for a new filter. The server may already have it when the editor returns. */
+  newId?: string;
 }
 
 /** The editors for filters of lists, of the global search, and of the records nearby. */
