@@ -228,7 +228,13 @@ test('a recipient that the user is still typing is in the draft when the session
   expect(form?.hasUnsavedChanges()).toBe(false);
 });
 
-const draft = { id: 'e1', name: 'Offer', state: 'Draft', date_modified: '2026-05-04T10:00:00Z' };
+const draft = {
+  id: 'e1',
+  name: 'Offer',
+  state: 'Draft',
+  outbound_email_id: '',
+  date_modified: '2026-05-04T10:00:00Z',
+};
 
 async function openDraft(): Promise<EmailComposeView> {
   app.controller.navigate('Emails/e1/edit');
@@ -285,6 +291,17 @@ test('is only saved with the files of all documents, also when the session expir
   expect(JSON.parse(String((await network.next('Emails/e1')).body)).attachments.create).toMatchObject([
     { upload_id: 'r1' },
   ]);
+});
+
+test('a draft without a sender is sent from the first account, also after it was read again', async () => {
+  const form = await openDraft();
+  await network.answer('Emails/enum/outbound_email_id', { 'mail-sally': 'Sally', 'mail-team': 'Team' });
+  expect(form.hasUnsavedChanges()).toBe(false);
+  form.loadData({ forceFetch: true });
+  await network.answer('Emails/e1', { ...draft, cc_collection: someone });
+  form.model?.set({ description_html: 'Hi', state: 'Ready' });
+  form.save();
+  expect(JSON.parse(String((await network.next('Emails/e1')).body)).outbound_email_id).toBe('mail-sally');
 });
 
 test('tells the server which template a button has used for the e-mail', async () => {

@@ -5,6 +5,7 @@ import { askEither } from '../../app/utils/ask-either';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { formatMoment } from '../../fields/date/date-text';
 import { readAddresses } from '../../fields/email/addresses';
+import { getDefaultKey, type Options, toChoices } from '../../fields/enum/choices';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
@@ -65,6 +66,8 @@ export class EmailComposeView extends NotesEditView {
   readonly #openCopies = new Set<string>();
   #isDrawnAsArchived = false;
   #accountCheck?: 'started' | 'failed';
+  /** The accounts that the user can send from, once they are known. */
+  #accounts?: Options;
   /** The user knows that there is no account to send from. */
   #isWarned = false;
   /** An earlier version of the e-mail has been sent, so it can't be sent or saved as a draft any more. */
@@ -281,6 +284,7 @@ export class EmailComposeView extends NotesEditView {
       this.render();
       this.#getHeader()?.setConfig(this.headerConfig());
     }
+    this.#chooseAccount();
     this.#checkAccounts();
   }
 
@@ -402,12 +406,28 @@ export class EmailComposeView extends NotesEditView {
     const accounts = item.items?.();
     const canSend = Boolean(accounts && (!own || own in accounts));
     this.#getHeader()?.setSaveBtnState({ enabled: canSend });
+    this.#accounts = accounts;
+    this.#chooseAccount();
     // The accounts are requested again with each change of the connection.
     if (canSend || this.#isWarned) return;
     this.#isWarned = true;
     await app.dialogs.showAlert(app.lang.get('LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE'), {
       title: app.lang.get('LBL_WARNING'),
     });
+  }
+
+  /**
+   * A draft has no sender if the accounts couldn't be loaded before it was saved. It gets the one that a new e-mail starts
+   * with.
+   */
+  #chooseAccount(): void {
+    const { model } = this;
+    if (!model || this.isCreate || !this.hasAccount || model.get('outbound_email_id')) return;
+    const account = getDefaultKey('', toChoices(this.#accounts), []);
+    if (!account) return;
+    model.set('outbound_email_id', account);
+    // The user hasn't entered anything yet.
+    model.trigger('default:taken', 'outbound_email_id');
   }
 
   // The header
