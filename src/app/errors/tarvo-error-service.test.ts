@@ -26,7 +26,7 @@ beforeEach(() => {
     app_strings: { ...builtInLabels.app_strings, ERROR_EMAIL: 'Invalid: {{email}}' },
   };
   Object.assign(app, {
-    api: { isAuthenticated: () => true },
+    api: { isAuthenticated: () => true, resetAuth: vi.fn() },
     alert: { show: vi.fn(), dismissAll: vi.fn(), dismissAlerts: vi.fn() },
     cache: { cut: vi.fn() },
     config: { brandName: 'KorvelCRM', minServerVersion: '6.7', supportedServerFlavors: ['MIV'] },

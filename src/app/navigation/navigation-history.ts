@@ -20,6 +20,8 @@ interface OpenedScreen extends Pick<StepRecord, 'url' | 'data'> {
   userId: unknown;
   /** How to open the screens on top of it again, from bottom to top. Set from when the app closes them until all are open. */
   openings?: OpenAgain[];
+  /** The user has entered something there that isn't saved. */
+  isUnfinished?: boolean;
 }
 
 /** The history of screens that the user has opened. The browser's history only mirrors it. */
@@ -102,6 +104,34 @@ export class NavigationHistory {
     this.#opened = { ...this.#opened, openings: [...shown, ...missing] };
   }
 
+  /** The app has closed the screens, and has yet to open them again. */
+  get isReturning(): boolean {
+    return this.#opened?.openings !== undefined;
+  }
+
+  /** Called when a screen closes with something that the user hasn't saved. */
+  noteUnfinished(): void {
+    if (this.#opened?.openings) this.#opened.isUnfinished = true;
+  }
+
+  /**
+   * Lets a screen return that was closed before its work was saved, which has failed since. If the app has closed the others,
+   * too, it returns with them. Otherwise, returns false.
+   */
+  returnLater(openAgain: OpenAgain): boolean {
+    this.#opened?.openings?.push(openAgain);
+    this.noteUnfinished();
+    return this.isReturning;
+  }
+
+  /** Returns the closed screen where the user has left something unfinished, if a link would open in its place. */
+  getUnfinished(link: string): Pick<StepRecord, 'url' | 'data'> | undefined {
+    const { url = '', data, isUnfinished } = this.#findOpened(this.#opened?.url) ?? {};
+    // After signing out, the user begins at the start screen.
+    const isReplaced = link.length > 1 && link !== url;
+    return isUnfinished && isReplaced ? { url, data } : undefined;
+  }
+
   /** Opens the screens on top of the current one again, after the app has closed them. If one fails, the others still open. */
   async openAgain(): Promise<void> {
     const opened = this.#opened;
@@ -114,12 +144,12 @@ export class NavigationHistory {
       // The screen was closed meanwhile, or will be as soon as the user agrees to sync.
       if (this.#opened !== opened || app.tarvo._hasAskedForSync) return;
     }
-    if (opened) opened.openings = undefined;
+    if (opened) Object.assign(opened, { openings: undefined, isUnfinished: false });
   }
 
-  #findOpened(url: string): OpenedScreen | undefined {
-    const isSame = this.#opened?.url === url && this.#opened.userId === app.user.get('id');
-    return isSame ? this.#opened : undefined;
+  #findOpened(url?: string): OpenedScreen | undefined {
+    const opened = this.#opened;
+    return opened?.url === url && opened?.userId === app.user.get('id') ? opened : undefined;
   }
 
   getStepById(id?: number): StepRecord | undefined {
@@ -165,8 +195,12 @@ export class NavigationHistory {
     this.#previous = this.#current;
     this.#current = step;
     if (!step.updateUrlOnly) {
-      const openings = this.#findOpened(step.url)?.openings;
-      this.#opened = { url: step.url, data: step.data, userId: app.user.get('id'), openings };
+      // Without signing in, the user only comes past here on the way back to their screens.
+      if (app.api.isAuthenticated()) {
+        const { openings, isUnfinished } = this.#findOpened(step.url) ?? {};
+        const { url, data } = step;
+        this.#opened = { url, data, userId: app.user.get('id'), openings, isUnfinished };
+      }
       app.router.load(step);
     }
     // Some steps redirect to another one, which has already updated the browser.

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -124,6 +124,37 @@ test('gives back a refused comment after its screen was closed, and keeps the ne
   }
   await expect.element(input).not.toBeInTheDocument();
 });
+
+test.each([
+  ['invalid_grant', 'the record', 'Opportunities/o1'],
+  ['need_login', 'the record', 'Opportunities/o1'],
+  ['invalid_grant', 'the next screen', 'Accounts'],
+])(
+  'if the session ends with %s, a comment returns on %s after the sign-in',
+  async (error, _where, address) => {
+    await open(1);
+    const input = page.getByRole('textbox');
+    const save = async () => {
+      await page.getByText('Done').click();
+      return vi.waitFor(() => network.sent.findLast(({ method }) => method === 'PUT') ?? Promise.reject());
+    };
+    await page.getByText('Add a Comment').click();
+    await userEvent.fill(input, 'Call first');
+    const request = await save();
+    if (address === 'Accounts') app.controller.navigate(address);
+    await request.answer({ error }, 401);
+    await expect.element(page.getByLabelText('Password')).toBeVisible();
+    network.sent.length = 0;
+
+    app.api.takeTokens({ access_token: 'new' });
+    app.navigation.history.restore();
+    app.router.refresh();
+    await expect.element(input).toHaveValue('Call first');
+    const { url, body } = await save();
+    expect(url).toContain('Opportunities/o1');
+    expect(JSON.parse(String(body)).commentlog_link.create).toMatchObject([{ entry: 'Call first' }]);
+  },
+);
 
 test('on a form, saves a comment with the record', async () => {
   const log = { name: 'commentlog', type: 'commentlog', isCollection: true };

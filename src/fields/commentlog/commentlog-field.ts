@@ -7,6 +7,7 @@ import type { Attributes } from '../../framework/records/model';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import type { AreaModule } from '../../ui/areas/area';
 import { TarvoField } from '../base/tarvo-field';
 
 declare module '../../ui/component-registry' {
@@ -14,6 +15,9 @@ declare module '../../ui/component-registry' {
     commentlog: typeof CommentLogField;
   }
 }
+
+/** The options of the comment's screen, and the text that it returns with. */
+type CommentArguments = Parameters<AreaModule<'posts'>['writeComment']>;
 
 const LINK = 'commentlog_link';
 const PREVIEW_LENGTH = 5;
@@ -127,12 +131,17 @@ function createPost({ id, module }: TarvoBean, attributes?: Attributes): TarvoBe
  * Lets the user write a comment on the record. The screen below can redraw its fields or close before the comment is saved,
  * so this doesn't use the field itself.
  */
-async function writeComment(record: TarvoBean, field: string, isEdit: boolean): Promise<void> {
+async function writeComment(
+  record: TarvoBean,
+  field: string,
+  isEdit: boolean,
+  draft?: CommentArguments[2],
+): Promise<void> {
   const { module, id } = record;
   const isOnShow = app.controller.layoutManager.watchShown();
   const posts = await app.areas.loadForUser('posts');
   if (!isOnShow()) return;
-  posts?.writeComment(createPost(record), {
+  const options: CommentArguments[1] = {
     async save(post) {
       const comment = addComment(record, field, { entry: String(post.get('value')), newId: post.newId });
       // A form saves the comment with the record.
@@ -142,11 +151,14 @@ async function writeComment(record: TarvoBean, field: string, isEdit: boolean): 
       const messages = app.lang.get('LBL_COMMENTLOG_ERROR_IS_EMPTY');
       app.alert.show(LINK, { level: 'error', messages, autoClose: true, closeable: true });
     },
-    openAgain() {
+    openAgain(same) {
       const shown = app.controller.layoutManager.getRecordLayout()?.context.get('model');
-      return shown?.module === module && shown.id === id ? writeComment(shown, field, isEdit) : undefined;
+      if (shown?.module === module && shown.id === id) return writeComment(shown, field, isEdit, same);
+      // The user had already gone on to another screen. A form has the comment among its own unsaved values.
+      return isEdit ? undefined : writeComment(app.data.createBean(module, { id }), field, isEdit, same);
     },
-  });
+  };
+  posts?.writeComment(createPost(record), options, draft);
 }
 
 /** Shows a new comment at once. */

@@ -53,7 +53,8 @@ export interface CommentOptions {
   save: Save;
   /** Tells the user that a comment can't be empty. */
   refuseEmpty(): void;
-  openAgain?: OpenAgain;
+  /** Opens the screen with the draft again, after the app has closed it and the one below. */
+  openAgain?: (draft: PostDraft) => unknown;
 }
 
 /** Shows the new post on the screen below, once this one has closed. */
@@ -61,17 +62,22 @@ function reloadSoon(): void {
   setTimeout(() => app.controller.layoutManager.getRecordLayout()?.loadData({ forceFetch: true }));
 }
 
-/** Lets the user write a comment. The screen closes immediately, and opens again with the text if saving fails. */
+/**
+ * Lets the user write a comment. The screen closes immediately, and opens again with the text if saving fails: after the
+ * next sign-in, if the session has ended.
+ */
 export function writeComment(
   comment: TarvoBean,
   options: CommentOptions,
   draft = PostDraft.find(comment),
 ): void {
   const title = app.lang.get('LBL_COMMENT_ADD');
+  const userId = app.user.get('id');
+  const openAgain = () => options.openAgain?.(draft);
   const screen = openScreen(
     comment,
     { title, save: true, saveLabel: 'LBL_DONE_BUTTON_LABEL', cancel: true },
-    { draft, openAgain: options.openAgain },
+    { draft, openAgain },
   );
   screen?.listenTo(comment, 'save', async () => {
     if (draft.isBlank) {
@@ -87,7 +93,9 @@ export function writeComment(
     } catch {
       // The request itself reports the error.
       draft.isOnItsWay = false;
-      if (app.api.isAuthenticated()) writeComment(comment, options, draft);
+      // Meanwhile, somebody else may have signed in.
+      if (app.user.get('id') !== userId || app.navigation.history.returnLater(openAgain)) return;
+      writeComment(comment, options, draft);
     }
   });
 }
