@@ -110,7 +110,8 @@ export class Telephony {
   async #offer(call: CallRecord, isRepeated = false): Promise<void> {
     if (!(await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_LOG_CALL_CONFIRM')))) return;
     this.logCall(call, ({ cancel }) => {
-      if (cancel && !isRepeated) this.#offerAgain(call);
+      // Without a session, the form opens after the sign-in.
+      if (cancel && !isRepeated && app.api.isAuthenticated()) this.#offerAgain(call);
     });
   }
 

@@ -211,6 +211,25 @@ test('opens a screen as before, with what lay on top of it, if the same user sig
   expect(await signIn('u2')).toEqual([undefined, 1]);
 });
 
+test.each([
+  ['after what they have left unfinished', 'u1', ['#Contacts/1/edit', 'form', '#Accounts/1']],
+  ['at once for another user', 'u2', ['#Accounts/1']],
+])('a link that the user has followed before signing in again opens %s', async (_when, userId, expected) => {
+  const world = setUpNavigation();
+  const { history } = app.navigation;
+  go('Contacts/1/edit');
+  history.keepOpenings([async () => world.shown.push('form')]);
+  history.noteUnfinished();
+  world.isSignedIn = false;
+  go('Accounts/1');
+  history.clear();
+  location.hash = '#Accounts/1';
+  Object.assign(world, { isSignedIn: true, userId });
+  world.shown.length = 0;
+  app.router.refresh();
+  await expect.poll(() => world.shown).toEqual(expected);
+});
+
 test('opens what lay on top of a screen after the last of several syncs', async () => {
   setUpNavigation();
   const opened: string[] = [];

@@ -108,11 +108,17 @@ export class NavigationManager {
     else this.#actions.get(initiator)?.(request);
   }
 
-  /** Reloads the current screen, or opens the one that was requested before a sign-in or a sync. */
+  /**
+   * Reloads the current screen, or opens the one that was requested before a sign-in or a sync. If the user has left
+   * something unfinished on another screen, that one returns first, and the app asks as for every link.
+   */
   refresh(): void {
     const { history } = app.navigation;
     const url = history.getCurrentStep()?.url ?? location.hash;
-    app.controller.navigate({ url, data: this.#waitingData ?? history.getData(url) });
+    const request = { url, data: this.#waitingData ?? history.getData(url) };
+    const unfinished = history.getUnfinished(url);
+    app.controller.navigate(unfinished ?? request);
+    if (unfinished) app.controller.openFromOutside(request);
   }
 
   /** Makes Back and Up skip all screens of this record. */

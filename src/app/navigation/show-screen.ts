@@ -1,27 +1,40 @@
 import { app } from '../../framework/app';
 import { logError } from '../logger';
 import { getViewPlaces } from '../screens/layout-definitions';
-import type { ScreenOptions } from '../screens/screen-options';
+import type { ScreenOptions, ViewPlace } from '../screens/screen-options';
 import { showLoadFailure } from './error-screen';
 import type { StepRecord } from './step-record';
 
-/** Shows the screen of a step, immediately if its code is already loaded, and then opens others on top of it again. */
+/**
+ * Shows the screen of a step, immediately if its code is already loaded, and then opens others on top of it again. Links wait
+ * until all have returned, so that the app can ask about what the user has entered there.
+ */
 export function showScreen(step: StepRecord, screen: ScreenOptions): void {
+  const admitLinks = app.navigation.history.isReturning ? app.interruptions.hold() : undefined;
+  open(step, screen).finally(admitLinks);
+}
+
+async function open(step: StepRecord, screen: ScreenOptions): Promise<void> {
+  const { history } = app.navigation;
   const places = getViewPlaces(screen);
-  const show = () => {
-    app.controller._loadScreen(screen);
-    app.navigation.history.openAgain().catch(logError);
-  };
-  if (app.areas.hasLoaded(places)) {
-    show();
-    return;
+  if (!app.areas.hasLoaded(places)) {
+    const isLoaded = await load(places);
+    if (history.getCurrentStep() !== step) return;
+    if (!isLoaded) {
+      showLoadFailure();
+      return;
+    }
   }
-  const isWanted = () => app.navigation.history.getCurrentStep() === step;
-  app.areas.loadScreen(places).then(
-    () => isWanted() && show(),
+  app.controller._loadScreen(screen);
+  await history.openAgain();
+}
+
+function load(places: ViewPlace[]): Promise<boolean> {
+  return app.areas.loadScreen(places).then(
+    () => true,
     (error) => {
       logError(error);
-      if (isWanted()) showLoadFailure();
+      return false;
     },
   );
 }

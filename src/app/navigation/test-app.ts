@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { Interruptions } from '../screens/interruptions';
 import type { LeaveQuestion } from '../screens/leave-check';
 import type { NavigationTarget } from '../screens/navigation-target';
 import type { ScreenOptions } from '../screens/screen-options';
@@ -69,7 +70,8 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
       layoutManager: { getLayouts: () => world.layouts, getRootLayout: () => null },
       navigate: (target: string | NavigationTarget) =>
         navigate(typeof target === 'string' ? { url: target } : target),
-      openFromOutside: (url: string) => navigate({ url }),
+      openFromOutside: (target: string | NavigationTarget) =>
+        app.interruptions.admit(() => app.controller.navigate(target)),
       handleBackButton: () => navigate({ initiator: NavigationInitiator.BACK }),
       navigateToDefaultView: () => navigate({ initiator: NavigationInitiator.HOME }),
       clean() {},
@@ -96,6 +98,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
       createBeanCollection: () => ({ models: [] }),
       getRelatedModule: (_module: string, link: string) => LINKS[link] ?? false,
     },
+    interruptions: new Interruptions(),
     loginManager: {
       getSetting: (name: string) => world.settings[name],
       removeSetting: (name: string) => delete world.settings[name],

@@ -46,6 +46,10 @@ export class Drafts<Kept = Draft> {
     this.#drafts.set(`${userId} ${screen}`, draft);
   }
 
+  has(userId: string | undefined, screen: string): boolean {
+    return this.#drafts.has(`${userId} ${screen}`);
+  }
+
   /** Returns a draft and removes it. */
   take(userId: string | undefined, screen: string): Kept | undefined {
     const key = `${userId} ${screen}`;

@@ -434,12 +434,13 @@ export class EditView extends RecordView implements ActionHandlers {
   // What the user has entered
 
   hasUnsavedChanges(): boolean {
-    return this.unsaved?.hasChanges() ?? false;
+    return Boolean(this.unsaved?.hasChanges() || this.#draft?.isWaiting);
   }
 
   /** Discards everything that was entered, including text still being typed. */
   discardChanges(): void {
     this.endTyping();
+    this.#draft?.drop();
     this.unsaved?.forget();
     this.parts?.discardChanges();
   }

@@ -24,6 +24,16 @@ export class FormDraft {
     return draft !== undefined;
   }
 
+  /** The form hasn't loaded its record yet, and only then enters the draft. */
+  get isWaiting(): boolean {
+    return !this.#isTaken && app.drafts.has(...this.#place);
+  }
+
+  /** The user discards what the form hasn't entered yet. */
+  drop(): void {
+    if (this.isWaiting) app.drafts.take(...this.#place);
+  }
+
   /** Stores what the user has entered until the same screen is opened again. */
   keep(): void {
     const draft = this.#unsaved.getDraft();
