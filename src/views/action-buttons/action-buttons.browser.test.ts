@@ -114,6 +114,29 @@ test('tells why the step of an extension has failed, and runs the next one', asy
   await expect.poll(() => openUrl.mock.calls).toEqual([['second']]);
 });
 
+test('a button ends with the session, and neither says nor opens anything over the login screen', async () => {
+  const { actionButtons } = await app.areas.load('actionButtons');
+  const handler = async () => {
+    await app.api
+      .callAsync('read', app.api.buildURL('me'))
+      .catch((error) => app.error.handleHttpError(error));
+    throw new Error('The storage is closed.');
+  };
+  Object.assign(actionButtons.Actions, { robot: { type: 'robot', handler } });
+  const actions = {
+    a: { actionType: 'robot', id: 'a', orderNumber: 1 },
+    b: { ...open('second'), orderNumber: 2 },
+  };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });
+  await openCase();
+  const show = vi.spyOn(app.alert, 'show');
+  await page.getByRole('button', { name: 'Go' }).click();
+  await network.answer('/me', { error: 'need_login' }, 401);
+  await expect.element(page.getByLabelText('Password')).toBeVisible();
+  expect(show.mock.calls.map(([key]) => key)).toEqual(['auth_error']);
+  expect(openUrl).not.toHaveBeenCalled();
+});
+
 test('runs no step of a button if only the web client supports one of them', async () => {
   const actions = { a: open('a'), b: { actionType: 'constructor' } };
   setButtons({ go: { buttonId: 'go', properties: { label: 'Go' }, actions } });

@@ -134,6 +134,8 @@ export const actionButtons = {
         if (action.actionType === 'create-record' && isTrue(action.properties.autoCreate)) done.add(step);
       } catch (error) {
         hasFailed = true;
+        // If the session has ended, the login screen says so, and no step may open anything over it.
+        if (!app.api.isAuthenticated()) return;
         tellOfFailure(action.id, error);
         if (button.stopOnError) return;
       }
