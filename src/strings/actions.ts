@@ -23,6 +23,8 @@ export const actions = {
   LBL_MOBILE_PDF_EMAIL: 'Email {{{pdfTemplateName}}} PDF',
   LBL_DOC_MERGES_SELECT_TEMPLATE: 'Select Template',
   ERR_NO_VIEW_ACCESS_ACTION: 'You may not do this.',
+  ERR_CREATE_REFUSED: 'You may not create {{{module}}}.',
+  ERR_EDIT_REFUSED: 'You may not change {{{module}}}.',
   WARN_STATUS_CHANGED: 'Somebody else has changed the status: {{{status}}}',
   LBL_ACTIONBUTTON_NOT_SUPPORTED_ACTION:
     'This action is not available in Korvel Mobile. Do you want to open the desktop application instead?',

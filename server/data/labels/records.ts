@@ -41,6 +41,8 @@ export const records = {
   LBL_MOBILE_PDF_EMAIL: 'PDF mailen: {{{pdfTemplateName}}}',
 
   ERR_NO_VIEW_ACCESS_ACTION: 'Das dürfen Sie nicht.',
+  ERR_CREATE_REFUSED: 'Sie dürfen {{{module}}} nicht anlegen.',
+  ERR_EDIT_REFUSED: 'Sie dürfen {{{module}}} nicht ändern.',
   LBL_ACTIONBUTTON_NOT_SUPPORTED_ACTION: texts(
     'This phone app can’t do that. Open the record in the browser?',
     'Das kann die App nicht. Den Datensatz im Browser öffnen?',

@@ -5,6 +5,7 @@ import type { ViewRequest } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
 import { ParentField } from '../../fields/parent/parent-field';
 import { RelateField } from '../../fields/relate/relate-field';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { Field } from '../../framework/components/field';
 import type { View } from '../../framework/components/view';
@@ -36,6 +37,10 @@ export async function openForm(
   values: ContextAttributes,
   { onSaved, openAgain, ...options }: FormRequest = {},
 ): Promise<EditView | undefined> {
+  if (!canCreateModule(module)) {
+    tellOfRefusal('ERR_CREATE_REFUSED', module);
+    return undefined;
+  }
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
   const place = Number(values.place ?? getNextPlace());
@@ -56,6 +61,13 @@ export async function openForm(
   const form = getEditForm(screen);
   if (form && onSaved) closeAfterSave(form, onSaved);
   return form;
+}
+
+/** The user's rights can have changed while they were offered the form, or before it returns after a sync. */
+function tellOfRefusal(label: string, name: string): void {
+  const module = app.lang.getModuleName(name, { plural: true });
+  const messages = app.lang.get(label, undefined, { module });
+  app.alert.show('form_refused', { level: 'warning', messages, autoClose: true });
 }
 
 /**
@@ -121,6 +133,10 @@ export async function editSeries(_view: ActionView, { module, id, attributes }: 
 }
 
 async function openSeries(module: string, modelId: string, former?: number): Promise<void> {
+  if (!app.acl.hasAccess('edit', module)) {
+    tellOfRefusal('ERR_EDIT_REFUSED', module);
+    return;
+  }
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return;
   const place = former ?? getNextPlace();

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { listenToHub } from '../../app/start-up/hub-handlers';
 import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
@@ -136,6 +137,31 @@ test('a record that was being created for a condition of a filter is entered onl
   await (await waitForForm()).form.save();
   const getParents = () => getConditions().map(({ model }) => model.get('parent_name'));
   await expect.poll(getParents).toEqual([undefined, 'Moreau Freight']);
+});
+
+test.each<[what: string, address: string, right: string, text: string, open: (record: TarvoBean) => unknown]>(
+  [
+    [
+      'a copy',
+      'Cases/case-1',
+      'create',
+      'You may not create Cases.',
+      (record) => duplicateRecord({}, record),
+    ],
+    ['a series', 'Meetings', 'edit', 'You may not change Meetings.', (record) => editSeries({}, record)],
+  ],
+)('%s only returns if the user still has the right to it', async (_what, address, right, text, open) => {
+  await start();
+  const [module = '', id = await create('Meetings', { ...series, ...day })] = address.split('/');
+  app.controller.navigate(`${module}/${id}`);
+  const source = app.data.createBean(module, { id });
+  await source.fetchAsync();
+  await open(source);
+  await expect.poll(isFormOpen).toBe(true);
+  app.user.set({ acl: { [module]: { [right]: 'no' } } });
+  interrupt();
+  await expect.element(page.getByText(text)).toBeVisible();
+  expect(isFormOpen()).toBe(false);
 });
 
 test('a form returns as it was even if the screen below it fails', async () => {

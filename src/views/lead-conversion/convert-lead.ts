@@ -2,7 +2,7 @@ import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
-import { getAvailableModules } from '../actions/convert-records';
+import { canConvertLead, getAvailableModules } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 import { RecordCardView } from '../detail/record-card-view';
 
@@ -32,6 +32,12 @@ async function openConversion(
   if (whole.get('status') === 'Converted') {
     warnOfConvertedLead();
     onConverted();
+    return;
+  }
+  // The wizard may be returning after a sync, which has brought other rights.
+  if (!canConvertLead({}, whole)) {
+    const messages = app.lang.get('ERR_NO_VIEW_ACCESS_ACTION');
+    app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
     return;
   }
   const wizard = await app.areas.loadViewForUser('lead-conversion');
