@@ -25,9 +25,10 @@ export class CurrentRecord {
 
   /** In selection mode, the color marks the selected records instead. */
   mark(): void {
-    this.#list.$('.current').removeClass('current');
+    this.#list.$('.current').removeClass('current').find('.list-item__title').removeAttr('aria-current');
     const isBesideRecord = app.isTablet && this.#list.options.isRootScreen;
-    if (this.#id && isBesideRecord && !this.#list.isSelecting)
-      this.#list.getListItemEl(this.#id).addClass('current');
+    if (!this.#id || !isBesideRecord || this.#list.isSelecting) return;
+    const $item = this.#list.getListItemEl(this.#id).addClass('current');
+    $item.find('.list-item__title').attr('aria-current', 'true');
   }
 }

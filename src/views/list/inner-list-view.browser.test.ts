@@ -586,14 +586,22 @@ test('taps select several records while selection mode is on', async () => {
 
   const collection = app.data.createBeanCollection('Accounts', [{ id: 'a0' }]);
   list.onToggleMultiSelectMode(true, { collection });
-  expect(document.querySelectorAll('.list-item--multi-selected')).toHaveLength(1);
+  const getSelected = () =>
+    [...document.querySelectorAll('[aria-pressed=true]')].map(
+      (button) => button.closest('article')?.dataset.id,
+    );
+  expect(getSelected()).toEqual(['a0']);
   const { left, top } = find('[data-id="a2"]').getBoundingClientRect();
   const target = document.elementFromPoint(left + 150, top + 30);
   if (target instanceof HTMLElement) target.click();
   expect(heard).toHaveBeenLastCalledWith(list.collection.at(2));
+  expect(getSelected()).toEqual(['a0', 'a2']);
+  // A colleague changes it meanwhile.
+  list.collection.at(0)?.set({ name: 'Mill' });
+  expect(getSelected()).toEqual(['a0', 'a2']);
   expect(app.controller.navigate).not.toHaveBeenCalled();
   list.onToggleMultiSelectMode(false, {});
-  expect(document.querySelectorAll('.list-item--multi-selected')).toHaveLength(0);
+  expect(getSelected()).toEqual([]);
 });
 
 test.each([

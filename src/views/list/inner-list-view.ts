@@ -526,7 +526,7 @@ export class InnerListView extends SyncView implements MenuOwner {
     // The first item takes the place of a notice.
     if (!this.findPart('.items').get(0)?.firstElementChild) this.loads.draw();
     this.#items.add(record, Boolean(addTop));
-    this.#multiSelect.markNew(record);
+    this.#multiSelect.markDrawn(record);
   }
 
   onItemRemoved(record: TarvoBean): void {
@@ -539,6 +539,8 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   onItemChanged(record: TarvoBean): void {
     this.#items.redraw(record);
+    this.#multiSelect.markDrawn(record);
+    this.#currentRecord?.mark();
   }
 
   // On the screen

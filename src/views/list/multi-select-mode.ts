@@ -41,18 +41,28 @@ export class MultiSelectMode {
   /** Shows which items are selected. */
   mark(): void {
     this.#list.$el.toggleClass('multi-select--enabled', this.isOn);
-    this.#list.$(`.${SELECTED}`).removeClass(SELECTED);
-    for (const record of this.#selection?.models ?? []) this.#list.getListItemEl(record).addClass(SELECTED);
+    this.#setSelected(this.#list.$(`.${SELECTED}`), false);
+    for (const record of this.#selection?.models ?? [])
+      this.#setSelected(this.#list.getListItemEl(record), true);
   }
 
-  /** A new item may belong to a selected record. */
-  markNew(record: TarvoBean): void {
-    if (this.#selection?.get(record.id)) this.#list.getListItemEl(record).addClass(SELECTED);
+  /** The item that has just been drawn may belong to a selected record. */
+  markDrawn(record: TarvoBean): void {
+    if (this.#selection?.get(record.id)) this.#setSelected(this.#list.getListItemEl(record), true);
   }
 
   /** Toggles an item. Returns true if it is now selected. */
   flip($item: JQuery): boolean {
-    return $item.toggleClass(SELECTED).hasClass(SELECTED);
+    const isSelected = !$item.hasClass(SELECTED);
+    this.#setSelected($item, isSelected);
+    return isSelected;
+  }
+
+  #setSelected($items: JQuery, isSelected: boolean): void {
+    $items
+      .toggleClass(SELECTED, isSelected)
+      .find('.list-item__multi-select')
+      .attr('aria-pressed', String(isSelected));
   }
 
   /** On a tablet, blocks the record next to the list. A report's list takes the place of that record. */
