@@ -79,9 +79,9 @@ test('escapes texts and colors of the server, and copes with hundreds of activit
 test('shows the last of several days picked in a row, even if the others load later', async () => {
   await openDay([]);
   // The strip is rendered once it has a size.
-  await expect.poll(() => find('.calendar-scroller__today')).toHaveLength(1);
+  await expect.poll(() => find('button[aria-current]')).toHaveLength(1);
   const all = find('.calendar-week-scroller .snap-scroller__item');
-  const sunday = all.indexOf(find('.calendar-scroller__today')[0] ?? document.body) - today.day();
+  const sunday = all.indexOf(find('button[aria-current]')[0] ?? document.body) - today.day();
   const days = [...all.slice(sunday, sunday + 7), ...all.slice(sunday, sunday + 3)];
   for (const day of days) day.click();
   const requests = network.sent.filter(({ url }) => url.includes('getEvents'));

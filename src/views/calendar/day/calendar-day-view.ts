@@ -3,6 +3,7 @@ import { range } from 'lodash-es';
 import { buildRoute } from '../../../app/utils/routes';
 import { app } from '../../../framework/app';
 import type { DomEvents } from '../../../framework/components/element-owner';
+import { getUserTimeFormat } from '../../../framework/format/date-plugin';
 import type { BeanCollection } from '../../../framework/records/bean-collection';
 import { Context } from '../../../framework/records/context';
 import { TarvoView, type TarvoViewOptions } from '../../../ui/tarvo-view';
@@ -122,7 +123,7 @@ export class CalendarDayView extends TarvoView {
     const loaded = this.#loaded;
     const [startDate, endDate] = [dayjs(this.#day), dayjs(this.#day).endOf('day')];
     if (!loaded || startDate.isBefore(loaded.startDate) || endDate.isAfter(loaded.endDate)) return EMPTY;
-    return layOutDay({ ...loaded, startDate, endDate }, getLineHeight());
+    return layOutDay({ ...loaded, startDate, endDate }, getLineHeight(), getUserTimeFormat());
   }
 
   #markNow(): void {

@@ -8,7 +8,7 @@ const LINE = 16;
 function layOut(date_start: string, date_end: string, _module = 'Calls', startDate = '2026-03-05') {
   const day = calculateDateRange({ interval: 'day', startDate }, 0);
   const activity = { id: 'a', name: 'A', _module, date_start, date_end, originalItem: {} };
-  return layOutDay({ ...day, moduleRecords: { [_module]: [activity] } }, LINE);
+  return layOutDay({ ...day, moduleRecords: { [_module]: [activity] } }, LINE, 'H:mm');
 }
 
 test.each<
@@ -26,6 +26,13 @@ test.each<
   const [bar, ...others] = layOut(start, end, module).dayActivities;
   expect(bar).toMatchObject({ top, height: expect.closeTo(height), isTinyHeight, width: 100, left: 0 });
   expect(others).toEqual([]);
+});
+
+test.each([
+  ['2026-03-05T10:30', '9:30 – 10:30'],
+  ['', '9:30'],
+])('a screen reader says when an activity takes place that ends at "%s"', (end, times) => {
+  expect(layOut('2026-03-05T09:30', end).dayActivities).toMatchObject([{ times }]);
 });
 
 test('an activity is shown at its time on a day without the hour after midnight', () => {

@@ -1,5 +1,5 @@
 import dayjs, { type Dayjs } from 'dayjs';
-import { orderBy } from 'lodash-es';
+import { orderBy, uniq } from 'lodash-es';
 import { calendar } from '../../../app/utils/calendar';
 import { describeParticipants, type Participant } from '../agenda/agenda-activities';
 import type { ActivitiesByPeriod, CalendarActivity, Period } from '../data/calendar-activity';
@@ -23,6 +23,8 @@ interface Place {
 export interface ActivityBar extends Place {
   /** There is no room for two lines of text. */
   isTinyHeight: boolean;
+  /** From when to when, for screen readers. Everybody else sees it from the place. */
+  times: string;
   data: CalendarActivity;
   participants: Participant[];
 }
@@ -38,12 +40,16 @@ export function getPosition(time: Dayjs): number {
 }
 
 /** Calculates the layout of a day. The height of a line of text depends on the page's font size. */
-export function layOutDay({ moduleRecords, ...day }: ActivitiesByPeriod, lineHeight: number): DayLayout {
+export function layOutDay(
+  { moduleRecords, ...day }: ActivitiesByPeriod,
+  lineHeight: number,
+  timeFormat: string,
+): DayLayout {
   const places = Object.values(moduleRecords)
     .flat()
     .map((data) => ({ data, place: findPlace(data, day) }));
   const bars = places.flatMap(({ data, place }) =>
-    typeof place === 'object' ? [createBar(data, place, lineHeight)] : [],
+    typeof place === 'object' ? [createBar(data, place, lineHeight, timeFormat)] : [],
   );
   return {
     dayActivities: placeSideBySide(bars),
@@ -56,6 +62,8 @@ export function layOutDay({ moduleRecords, ...day }: ActivitiesByPeriod, lineHei
 interface Span {
   top: number;
   bottom: number;
+  start: Dayjs;
+  end: Dayjs;
 }
 
 function findPlace(activity: CalendarActivity, { startDate, endDate }: Period): Span | 'all day' | undefined {
@@ -73,14 +81,19 @@ function findPlace(activity: CalendarActivity, { startDate, endDate }: Period): 
     // The day starts later than midnight if the clocks change then.
     top: getPosition(isFromBefore ? startDate : start),
     bottom: isToTheEnd ? HOURS * HOUR_HEIGHT : getPosition(end),
+    start,
+    end,
   };
 }
 
-function createBar(data: CalendarActivity, { top, bottom }: Span, lineHeight: number): ActivityBar {
-  const height = bottom - top;
+function createBar(data: CalendarActivity, span: Span, lineHeight: number, timeFormat: string): ActivityBar {
+  const { top } = span;
+  const height = span.bottom - top;
   const isTinyHeight = height < 2 * lineHeight;
+  const times = uniq([span.start, span.end].map((time) => time.format(timeFormat))).join(' – ');
   const participants = describeParticipants(data);
-  return { data, participants, top, height: Math.max(height, lineHeight), isTinyHeight, width: 100, left: 0 };
+  const place = { top, height: Math.max(height, lineHeight), width: 100, left: 0 };
+  return { ...place, data, participants, isTinyHeight, times };
 }
 
 /**

@@ -21,9 +21,11 @@ abstract class CalendarScrollerView extends SnapScrollerView {
   }
 
   override getAdditionalClass({ id }: SnapItem): string {
-    const isToday = dayjs().isSame(id, 'day');
-    const hasEvents = Boolean(this.options.eventsMap.get(id));
-    return `${isToday ? 'calendar-scroller__today' : ''} ${hasEvents ? 'has_events' : ''}`;
+    return this.options.eventsMap.get(id) ? 'has_events' : '';
+  }
+
+  override isToday({ id }: SnapItem): boolean {
+    return dayjs().isSame(id, 'day');
   }
 }
 

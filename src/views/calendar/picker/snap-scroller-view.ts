@@ -52,6 +52,11 @@ export abstract class SnapScrollerView extends StaticView {
     return '';
   }
 
+  /** Whether an item stands for the present day. */
+  isToday(_item: SnapItem): boolean {
+    return false;
+  }
+
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'click .snap-scroller__item': ({ currentTarget }: JQuery.ClickEvent) =>
@@ -170,7 +175,7 @@ export abstract class SnapScrollerView extends StaticView {
     this.#container?.scrollTo({ ...(this.isVertical ? { top: offset } : { left }), behavior: 'instant' });
   }
 
-  /** Updates the CSS classes of the items. */
+  /** Updates how the items are marked. */
   forceUpdate(): void {
     const items = new Map(this.#intervals.flat().map((item) => [item.id, item]));
     for (const element of this.el.querySelectorAll<HTMLElement>('.snap-scroller__item')) {
@@ -179,6 +184,7 @@ export abstract class SnapScrollerView extends StaticView {
       const selected = isSelected ? 'snap-scroller__item_selected' : '';
       element.className = `snap-scroller__item ${selected} ${item ? this.getAdditionalClass(item) : ''}`;
       element.ariaPressed = String(isSelected);
+      element.ariaCurrent = item && this.isToday(item) ? 'date' : null;
     }
   }
 
