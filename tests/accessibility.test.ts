@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { findBarriers, LOOKS, wear } from './barriers.ts';
-import { journey } from './journey.ts';
+import { getTitle, journey, signIn } from './journey.ts';
 
 journey.for(LOOKS)('the main screens are accessible on a %s in the %s theme', async (look, { app, page }) => {
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -72,3 +72,34 @@ journey.for(LOOKS)('the main screens are accessible on a %s in the %s theme', as
 
   expect(barriers).toEqual(Object.fromEntries(Object.keys(barriers).map((screen) => [screen, []])));
 });
+
+journey(
+  'screen readers go on at the title of each new screen, and at the button of a changed one',
+  async ({ page }) => {
+    const press = (name: string) => page.getByRole('button', { name, exact: true }).last().press('Enter');
+    const expectFocus = (name: string) => expect.poll(() => page.locator(':focus').innerText()).toBe(name);
+    await signIn(page, 'sally');
+    await expectFocus('Caller ID');
+    await press('Later in the settings');
+    await expectFocus('Enable Face ID');
+    await press('Skip');
+    await page.goto('/#Dashboards/dashboard-1');
+    for (const dashlet of ['Open tasks', 'What happened']) {
+      await press(dashlet);
+      await expectFocus(dashlet);
+      await press('All dashlets');
+      await getTitle(page, 'My day').waitFor();
+    }
+    await press('Main menu');
+    await page.getByRole('link', { name: 'Reports', exact: true }).press('Enter');
+    await press('Value of open deals (table)');
+    for (const name of ['Table', 'Chart']) {
+      await press(name);
+      const button = page.getByRole('button', { name, pressed: true });
+      await expect.poll(() => button.and(page.locator(':focus')).count()).toBe(1);
+    }
+    await page.goto('/#Accounts/gone');
+    await page.getByText('This record is gone, or you may not see it.').waitFor();
+    await expectFocus('Account');
+  },
+);

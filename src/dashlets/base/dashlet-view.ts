@@ -18,6 +18,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../framework/utils/latest-load';
 import { type SwitchContainerOptions, SwitchContainerView } from '../../ui/container/switch-container-view';
+import { keepFocus } from '../../ui/keep-focus';
 import type { SearchBoxView } from '../../views/filters/search-box-view';
 import { type DashletState, findDashletState, storeDashletState, type Visibility } from './dashlet-states';
 import { ExplainedError } from './explained-error';
@@ -302,6 +303,10 @@ export class DashletView extends SwitchContainerView {
 
   renderDashletOptions(): void {
     const $host = this.getDashletOptionsHostEl();
+    keepFocus($host, () => this.#drawDashletOptions($host));
+  }
+
+  #drawDashletOptions($host: JQuery): void {
     // Detach the search box so that it keeps its text.
     this.searchBox?.$el.detach();
     $host.children('.dashlet-options').remove();

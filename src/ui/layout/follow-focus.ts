@@ -24,10 +24,14 @@ export function followFocus(screen: HTMLElement): () => void {
     if (active !== document.body && !isBeside) return;
     // The value of a field may have changed on another screen.
     const present = places.map((element) => element && (findSuccessor(element) ?? element));
-    const place = present.find((element) => element?.isConnected);
-    const control = place?.matches(ROW) ? place.querySelector<HTMLElement>(CONTROL) : place;
-    const target = control ?? screen.querySelector('h1');
-    target?.focus({ preventScroll: true });
+    const controls = present.map((place) =>
+      place?.matches(ROW) ? place.querySelector<HTMLElement>(CONTROL) : place,
+    );
+    for (const target of [...controls, ...screen.querySelectorAll('h1')]) {
+      target?.focus({ preventScroll: true });
+      // What has been hidden or removed since doesn't take the focus.
+      if (target && target === document.activeElement) return;
+    }
   };
   // Wait for the next frame, which does a layout anyway. Focusing now would force an extra one.
   return () => requestAnimationFrame(takeFocus);

@@ -102,8 +102,9 @@ export class RecordView extends SyncView {
    * unchanged.
    */
   showRecordOverlay(record: TarvoBean, error: HttpError): void {
-    // Close the keyboard.
-    closeKeyboard();
+    const hadFocus = this.overlayTarget.contains(document.activeElement);
+    // The title of the screen keeps the focus, so that a screen reader reads it.
+    if (hadFocus) closeKeyboard();
     const label = getMissingLabel(record, error);
     if (!label) return;
     // The notice appears in place of the record, so no alert is needed.
@@ -117,6 +118,7 @@ export class RecordView extends SyncView {
       $appendTo: this.#$covered.addClass('covered-record'),
       templateOptions: { message: app.lang.get(label) },
     });
+    if (hadFocus) this.#$covered.find('.overlay-record__message').trigger('focus');
   }
 
   /** The device doesn't have the record, but the server may be in reach again. Errors arrive as an event. */
