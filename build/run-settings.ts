@@ -11,7 +11,7 @@ export interface RunSettings {
   isFirstLaunch?: boolean;
   /** The address for crash reports. */
   crashAddress?: string;
-  /** Hides the tutorial that explains the controls. */
+  /** Hides the tutorial that explains the controls, and the question about the first download. */
   isWithoutTutorial?: boolean;
   server?: SampleServerOptions;
 }
@@ -29,23 +29,24 @@ export interface RunSettings {
  *     FORECASTS=0            forecasts are not set up
  *     OFFLINE=0              no records are kept on the device
  *     CRASHES=1              the app reports crashes to the sample server, which lists them at /_sample/crashes
- *     TUTORIAL=0             the tutorial is hidden
+ *     TUTORIAL=0             the tutorial is hidden, and nobody is asked about the first download
  *     SCHEME=e2e             build scheme
  */
 export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettings {
   // The addresses of some services contain the port, so choose it first.
-  const port = toNumber(env.PORT) ?? (env.CRASHES || env.IDENTITY ? USUAL_PORT : undefined);
+  const [hasCrashes, hasIdentity] = [isOn(env.CRASHES), isOn(env.IDENTITY)];
+  const port = toNumber(env.PORT) ?? (hasCrashes || hasIdentity ? USUAL_PORT : undefined);
   return {
     port,
-    crashAddress: env.CRASHES ? `http://key@localhost:${port}/_sample/1` : undefined,
+    crashAddress: hasCrashes ? `http://key@localhost:${port}/_sample/1` : undefined,
     // A scheme that the app doesn't know has no effect.
     scheme: env.SCHEME as AppConfig['scheme'] | undefined,
-    isFirstLaunch: Boolean(env.FIRST_LAUNCH),
+    isFirstLaunch: isOn(env.FIRST_LAUNCH),
     isWithoutTutorial: env.TUTORIAL === '0',
     server: {
-      large: Boolean(env.LARGE),
+      large: isOn(env.LARGE),
       serverVersion: env.SERVER_VERSION,
-      signIn: env.IDENTITY ? 'identity' : env.SSO ? 'page' : 'password',
+      signIn: hasIdentity ? 'identity' : isOn(env.SSO) ? 'page' : 'password',
       offline: env.OFFLINE !== '0',
       withoutForecasts: env.FORECASTS === '0',
       accessTokenLife: toNumber(env.TOKEN_LIFE),
@@ -54,5 +55,8 @@ export function readRunSettings(env: NodeJS.ProcessEnv = process.env): RunSettin
 }
 
 const USUAL_PORT = 5173;
+
+/** For settings that are off by default. */
+const isOn = (text?: string) => Boolean(text) && text !== '0';
 
 const toNumber = (text?: string) => (text ? Number(text) : undefined);
