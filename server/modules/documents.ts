@@ -19,6 +19,7 @@ const revision = (): SampleField => ({
   label: texts('Latest version', 'Neueste Fassung'),
   readonly: true,
   source: 'non-db',
+  duplicate_on_record_copy: 'no',
 });
 
 const profile = [

@@ -23,6 +23,9 @@ const product = moduleNames.ProductTemplates.singular;
 
 const fromItems = (formula: string) => ({ formula, calculated: true, enforced: true, readonly: true });
 
+/** The server finds the period of a purchase in its line items. A copy has none yet. */
+const ofPeriod = { readonly: true, duplicate_on_record_copy: 'no' };
+
 const partOf = texts('Part of', 'Teil von');
 
 const replacedBy = texts('Replaced by', 'Ersetzt durch');
@@ -54,8 +57,8 @@ export const purchases: ModuleDefinition = {
     ...relatedRecord('product_template', 'ProductTemplates', product),
     service: { type: 'bool', label: texts('Is a service', 'Ist eine Dienstleistung'), default: false },
     renewable: { type: 'bool', label: texts('Can be renewed', 'Verlängerbar'), default: false },
-    start_date: { ...day(texts('From', 'Von')), readonly: true },
-    end_date: { ...day(texts('Until', 'Bis')), readonly: true },
+    start_date: { ...day(texts('From', 'Von')), ...ofPeriod },
+    end_date: { ...day(texts('Until', 'Bis')), ...ofPeriod },
     total_quantity: {
       type: 'decimal',
       label: quantity,

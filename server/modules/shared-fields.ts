@@ -85,11 +85,14 @@ export const descriptionField: Fields = {
   description: { type: 'text', label: texts('Description', 'Beschreibung') },
 };
 
+/** What the server says about a file. A copy of the record has no file yet. */
+const ofFile = { readonly: true, duplicate_on_record_copy: 'no' };
+
 /** A file, and the fields that describe it. */
 export const fileFields: Fields = {
   filename: { type: 'file', label: texts('File', 'Datei') },
-  file_mime_type: { type: 'varchar', label: texts('File type', 'Dateityp'), len: 100, readonly: true },
-  file_size: { type: 'int', label: texts('File size', 'Dateigröße'), readonly: true },
+  file_mime_type: { type: 'varchar', label: texts('File type', 'Dateityp'), len: 100, ...ofFile },
+  file_size: { type: 'int', label: texts('File size', 'Dateigröße'), ...ofFile },
 };
 
 const emailLabel = texts('Email', 'E-Mail');
