@@ -32,6 +32,8 @@ export type ElementEvents<Told> = {
   elementMouseover: [event: Told];
   elementMouseout: [event?: Told];
   elementMousemove: [e: MouseEvent];
+  /** The event only describes the element: there is no pointer yet. */
+  elementDraw: [event: Told, element: Element];
 };
 
 /** The events that a chart sends to its callers, and those that it accepts from them. */
@@ -379,6 +381,13 @@ export function createChart<
     shownTooltip = tooltip.show(event.e, html, kind.getGravity?.(event), undefined, place);
   }
 
+  /** A screen reader says what others see in the tooltip. */
+  function label(event: Told, element: Element): void {
+    kind.completeEvent?.(event);
+    element.role = 'img';
+    element.ariaLabel = tooltip.readText(settings.tooltipContent(event, properties));
+  }
+
   function moveTooltip(event: MouseEvent): void {
     const place = self().container?.parentElement;
     if (shownTooltip && place) tooltip.position(place, shownTooltip, event, kind.getGravity?.());
@@ -417,6 +426,7 @@ export function createChart<
   model.dispatch.on('elementMousemove.chart', (event) => events.call('tooltipMove', self(), event));
   model.dispatch.on('elementMouseout.chart', () => events.call('tooltipHide', self()));
   model.dispatch.on('elementClick.chart', click);
+  model.dispatch.on('elementDraw.chart', label);
   events.on('tooltipShow.chart', showTooltip);
   events.on('tooltipMove.chart', moveTooltip);
   events.on('tooltipHide.chart', hideTooltip);
@@ -431,6 +441,7 @@ export function createChart<
     headers: band,
     activation,
     toggle,
+    label,
     draw: (elements: Drawable<SVGSVGElement, ChartData<Item>>) => {
       elements.each(function (data) {
         draw(this, data);

@@ -2,13 +2,17 @@ import type { Dispatch } from 'd3-dispatch';
 import type { BaseType, Selection } from 'd3-selection';
 import type { ElementEvents } from './chart';
 
-/** Reports pointer events on the elements of a model. */
+/** Reports the elements that a model has drawn, and pointer events on them. */
 export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
   elements: Selection<SVGGraphicsElement, Datum, Parent, Outer>,
   events: Dispatch<object, ElementEvents<Told>>,
   describe: (e: MouseEvent, datum: Datum) => Told,
 ): void {
   highlight(elements);
+  const e = new MouseEvent('mouseover');
+  elements.each(function (datum) {
+    events.call('elementDraw', events, describe(e, datum), this);
+  });
   elements
     .on('mouseover.tell', (e: MouseEvent, datum) =>
       events.call('elementMouseover', events, describe(e, datum)),

@@ -71,6 +71,7 @@ export function funnel(): FunnelModel {
     'elementMouseover',
     'elementMouseout',
     'elementMousemove',
+    'elementDraw',
   );
   let definitions: Node | undefined;
 

@@ -103,6 +103,7 @@ export function gauge(): GaugeModel {
     'elementMouseover',
     'elementMouseout',
     'elementMousemove',
+    'elementDraw',
   );
   let definitions: Node | undefined;
   let radius = 0;

@@ -128,6 +128,7 @@ it('reports the group and share of a bar, and the bar that was clicked', async (
   const chart = fravel.charts.multibarChart().seriesClick(tell);
   const element = drawOnPage(chart, getRevenue([10, 0, 20], [30, 0, 0]), { width: 500 });
   const [bar] = element.querySelectorAll('.fv-bar');
+  expect(bar?.ariaLabel).toBe('Group, Q1, Key, Source 1, Amount, $10, Percent, 25%');
   if (bar) await userEvent.hover(bar);
   expect(getTexts(document, '.xy-tooltip p')).toEqual(['GroupQ1', 'KeySource 1', 'Amount$10', 'Percent25%']);
   if (bar) await userEvent.click(bar);

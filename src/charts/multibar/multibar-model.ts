@@ -159,6 +159,7 @@ export function multibar(): MultibarModel {
     'elementMouseover',
     'elementMouseout',
     'elementMousemove',
+    'elementDraw',
   );
   let definitions: Node | undefined;
   let series: BarSeries[] = [];

@@ -303,6 +303,7 @@ export function paretoChart(): ParetoChart {
   lines.dispatch.on('elementMouseover.chart', (event) => chart.dispatch.call('tooltipShow', chart, event));
   lines.dispatch.on('elementMousemove.chart', (event) => chart.dispatch.call('tooltipMove', chart, event));
   lines.dispatch.on('elementMouseout.chart', () => chart.dispatch.call('tooltipHide', chart));
+  lines.dispatch.on('elementDraw.chart', base.label);
 
   function colorData(mode: string, options: ParetoColors = {}): ParetoChart {
     const { barColor, lineColor, ...shared } = options;

@@ -105,6 +105,15 @@ export function cleanup(): void {
   }, FADING_TIME);
 }
 
+/** Returns the texts in the HTML of a tooltip, for example "Stage, Prospecting, Count, 5". */
+export function readText(html: string): string {
+  const { content } = Object.assign(document.createElement('template'), { innerHTML: html });
+  const texts: string[] = [];
+  const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) texts.push(walker.currentNode.textContent?.trim() ?? '');
+  return texts.filter(Boolean).join(', ');
+}
+
 /** Returns the HTML for one value. */
 export function single(record: SingleValue, strings: ChartStrings): string {
   const fill = createFill(record);

@@ -117,6 +117,7 @@ export function pie(): PieModel {
     'elementMouseover',
     'elementMouseout',
     'elementMousemove',
+    'elementDraw',
   );
   let leader = LONGEST_LEADER;
   let radius = 0;

@@ -191,6 +191,7 @@ export function scatter<Point extends PlottedPoint = PlottedPoint>(): ScatterMod
     'elementMouseover',
     'elementMouseout',
     'elementMousemove',
+    'elementDraw',
   );
   let definitions: Node | undefined;
   let series: PlottedSeries<Point>[] = [];
