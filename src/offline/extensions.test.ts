@@ -30,6 +30,33 @@ test('an executor of an extension runs with the sync, and again after an error',
   expect(run).toHaveBeenCalledTimes(2);
 });
 
+test('an extension adds its part of the sync while that is running, and hears how it ended', async () => {
+  vi.spyOn(app.api, 'isAuthenticated').mockReturnValue(true);
+  const runs: string[] = [];
+  class NotingExecutor extends AddedSyncExecutor {
+    override afterSync(): void {
+      runs.push('end');
+    }
+    override _sync(done: (error?: unknown) => void): void {
+      runs.push(this.name);
+      done(this.name === 'last' && runs.length > 6 ? 'Nobody is there' : undefined);
+    }
+  }
+  const manager = new SyncManager([]);
+  manager.start();
+  // Without an interval, it runs each time.
+  const last = new NotingExecutor({ name: 'last', enabled: true });
+  manager.registerExecutor(last);
+  manager.registerExecutor(new NotingExecutor({ name: 'first', enabled: true, priority: 2 }));
+  const onEnd = vi.fn();
+  await manager.sync(onEnd);
+  await manager.sync(onEnd);
+  manager.stop();
+  await last.sync(onEnd);
+  expect(runs).toEqual(['first', 'last', 'first', 'last', 'last'].flatMap((name) => [name, 'end']));
+  expect(onEnd.mock.calls).toEqual([[undefined], ['Nobody is there'], ['Nobody is there']]);
+});
+
 test('an extension reaches the server itself, but only in offline mode', () => {
   const call = vi.spyOn(app.api, 'call').mockReturnValue({} as never);
   const callbacks = { success: vi.fn(), error: vi.fn(), complete: vi.fn() };

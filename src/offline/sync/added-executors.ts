@@ -25,20 +25,36 @@ export class AddedSyncExecutor extends SyncExecutor<AddedOptions> {
 
   init(): void {}
 
-  getPriority(): number {
-    return this.options.priority;
-  }
-
   /** Does the work, and calls back at the end, with the error if it has failed. */
   _sync(_done: (error?: unknown) => void): unknown {
     throw new Error('Not implemented. Please override this method with your implementation');
   }
 
+  beforeSync(): void {}
+
+  afterSync(): void {}
+
   stop(): void {}
+
+  /** Calls back when the run has ended, or at once if none is due. */
+  override async sync(callback?: (error?: unknown) => void): Promise<boolean> {
+    if (!callback) return super.sync();
+    const failure = await super.sync().then(
+      () => undefined,
+      (error: unknown) => error,
+    );
+    callback(failure);
+    return false;
+  }
 
   /** What an extension exchanges doesn't say how old the app's records are. */
   protected async run(): Promise<boolean> {
-    await awaitCallback((done) => this._sync(done));
+    this.beforeSync();
+    try {
+      await awaitCallback((done) => this._sync(done));
+    } finally {
+      this.afterSync();
+    }
     return false;
   }
 }

@@ -2,10 +2,10 @@ import { app } from '../../framework/app';
 
 export interface ExecutorOptions {
   enabled: boolean;
-  /** Seconds from the end of one run to the start of the next. */
-  interval: number;
-  /** Lower numbers run first. */
-  priority: number;
+  /** Seconds from the end of one run to the start of the next; 0 by default. */
+  interval?: number;
+  /** Lower numbers run first, and parts without a number last. */
+  priority?: number;
 }
 
 /** One part of the sync with the server. It runs at regular intervals. */
@@ -28,12 +28,16 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   /** Ends the run after the current request. */
   abstract stop(): void;
 
+  getPriority(): number | undefined {
+    return this.options.priority;
+  }
+
   isWorking(): boolean {
     return this.#run !== undefined;
   }
 
   shouldRun(): boolean {
-    const { enabled, interval } = this.options;
+    const { enabled, interval = 0 } = this.options;
     // The clock may have been set back in the meantime.
     const rest = this.#lastSyncTime === null ? Infinity : Math.abs(Date.now() - this.#lastSyncTime);
     const isRested = rest >= interval * 1000;

@@ -12,14 +12,20 @@ const DEFAULT_TIMEOUT = 10;
 
 /** Syncs with the server: at regular intervals, and after each change on the device. */
 export class SyncManager {
-  readonly #executors: SyncExecutor[];
+  /** The parts of the sync, in the order in which they run. */
+  syncExecutors: SyncExecutor[] = [];
   #timer?: ReturnType<typeof setInterval>;
   #isStopped = true;
   /** When the device last exchanged changes with the server, in milliseconds. */
   lastSyncTs: number | null = null;
 
   constructor(executors: SyncExecutor[]) {
-    this.#executors = sortBy(executors, ({ options }) => options.priority);
+    for (const executor of executors) this.registerExecutor(executor);
+  }
+
+  /** Adds a part. Extensions can do this while offline mode is on; the part ends with it. */
+  registerExecutor(executor: SyncExecutor): void {
+    this.syncExecutors = sortBy([...this.syncExecutors, executor], (each) => each.getPriority());
   }
 
   start(): void {
@@ -34,23 +40,33 @@ export class SyncManager {
     this.#isStopped = true;
     clearInterval(this.#timer);
     app.events.off('offline:data:sync:success', this.#onChange);
-    for (const executor of this.#executors) callAndGoOn(() => executor.stop());
+    for (const executor of this.syncExecutors) callAndGoOn(() => executor.stop());
   }
 
   isSyncing(): boolean {
-    return this.#executors.some((executor) => executor.isWorking());
+    return this.syncExecutors.some((executor) => executor.isWorking());
   }
 
-  /** Runs each part that is due, until one fails. Failures are reported here. */
-  async sync(): Promise<void> {
-    const { debug, syncManager } = app.config.offline;
-    if (this.#isStopped || !isOnline() || !debug.syncManagerEnabled || !syncManager.enabled) return;
+  /** Runs each part that is due, until one fails. Failures are reported here. Extensions may pass a callback. */
+  async sync(callback?: (error?: unknown) => void): Promise<void> {
+    let failure: unknown;
     try {
-      for (const executor of this.#executors) {
-        if (await executor.sync()) this.lastSyncTs = Date.now();
-      }
+      if (this.#isAllowed) await this.#runAll();
     } catch (error) {
+      failure = error;
       report(error);
+    }
+    if (callback) callAndGoOn(() => callback(failure));
+  }
+
+  get #isAllowed(): boolean {
+    const { debug, syncManager } = app.config.offline;
+    return !this.#isStopped && isOnline() && debug.syncManagerEnabled && syncManager.enabled;
+  }
+
+  async #runAll(): Promise<void> {
+    for (const executor of this.syncExecutors) {
+      if (await executor.sync()) this.lastSyncTs = Date.now();
     }
   }
 
@@ -61,7 +77,7 @@ export class SyncManager {
   };
 
   readonly #onChange = (): void => {
-    for (const executor of this.#executors) executor.onChange();
+    for (const executor of this.syncExecutors) executor.onChange();
     this.sync();
   };
 }
