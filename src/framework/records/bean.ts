@@ -398,8 +398,9 @@ export class Bean extends Model {
     if (access.hasChanged) {
       this.trigger('acl:change', Object.fromEntries(access.fields.map((name) => [name, true])));
     }
-    // Screens also fire this event after a file upload, without a method. The link changes aren't saved then.
-    if (options?.method) this.resetLinkChanges();
+    // After a file upload, screens fire this event without a method, and a form keeps its lists when it is read again. The
+    // link changes aren't saved then.
+    if (options?.method && options.method !== 'read') this.resetLinkChanges();
     this.setSyncedAttributes(this.attributes);
   }
 

@@ -93,6 +93,19 @@ test('keeps what the user has entered or is typing when the record is updated', 
   await expect.poll(() => lastRequest().body).toEqual({ id: 'a1', name: 'Mill', status: 'Old' });
 });
 
+test('keeps what the user has added to a list, however often the record is updated', () => {
+  setFields([{ name: 'people', type: 'text' }]);
+  const view = openStored();
+  view.$el.trigger('pointerdown');
+  view.model?.getRecords('people')?.add({ _module: 'Contacts', _link: 'contacts', id: 'c1' });
+  for (const employees of [7, 8]) {
+    view.loadData({ forceFetch: true });
+    lastRequest().answer({ ...STORED, employees, people: { records: [], next_offset: { contacts: -1 } } });
+  }
+  expect(view.model?.getRecords('people')?.map(({ id }) => id)).toEqual(['c1']);
+  expect(view.getFieldsToSave()).toEqual(['people']);
+});
+
 test.each<[what: string, modified: string, answer: boolean | undefined, name: string]>([
   ['more of the same version', '2026-01-01T00:00:00Z', undefined, 'Mill'],
   ['another version, and the user keeps their own changes', '2026-01-02', true, 'Mill'],
