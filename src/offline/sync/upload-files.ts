@@ -126,7 +126,11 @@ export class UploadFiles {
       else tellOfLoss(row, list.name, file);
     }
     const rest = omit(values, list.name);
-    if (!create.length && !removed.length) return { values: rest };
+    if (!create.length && !removed.length) {
+      // If every file is gone, the device no longer lists them either.
+      if (added.length) await this.#storage.log.rollbackTransaction(row._tx_uid);
+      return { values: rest };
+    }
     const change = { create, delete: removed.map(({ id }) => id), add: [] };
     return { values: { ...rest, [list.link || list.name]: change } };
   }

@@ -24,3 +24,16 @@ test.each([
   expect(alerts.map(([, options]) => options?.messages)).toEqual(isShown ? [messages] : []);
   expect(list.trigger, 'the selection stays').not.toHaveBeenCalled();
 });
+
+test('keeps the selection if the phone has no space for the table', async () => {
+  startApp();
+  const saveFile = vi.fn().mockRejectedValue(new Error('No space left'));
+  Object.assign(app, { isNative: true, localFileStore: { saveFile } });
+  const list = { displayFields: [], trigger: vi.fn() };
+  await exportSelected(list as unknown as InnerListView, app.data.createBeanCollection('Opportunities'));
+  expect(app.alert.show).toHaveBeenCalledWith(
+    'export_csv_all',
+    expect.objectContaining({ messages: ['Export failed'] }),
+  );
+  expect(list.trigger).not.toHaveBeenCalled();
+});

@@ -30,9 +30,12 @@ export async function exportSelected(list: InnerListView, selected: BeanCollecti
     }
   }
   const content = new Blob([toTable(list, records)], { type: TYPE });
-  await openTable(`${selected.module}-${Date.now()}.csv`, content).catch(() =>
-    showFailure('LBL_ERR_EXPORTING_CSV'),
-  );
+  try {
+    await openTable(`${selected.module}-${Date.now()}.csv`, content);
+  } catch {
+    showFailure('LBL_ERR_EXPORTING_CSV');
+    return;
+  }
   list.trigger('multiselect:toggle', false);
 }
 
