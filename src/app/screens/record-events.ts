@@ -7,6 +7,7 @@ import type { Offset } from '../../framework/records/offsets';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { listIds } from '../../offline/sql/log-row';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
+import { followSentChanges } from './sent-changes';
 
 /** A change in the offline database. It comes from the server, or was made while offline. */
 export interface OfflineChange {
@@ -96,11 +97,14 @@ export function listenToRecords(): void {
     const isOnShow = root?.getDefinition().baseType === 'list' && root.module === module;
     if (isCollection && !isOnShow) invalidate([module]);
   });
+  const loadResults = followSentChanges();
   // The server calculates some values from related records, and only knows about the change now.
   app.events.on('offline:tx:success', ({ tx }) => {
+    const { _tx_bean_module: module } = tx;
     const detail = { modelIds: listIds(tx), loadParams: { partialLoad: true } };
     app.controller.layoutManager.invalidateLayouts({ detail });
-    invalidateDependents(tx._tx_bean_module);
+    invalidateDependents(module);
+    loadResults(tx, listDependents(module).slice(1));
   });
 }
 

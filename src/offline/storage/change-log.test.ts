@@ -895,27 +895,31 @@ test('a deal adds refused changes of its line items to the total of the server, 
   expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
 });
 
-test('the total of a deal stays right while a conflict of a line item is undecided, also after a restart', async () => {
-  const item = { opportunity_id: 'o1', currency_id: '-99', date_modified: EARLIER };
-  const [first, second] = [
-    { ...item, id: 'r1', likely_case: 100 },
-    { ...item, id: 'r2', likely_case: 20 },
-  ];
-  const deal = { id: 'o1', currency_id: '-99', amount: 120, total_revenue_line_items: 2 };
-  await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [first, second] });
-  await storage.copies.saveRecords({ module: 'Opportunities', records: [deal] });
-  await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 130 });
-  await answer({ kind: 'contested', record: { ...first, likely_case: 200, date_modified: LATER } });
-  const records = [{ ...deal, amount: 220, date_modified: LATER }];
-  await storage.copies.saveRecords({ module: 'Opportunities', records, isWhole: true });
-  await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 140 });
-  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 160 });
+test.each([true, false])(
+  'the total of a deal stays right while a conflict of a line item is undecided: %s',
+  async (isWhole) => {
+    const item = { opportunity_id: 'o1', currency_id: '-99', date_modified: EARLIER };
+    const [first, second] = [
+      { ...item, id: 'r1', likely_case: 100 },
+      { ...item, id: 'r2', likely_case: 20 },
+    ];
+    const ofItems = { amount: 120, total_revenue_line_items: 2 };
+    const deal = { id: 'o1', currency_id: '-99', date_modified: EARLIER, ...ofItems };
+    await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [first, second] });
+    await storage.copies.saveRecords({ module: 'Opportunities', records: [deal] });
+    await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 130 });
+    await answer({ kind: 'contested', record: { ...first, likely_case: 200, date_modified: LATER } });
+    const records = [{ ...deal, amount: 220, date_modified: LATER }];
+    await storage.copies.saveRecords({ module: 'Opportunities', records, isWhole });
+    await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 140 });
+    expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 160 });
 
-  storage = new SqlStorage({ ...device, cache: app.cache });
-  await storage.setup.check(device.metadata);
-  await storage.changes.update('RevenueLineItems', { id: 'r2', likely_case: 30 });
-  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 170 });
-});
+    storage = new SqlStorage({ ...device, cache: app.cache });
+    await storage.setup.check(device.metadata);
+    await storage.changes.update('RevenueLineItems', { id: 'r2', likely_case: 30 });
+    expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 170 });
+  },
+);
 
 test('a deal forgets what only all of its line items tell, such as their last date, until the change is undone', async () => {
   const { fields = {} } = device.metadata.modules?.Opportunities ?? {};

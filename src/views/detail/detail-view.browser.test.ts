@@ -266,17 +266,6 @@ test('reloads the numbers when a change has reached the server, and hides them w
   expect(getTexts('.related-item__link')).toEqual(['Contacts', 'Calls']);
 });
 
-test('loads a total that the device did not know when the server has calculated it', () => {
-  Object.assign(app.metadata.getField({ module: 'Accounts', name: 'employees' }) ?? {}, { calculated: true });
-  const tx = { _tx_bean_id: 'c1', _tx_updated_fields: {} } as unknown as LogRow;
-  openLoadedRecord({ employees: null });
-  app.events.trigger('offline:tx:success', { tx });
-  lastRequest().answer({ employees: 13 });
-  expect(getTexts('.field-detail')).toEqual(['phone +351 21', 'employees 13']);
-  app.events.trigger('offline:tx:success', { tx });
-  expect(getLines()).toEqual(['read Accounts/a1', 'read Accounts/a1']);
-});
-
 test('ignores numbers that arrive after the user has left, and reloads them when the user returns', async () => {
   const screen = openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');

@@ -222,17 +222,8 @@ export class DetailView extends ContainerView {
       // The server can only count the related records once it has the record.
       'offline:tx:success': ({ tx }) => {
         if (listIds(tx).includes(this.model?.id ?? '')) this.loadData({ partialLoad: true });
-        // Only now it has calculated the totals that the device doesn't know.
-        if (this.#lacksTotal) this.loadData({ forceFetch: true });
       },
     };
-  }
-
-  get #lacksTotal(): boolean {
-    const { model } = this;
-    return Object.entries(model?.attributes ?? {}).some(
-      ([name, value]) => value === null && model?.getFieldDefinition(name)?.calculated,
-    );
   }
 
   override bindDataChange(): void {

@@ -2,6 +2,7 @@ import { isUndefined, omitBy, pick, range } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { NavigationInitiator } from '../../app/navigation/navigation-initiator';
 import type { Initiator, NavigationTarget } from '../../app/screens/navigation-target';
+import type { OfflineChange } from '../../app/screens/record-events';
 import type { ScreenOptions } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
 import { forgetRecord, isModelSynchronized } from '../../app/utils/records';
@@ -191,6 +192,7 @@ export class InnerListView extends SyncView implements MenuOwner {
       ...super.globalEvents(),
       'network:changed': () => this.loads.followConnection(),
       'app:list:fields:changed': () => this.onFieldsChanged(),
+      'offline:data:updated': (change) => this.#readStoredItem(change),
     };
   }
 
@@ -455,6 +457,15 @@ export class InnerListView extends SyncView implements MenuOwner {
       record.set(data);
       if (!app.acl.hasAccessToModel('list', record)) collection.removeOutdated(record);
     }
+  }
+
+  /** The device has another version of a record, for example because the user has merged it with a colleague's. */
+  #readStoredItem({ action, id, isCollection }: OfflineChange): void {
+    if (action !== 'update' || !id || isCollection) return;
+    for (const collection of this.getAllSyncableCollections())
+      collection
+        .get(id)
+        ?.fetch({ params: { skipServerSync: true }, backgroundSync: true, isReadAgain: true });
   }
 
   // Fields of the items

@@ -107,7 +107,7 @@ test('deleting a line item loads the quote with its new totals', async () => {
 });
 
 test('shows the new total when the server gets a line item that was changed offline', async () => {
-  const tx = { _tx_bean_id: 'Table', _tx_updated_fields: {} } as unknown as LogRow;
+  const tx = { _tx_bean_module: 'Products', _tx_bean_id: 'Table' } as LogRow;
   app.events.trigger('offline:tx:success', { tx });
   await network.answer('Quotes/q1', { ...quote, total: 450 });
   await expect.poll(() => document.querySelector('.qli-sum--total')?.textContent).toContain('450.00');

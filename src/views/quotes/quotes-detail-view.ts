@@ -2,9 +2,7 @@ import type { ReloadOptions } from '../../app/screens/layout-invalidation';
 import { getQuotesQLIFooterFields } from '../../app/utils/quotes';
 import type { RequestMethod } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { GlobalEvents } from '../../framework/components/component';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { listIds } from '../../offline/sql/log-row';
 import type { ComponentAction } from '../../ui/component-actions';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { DetailView } from '../detail/detail-view';
@@ -71,17 +69,6 @@ export class QuotesDetailView extends DetailView {
       const isMissing = tab instanceof QliBundlesSummaryView && !tab.isLoaded;
       if (method === 'read' && isMissing) this.tabs?.switchView({ index: 0 });
     });
-  }
-
-  /** The quote's totals also change when the server gets a line item that was changed without a connection. */
-  override globalEvents(): GlobalEvents {
-    return {
-      ...super.globalEvents(),
-      'offline:tx:success': ({ tx }) => {
-        const isOwn = listIds(tx).includes(this.model?.id ?? '');
-        if (isOwn || this.#findItem(tx._tx_bean_id)) this.loadData();
-      },
-    };
   }
 
   // Actions of a line item

@@ -1,6 +1,6 @@
-import { groupBy, map, uniq } from 'lodash-es';
+import { groupBy, uniq } from 'lodash-es';
 import type { Attributes } from '../../../framework/records/model';
-import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
+import type { SqlRow, SqlStatement, SqlValue } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import {
   buildDeleteRelationship,
@@ -26,6 +26,8 @@ interface Entry {
   table: ModuleTable;
   stored?: SqlRow;
   row: SqlRow;
+  /** The date of the version that the row has values of. */
+  date?: SqlValue;
 }
 
 /** Builds the statements that store an answer; none if the device has it already. */
@@ -50,8 +52,9 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
         ? before
         : mergeCopy(table, values, present, new Set([...columns, ...newer, ...unclear]), knownLists);
     // Some fields of a new version don't make the device have it. The server must notice that when it gets a change.
-    const date = values._is_whole ? undefined : present?.date_modified;
-    entries.set(key, { table, stored: before, row: date ? { ...row, date_modified: date } : row });
+    const known = values._is_whole ? undefined : present?.date_modified;
+    const next = known ? { ...row, date_modified: known } : row;
+    entries.set(key, { table, stored: before, row: next, date: row.date_modified });
   }
   await addWaitingItems(session, entries);
   const pairs = parts.links.map((answered, index) =>
@@ -69,10 +72,12 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
 async function addWaitingItems(session: StorageSession, entries: Map<string, Entry>): Promise<void> {
   const deals = [...entries.values()].filter(({ table }) => findPartLink(session.model, table.name));
   const [{ table } = {}] = deals;
-  const found = table ? await Deal.find(session, table, map(deals, 'row'), { onlyWaiting: true }) : [];
+  // The totals are those of the new version, even if the device doesn't have all of it.
+  const rows = deals.map(({ row, date = null }) => ({ ...row, date_modified: date }));
+  const found = table ? await Deal.find(session, table, rows, { onlyWaiting: true }) : [];
   for (const deal of found) {
     const entry = entries.get(keyOf(deal.table.name, readText(deal.row, 'id')));
-    if (entry) entry.row = deal.show('current');
+    if (entry) entry.row = { ...deal.show('current'), date_modified: entry.row.date_modified ?? null };
   }
 }
 
