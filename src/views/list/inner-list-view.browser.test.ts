@@ -556,6 +556,15 @@ test('undoes a favorite that the server rejects, and removes a record that no lo
   expect(list.collection.map(({ id }) => id)).toEqual(['a1']);
 });
 
+test('an item shows the version of its record that the device has got, and the others stay', async () => {
+  await open(2);
+  list.bindGlobalEvents();
+  const change = { action: 'update', module: 'Accounts' };
+  for (const id of ['a1', 'a7']) app.events.trigger('offline:data:updated', { ...change, id });
+  lastRequest().answer({ id: 'a1', name: 'Merged' });
+  expect([getNames(), requests.length]).toEqual([['Account 0', 'Merged'], 2]);
+});
+
 test('stays when the user may not see one of its records', async () => {
   await open(2);
   list.collection.models[0]?.fetch();
