@@ -87,6 +87,10 @@ test('draws the chart of an extension that loads with callbacks', async () => {
         error: callback,
       });
     }
+    override loadDataSuccess(answer: object): void {
+      steps.push('answer');
+      super.loadDataSuccess(answer);
+    }
     override prepareChartObject(): void {
       this.chartData = { data: [{ key: 'Won', value: 3 }] };
     }
@@ -104,8 +108,9 @@ test('draws the chart of an extension that loads with callbacks', async () => {
   await view.loadData();
   await view.loadData({ forceFetch: true });
   view.render();
+  view.updateChart();
   await expect.element(page.getByText('3 won')).toBeVisible();
-  expect([steps, view.$('.fv-chart svg').length]).toEqual([['init'], 1]);
+  expect([steps, view.$('.fv-chart svg').length]).toEqual([['init', 'answer', 'answer'], 1]);
   for (const nothing of [{ data: [] }, null]) {
     answer(nothing);
     await view.loadData({ forceFetch: true });

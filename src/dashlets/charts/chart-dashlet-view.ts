@@ -72,7 +72,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   /** The chart library. It loads with the first data. */
   declare charts: Charts;
   readonly chartPlace = new ChartPlace();
-  #isLoaded = false;
+  #hasContent = true;
   /** The day on which the options of the filters were loaded. Tomorrow, the current quarter may be another one. */
   #preparedOn = '';
 
@@ -114,6 +114,8 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   /** The chart, and the data that it draws. */
   chart: OwnChart | null = null;
   chartData: ChartData | null = null;
+  /** The chart shows the latest data. Set it to false to load again the next time. */
+  loaded = false;
   /** The member of the response that must not be empty. */
   responseDataAttr: string | null = 'data';
   #isInitialized = false;
@@ -156,6 +158,22 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     return (amount, digits) => writeShortUserAmount(this.charts, toUserCurrency(amount), digits || 2);
   }
 
+  /** Sets the filters in the toolbar to what the user chose earlier, and the others to these values. */
+  setFilters(values: Attributes): void {
+    this.presetFilters(values);
+  }
+
+  /** Caches and draws a new response that isn't empty. */
+  loadDataSuccess(answer: Answer): void {
+    this.#keep(answer);
+    this.#draw(answer);
+  }
+
+  /** Draws the chart again after its data has changed. */
+  updateChart(): void {
+    this.renderChart();
+  }
+
   /** Creates the chart. */
   prepareChartObject(): void {}
 
@@ -174,7 +192,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   // Loading
 
   override async loadData({ forceFetch, partialLoad }: ReloadOptions = {}): Promise<void> {
-    if (this.#isLoaded && !forceFetch && !partialLoad) return;
+    if (this.loaded && !forceFetch && !partialLoad) return;
     this.abortActiveRequests();
     await this.loadContent(
       async () => {
@@ -185,7 +203,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
         app.alert.dismiss(KEPT_DATA_ALERT);
         if (isExplained) return true;
         if (kept) this.#applyKept(kept);
-        this.#isLoaded = !kept;
+        this.loaded = !kept;
         const isDrawn = Boolean(answer) && this.#take(answer as Answer, !kept);
         return isDrawn || !this.#isUnexplained(this.ERR_NO_DATA_AVAILABLE);
       },
@@ -196,22 +214,25 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   #take(answer: Answer, isNew: boolean): boolean {
     this.readAnswer(answer);
     if (this.isDataEmpty(answer)) return false;
-    if (isNew) this.#keep(answer);
-    return this.#draw(answer);
+    // An extension may draw something else.
+    this.#hasContent = true;
+    if (isNew) this.loadDataSuccess(answer);
+    else this.#draw(answer);
+    return this.#hasContent;
   }
 
-  #draw(answer: Answer): boolean {
+  #draw(answer: Answer): void {
     // Remove the notice first, because the chart measures the available space.
     this.showNotice();
     const { title } = membersOf(answer);
     // Reports often have the same name as their dashlet.
     if (typeof title === 'string') this.dataTitle = title === this.title ? '' : title;
     this.trigger('dashlet:titled');
-    return this.showData(answer);
+    this.#hasContent = this.showData(answer);
   }
 
   override get isDue(): boolean {
-    const isKept = !this.#isLoaded && this.notice === undefined;
+    const isKept = !this.loaded && this.notice === undefined;
     return super.isDue || isKept;
   }
 
@@ -220,7 +241,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   }
 
   override abortActiveRequests(): boolean {
-    this.#isLoaded = false;
+    this.loaded = false;
     return super.abortActiveRequests();
   }
 
