@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { openField, setUpFields } from '../test-field';
 
@@ -49,6 +49,17 @@ it.each([
   const field = openField('edit', { type: 'currency' }, { name: '' });
   field.$('input').trigger('focus');
   await userEvent.keyboard(`${keys}{Tab}`);
+  expect(field.model.get('name')).toBe('45.5');
+});
+
+it('a decimal separator that the keyboard composes also replaces the one behind the cursor', async () => {
+  setUpFields({ decimal_separator: ',' });
+  const field = openField('edit', { type: 'currency' }, { name: '' });
+  field.$('input').trigger('focus');
+  await userEvent.keyboard('45{Enter}');
+  await cdp().send('Input.imeSetComposition', { text: ',', selectionStart: 1, selectionEnd: 1 });
+  await cdp().send('Input.insertText', { text: ',' });
+  await userEvent.keyboard('5{Tab}');
   expect(field.model.get('name')).toBe('45.5');
 });
 

@@ -32,6 +32,7 @@ export class IntField extends TarvoField {
       'keypress input[inputmode]': this.onNumericKeyPress,
       'paste input[inputmode]': this.onItemPaste,
       'beforeinput input': this.#typeOverSeparator,
+      'compositionend input': this.#joinSeparators,
       ...own,
     });
   }
@@ -68,7 +69,7 @@ export class IntField extends TarvoField {
    */
   #typeOverSeparator(event: JQuery.TriggeredEvent): void {
     const { currentTarget: input, originalEvent } = event;
-    const typed = originalEvent instanceof InputEvent && originalEvent.data;
+    const typed = originalEvent instanceof InputEvent && !originalEvent.isComposing && originalEvent.data;
     const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
     const isSeparator = typed === decimalSeparator || (typed === ',' && this.inputMode === 'decimal');
     const { value, selectionStart, selectionEnd }: HTMLInputElement = input;
@@ -77,6 +78,16 @@ export class IntField extends TarvoField {
     input.setSelectionRange(selectionStart, Number(selectionEnd) + 1);
     // Unlike a new value, this counts as typed: the field notices the change.
     document.execCommand('insertText', false, decimalSeparator);
+  }
+
+  /** The same for a separator that the keyboard composes, which can't be replaced before it is complete. */
+  #joinSeparators({ currentTarget: input, originalEvent }: JQuery.TriggeredEvent): void {
+    const composed = originalEvent instanceof CompositionEvent ? originalEvent.data : '';
+    const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
+    const { value, selectionEnd }: HTMLInputElement = input;
+    const isDoubled =
+      composed.includes(decimalSeparator) && value.startsWith(decimalSeparator, selectionEnd ?? 0);
+    if (isDoubled) document.execCommand('forwardDelete');
   }
 
   /** Keeps the number when the user pastes other text. */
