@@ -97,9 +97,14 @@ export function dropTable(table: string): SqlStatement {
 
 /**
  * The statements that update the database to the wanted tables; none if it is up to date. Existing tables keep their
- * rows, and the columns that are no longer wanted.
+ * rows, and the columns that are no longer wanted. With `keepsTypes`, columns also keep their types, which needs no space
+ * for copies of tables.
  */
-export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlStatement[] {
+export function planMigration(
+  schema: Schema,
+  wanted: TableDeclaration[],
+  { keepsTypes = false } = {},
+): SqlStatement[] {
   return wanted.flatMap((table) => {
     const present = schema.tables.get(table.name);
     const hasKey = (table.key ?? []).every((column) => present?.some(([name]) => name === column));
@@ -109,9 +114,10 @@ export function planMigration(schema: Schema, wanted: TableDeclaration[]): SqlSt
     const isOfOtherType = table.columns.some((column) =>
       present.some((other) => isSame(other, column) && getType(other) !== getType(column)),
     );
-    const changes = isOfOtherType
-      ? rebuildTable(table, present, missing)
-      : [...missing.map((column) => addColumn(table.name, column)), ...replaceIndexes(schema, table)];
+    const changes =
+      isOfOtherType && !keepsTypes
+        ? rebuildTable(table, present, missing)
+        : [...missing.map((column) => addColumn(table.name, column)), ...replaceIndexes(schema, table)];
     return [...changes, ...(hasNewFields ? forgetWholeness(table) : [])];
   });
 }
@@ -132,7 +138,8 @@ function createTable({ name, columns, key }: TableDeclaration): SqlStatement {
 function rebuildTable(table: TableDeclaration, present: Column[], missing: Column[]): SqlStatement[] {
   const kept = present.map((column) => table.columns.find((other) => isSame(other, column)) ?? column);
   const names = idents(present.map(([name]) => name));
-  const copy = `INSERT INTO ${REBUILT_TABLE} (${names}) SELECT ${names} FROM ${ident(table.name)} ORDER BY rowid`;
+  const values = present.map((column, index) => readAs(kept[index] ?? column, column));
+  const copy = `INSERT INTO ${REBUILT_TABLE} (${names}) SELECT ${values} FROM ${ident(table.name)} ORDER BY rowid`;
   return [
     createTable({ ...table, name: REBUILT_TABLE, columns: [...kept, ...missing] }),
     { sql: copy },
@@ -140,6 +147,14 @@ function rebuildTable(table: TableDeclaration, present: Column[], missing: Colum
     { sql: `ALTER TABLE ${REBUILT_TABLE} RENAME TO ${ident(table.name)}` },
     ...createIndexes(table),
   ];
+}
+
+/** Reads a column for one of another type. As a text, the database would write the number 1000 as "1000.0". */
+function readAs(wanted: Column, present: Column): string {
+  const value = ident(present[0]);
+  if (getType(present) !== 'REAL' || getType(wanted) !== 'TEXT') return value;
+  const whole = `CAST(${value} AS INTEGER)`;
+  return `CASE WHEN ${value} = ${whole} THEN ${whole} ELSE ${value} END`;
 }
 
 function addColumn(table: string, [name, declaration]: Column): SqlStatement {

@@ -38,7 +38,7 @@ interface Snapshot {
   serverTime: string;
   /** Tables of modules and of links. */
   tables: string[];
-  /** A hash of the columns and indexes. Older versions don't store it. */
+  /** A hash of the columns and indexes. Missing if an older version has made the tables, or if some columns have old types. */
   layout?: number;
 }
 
@@ -105,7 +105,7 @@ export class SqlStorageSetup implements StorageSetup {
         ? await this.#listObsolete(schema, previous, tables)
         : [...schema.tables.keys()];
       for (const name of obsolete) schema.tables.delete(name);
-      const snapshot = {
+      const snapshot: Snapshot = {
         version: STORAGE_VERSION,
         userId: String(app.user.id),
         siteUrl: getSite(),
@@ -113,14 +113,23 @@ export class SqlStorageSetup implements StorageSetup {
         tables: uniq([...schema.tables.keys(), ...tables.map(({ name }) => name)]),
         layout: getLayout(tables),
       };
-      await this.#session.write([
-        ...obsolete.map(dropTable),
-        ...planMigration(schema, tables),
-        ...(isKept ? obsolete.flatMap(forgetModule) : []),
-        // What the server had no place for may have one again.
-        ...(isKept ? [forgetErrors(NO_PLACE)] : []),
-        ...storeSnapshot(snapshot),
-      ]);
+      const update = (plan: SqlStatement[]) =>
+        this.#session.write([
+          ...obsolete.map(dropTable),
+          ...plan,
+          ...(isKept ? obsolete.flatMap(forgetModule) : []),
+          // What the server had no place for may have one again.
+          ...(isKept ? [forgetErrors(NO_PLACE)] : []),
+          ...storeSnapshot(snapshot),
+        ]);
+      try {
+        await update(planMigration(schema, tables));
+      } catch (error) {
+        if (error !== OfflineError.OutOfSpaceError) throw error;
+        // The records can be used with the old types of their columns, too. The next start tries again.
+        delete snapshot.layout;
+        await update(planMigration(schema, tables, { keepsTypes: true }));
+      }
       this.#session.model = model;
       this.#snapshot = snapshot;
       this.#tellCache(snapshot);

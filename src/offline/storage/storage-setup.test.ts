@@ -172,6 +172,42 @@ test('a field that becomes a number is sorted and filtered like one, and nothing
   // A waiting change may still need the value of a removed field.
   const websites = { sql: 'SELECT website FROM Accounts WHERE ovens_c = 10' };
   expect(await device.database.transaction([websites])).toEqual([[{ website: 'a3' }]]);
+
+  await setType('currency');
+  const { records: texts } = await setType('varchar');
+  expect(await texts.list('Accounts', { order_by: 'ovens_c:asc' })).toMatchObject([
+    ...[{ ovens_c: null }, { ovens_c: '' }, { ovens_c: '10' }, { ovens_c: '3' }, { ovens_c: '4' }],
+  ]);
+});
+
+test('records stay usable while a full phone has no space to convert their columns', async () => {
+  const { fields = {} } = device.metadata.modules?.Accounts ?? {};
+  const run = async (sql: string) => (await device.database.transaction([{ sql }])).flat()[0];
+  const notes = 'x'.repeat(20_000);
+  const records = Array.from({ length: 50 }, (_, index) => ({
+    id: `a${index}`,
+    name: 'Sails',
+    website: notes,
+  }));
+  await device.storage.copies.saveRecords({ module: 'Accounts', records });
+  Object.assign(fields.employees ?? {}, { type: 'varchar' });
+  fields.ovens_c = { name: 'ovens_c', type: 'int' };
+  const { page_count } = (await run('PRAGMA page_count')) ?? {};
+  await run(`PRAGMA max_page_count = ${Number(page_count) + 10}`);
+
+  const storage = restart();
+  expect(await migrate(storage)).toEqual({ storageRebuilt: false });
+  await storage.changes.update('Accounts', { id: 'a2', ovens_c: 4 });
+  expect(await storage.records.list('Accounts', { filter: [{ ovens_c: 4 }] })).toMatchObject([{ id: 'a2' }]);
+
+  await run('PRAGMA max_page_count = 100000');
+  const type = `SELECT type FROM pragma_table_info('Accounts') WHERE name = 'employees'`;
+  expect(await run(type)).toEqual({ type: 'INTEGER' });
+  const next = restart();
+  expect(await next.setup.check(device.metadata)).toBe('outdated');
+  await migrate(next);
+  expect(await run(type)).toEqual({ type: 'TEXT' });
+  expect(await next.setup.check(device.metadata)).toBe('ready');
 });
 
 test('a failed migration changes nothing', async () => {
