@@ -24,8 +24,8 @@ export function followFocus(screen: HTMLElement): () => void {
     if (active !== document.body && !isBeside) return;
     // The value of a field may have changed on another screen.
     const present = places.map((element) => element && (findSuccessor(element) ?? element));
-    const controls = present.map((place) =>
-      place?.matches(ROW) ? place.querySelector<HTMLElement>(CONTROL) : place,
+    const controls = present.flatMap((place) =>
+      place?.matches(ROW) ? [...place.querySelectorAll<HTMLElement>(CONTROL)] : place,
     );
     for (const target of [...controls, ...screen.querySelectorAll('h1')]) {
       target?.focus({ preventScroll: true });

@@ -125,6 +125,22 @@ test('on return a screen still has its content, scroll position and focus', asyn
   expect(takeRequests()).toEqual(['read Accounts/a1']);
 });
 
+test('on return the focus is in the same row, also if it has been drawn again', async () => {
+  go('Accounts');
+  const row = document.createElement('article');
+  const draw = () => {
+    row.innerHTML = '<button hidden>Select</button><button>Mill</button>';
+  };
+  draw();
+  document.querySelector('.scroll')?.append(row);
+  row.querySelector<HTMLElement>('button:not([hidden])')?.focus();
+  go('Accounts/a1');
+  await expect.poll(() => document.activeElement?.tagName).toBe('H1');
+  draw();
+  app.controller.goBack();
+  await expect.poll(() => document.activeElement?.textContent).toBe('Mill');
+});
+
 test.each([
   ['another screen', () => go('Accounts/a1')],
   ['a picker', () => openPicker()],
