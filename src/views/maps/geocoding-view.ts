@@ -161,6 +161,8 @@ export class GeocodingView extends StaticView {
   onHeaderSaveClick(): boolean {
     this.#confirmAndSave().catch((error) => {
       logError(error);
+      // The login screen has said that the session has ended.
+      if (!app.api.isAuthenticated()) return;
       // The failed request may include a reason.
       const messages = `${app.lang.get('LBL_MOBILE_GEOCODE_SAVE_ERROR')} ${takeFailureText()}`.trim();
       app.alert.show('geocode-save', { level: 'error', messages, autoClose: true });

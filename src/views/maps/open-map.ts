@@ -121,11 +121,13 @@ export async function openRoute(ends: { model: TarvoBean }[]): Promise<void> {
 
 function showMapError(error: unknown): void {
   logError(error);
+  // The login screen has said that the session has ended.
+  if (!app.api.isAuthenticated()) return;
   const label = app.lang.get('LBL_MAP_ERROR_LOAD');
   let messages: string | string[] = (error instanceof Error && error.message) || label;
   if (error instanceof HttpError) {
     const reason = takeFailureText();
-    // Nothing is left to say when the user has to sign in again.
+    // Nothing is left to say if the request was canceled.
     if (!reason) return;
     messages = [label, reason];
   }
