@@ -213,7 +213,7 @@ test('a record created from one without some of its values keeps its defaults, o
   expect(body).not.toHaveProperty('preferred_channel');
 });
 
-test('creates a record only once, even if the answer is lost and the user presses the button again', async () => {
+test('creates a record only once, even if the answer is lost and the user presses the button again after a sync', async () => {
   const properties = { module: 'Tasks', autoCreate: true, attributes: [] };
   const parentAttributes = [{ fieldName: 'name', parentFieldName: 'name' }];
   const create = { actionType: 'create-record', properties: { ...properties, parentAttributes } };
@@ -228,6 +228,9 @@ test('creates a record only once, even if the answer is lost and the user presse
   };
   const first = await press();
   await first.request.fail('error');
+  // Meanwhile, the app closes all screens for a sync.
+  app.controller.clean({ disposeAll: true });
+  await openCase();
   const second = await press();
   expect(second.body).toEqual(first.body);
   await second.request.answer({ error: 'edit_conflict', record: second.body }, 409);

@@ -16,6 +16,7 @@ import { mergeTemplate } from './merge-template';
 import { offerWebClient } from './offer-web-client';
 import { openAddress } from './open-address';
 import { readButtons } from './read-buttons';
+import { StepNotes } from './step-notes';
 import { updateRecord } from './update-record';
 
 declare module '../../app/start-up/tarvo' {
@@ -73,7 +74,7 @@ const Actions: Partial<Record<string, ActionType>> = mapValues(
  * The steps that have created a record, by the record with the button, while a later step has failed. Another tap tries
  * the rest, and doesn't create the record twice.
  */
-const unfinished = new WeakMap<TarvoBean, Set<string>>();
+const unfinished = new StepNotes(() => new Set<string>());
 
 export const actionButtons = {
   Actions,
@@ -122,8 +123,7 @@ export const actionButtons = {
     const steps = button.hasUnsupportedAction
       ? actions.slice(0, 1).map((action) => ({ ...action, actionType: NOT_SUPPORTED }))
       : actions;
-    const done = unfinished.get(model) ?? new Set();
-    unfinished.set(model, done);
+    const done = unfinished.of(model);
     const seen = getSeen({ model, view });
     let hasFailed = false;
     for (const action of steps) {

@@ -24,6 +24,7 @@ import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
 import { announceSave, demandValid, tellOfSuccess } from './save-values';
+import { StepNotes } from './step-notes';
 import { dropCalculatedDefaults } from './unseen-defaults';
 
 const FAILURE = 'LBL_ACTION_CREATE_FAILURE';
@@ -41,7 +42,7 @@ const APPOINTMENTS = ['Calls', 'Meetings'];
  * The ids of records that couldn't be saved, by their source record and the settings of the step. The server may have
  * stored them although its answer was lost, so the next attempt uses the same id.
  */
-const unconfirmed = new WeakMap<TarvoBean, Map<string, string>>();
+const unconfirmed = new StepNotes(() => new Map<string, string>());
 
 /**
  * Creates a record with values of the current one. Saves it at once, or opens a form so that the user can check it
@@ -167,8 +168,7 @@ function isStored(record: TarvoBean, name: string): boolean {
 }
 
 async function saveWithKeptId(record: TarvoBean, source: TarvoBean, step: string): Promise<void> {
-  const ids = unconfirmed.get(source) ?? new Map<string, string>();
-  unconfirmed.set(source, ids);
+  const ids = unconfirmed.of(source);
   record.newId = ids.get(step) ?? generateUUID();
   ids.set(step, record.newId);
   const quotes = record.module === 'Quotes' ? await app.areas.load('quotes') : undefined;
