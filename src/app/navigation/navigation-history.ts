@@ -104,6 +104,11 @@ export class NavigationHistory {
     this.#opened = { ...this.#opened, openings: [...shown, ...missing] };
   }
 
+  /** The address is that of a link that waits for the user to sign in, and not of a screen that they have seen. */
+  get hasLink(): boolean {
+    return !membersOf(history.state).wasShown;
+  }
+
   /** The app has closed the screens, and has yet to open them again. */
   get isReturning(): boolean {
     return this.#opened?.openings !== undefined;
@@ -124,11 +129,11 @@ export class NavigationHistory {
     return this.isReturning;
   }
 
-  /** Returns the closed screen where the user has left something unfinished, if a link would open in its place. */
-  getUnfinished(link: string): Pick<StepRecord, 'url' | 'data'> | undefined {
+  /** Returns the closed screen where the user has left something unfinished, if another one would open in its place. */
+  getUnfinished(next: string): Pick<StepRecord, 'url' | 'data'> | undefined {
     const { url = '', data, isUnfinished } = this.#findOpened(this.#opened?.url) ?? {};
     // After signing out, the user begins at the start screen.
-    const isReplaced = link.length > 1 && link !== url;
+    const isReplaced = next.length > 1 && next !== url;
     return isUnfinished && isReplaced ? { url, data } : undefined;
   }
 
@@ -172,7 +177,7 @@ export class NavigationHistory {
    * a link that waits for the user to sign in.
    */
   forgetAddress(): void {
-    if (this.#current && !membersOf(history.state).wasShown) return;
+    if (this.#current && this.hasLink) return;
     this.clear();
     history.replaceState({}, '', '#');
   }

@@ -117,8 +117,9 @@ export class NavigationManager {
     const url = history.getCurrentStep()?.url ?? location.hash;
     const request = { url, data: this.#waitingData ?? history.getData(url) };
     const unfinished = history.getUnfinished(url);
+    const { hasLink } = history;
     app.controller.navigate(unfinished ?? request);
-    if (unfinished) app.controller.openFromOutside(request);
+    if (unfinished && hasLink) app.controller.openFromOutside(request);
   }
 
   /** Makes Back and Up skip all screens of this record. */
