@@ -98,6 +98,10 @@ journey(
       const button = page.getByRole('button', { name, pressed: true });
       await expect.poll(() => button.and(page.locator(':focus')).count()).toBe(1);
     }
+    await page.goto('/#Accounts');
+    await page.locator('article').first().dispatchEvent('longTap');
+    await press('Cancel');
+    await expectFocus('Accounts');
     await page.goto('/#Accounts/gone');
     await page.getByText('This record is gone, or you may not see it.').waitFor();
     await expectFocus('Account');

@@ -18,6 +18,9 @@ export function followFocus(screen: HTMLElement): () => void {
     if (control && !control.closest('.box__header')) places = [control, control.closest<HTMLElement>(ROW)];
   });
   const takeFocus = () => {
+    // An element that has just been hidden still has the focus.
+    const former = document.activeElement;
+    if (former instanceof HTMLElement && !former.getClientRects().length) former.blur();
     const active = document.activeElement;
     const isBeside = active?.closest(SCREEN) && !screen.contains(active);
     // Don't take the focus from an input of this screen or from an open dialog.

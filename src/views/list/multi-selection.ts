@@ -2,6 +2,7 @@ import { compact } from 'lodash-es';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { TarvoLayout } from '../../ui/layout/tarvo-layout';
 import type { RecordAction } from '../../ui/record-actions/record-action';
 import { recordActionManager } from '../../ui/record-actions/record-action-manager';
 import type { InnerListView } from './inner-list-view';
@@ -23,6 +24,7 @@ interface SelectingScreen {
   module?: string;
   getCurrentList(): InnerListView | undefined;
   readonly multiSelectPanel: MultiSelectPanelView | undefined;
+  readonly layout?: unknown;
 }
 
 /** The records that the user has selected in a list to run an action on all of them. */
@@ -42,11 +44,13 @@ export class MultiSelection {
   /** Turns selection mode on with a first record, or turns it off and clears the selection. */
   toggle(isOn: boolean, record?: TarvoBean): void {
     if (isOn === this.isOn) return;
-    const { module, multiSelectPanel } = this.#screen;
+    const { module, multiSelectPanel, layout } = this.#screen;
     const collection = isOn ? app.data.createBeanCollection(module, compact([record])) : undefined;
     this.#records = collection;
     this.#screen.getCurrentList()?.onToggleMultiSelectMode(isOn, { collection });
     multiSelectPanel?.onToggleMultiSelectMode(isOn, { collection });
+    // The button that has ended the mode is hidden now.
+    if (!isOn && layout instanceof TarvoLayout) layout.takeFocus();
   }
 
   /** Selects a record or all records of the list. */
