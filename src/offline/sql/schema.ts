@@ -97,13 +97,13 @@ export function dropTable(table: string): SqlStatement {
 
 /**
  * The statements that update the database to the wanted tables; none if it is up to date. Existing tables keep their
- * rows, and the columns that are no longer wanted. With `keepsTypes`, columns also keep their types, which needs no space
- * for copies of tables.
+ * rows, and the columns that are no longer wanted. `isMinimal` only adds what the app can't do without: it needs no space
+ * for indexes, or for copies of tables whose columns have changed their types.
  */
 export function planMigration(
   schema: Schema,
   wanted: TableDeclaration[],
-  { keepsTypes = false } = {},
+  { isMinimal = false } = {},
 ): SqlStatement[] {
   return wanted.flatMap((table) => {
     const present = schema.tables.get(table.name);
@@ -111,14 +111,15 @@ export function planMigration(
     if (!present || !hasKey) return [dropTable(table.name), createTable(table), ...createIndexes(table)];
     const missing = table.columns.filter((column) => !present.some((other) => isSame(other, column)));
     const hasNewFields = missing.some(([name]) => !name.startsWith('_'));
+    const additions = missing.map((column) => addColumn(table.name, column));
     const isOfOtherType = table.columns.some((column) =>
       present.some((other) => isSame(other, column) && getType(other) !== getType(column)),
     );
-    const changes =
-      isOfOtherType && !keepsTypes
+    const update = () =>
+      isOfOtherType
         ? rebuildTable(table, present, missing)
-        : [...missing.map((column) => addColumn(table.name, column)), ...replaceIndexes(schema, table)];
-    return [...changes, ...(hasNewFields ? forgetWholeness(table) : [])];
+        : [...additions, ...replaceIndexes(schema, table)];
+    return [...(isMinimal ? additions : update()), ...(hasNewFields ? forgetWholeness(table) : [])];
   });
 }
 

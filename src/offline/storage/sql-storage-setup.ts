@@ -38,7 +38,7 @@ interface Snapshot {
   serverTime: string;
   /** Tables of modules and of links. */
   tables: string[];
-  /** A hash of the columns and indexes. Missing if an older version has made the tables, or if some columns have old types. */
+  /** A hash of the columns and indexes. Missing if an older version has made the tables, or if the phone had no space to update them. */
   layout?: number;
 }
 
@@ -126,9 +126,10 @@ export class SqlStorageSetup implements StorageSetup {
         await update(planMigration(schema, tables));
       } catch (error) {
         if (error !== OfflineError.OutOfSpaceError) throw error;
-        // The records can be used with the old types of their columns, too. The next start tries again.
+        // The records can be used without the rest. The next start tries again.
         delete snapshot.layout;
-        await update(planMigration(schema, tables, { keepsTypes: true }));
+        const plan = planMigration(schema, tables, { isMinimal: true });
+        if (plan.length) await update(plan);
       }
       this.#session.model = model;
       this.#snapshot = snapshot;

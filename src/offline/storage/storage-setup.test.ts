@@ -180,7 +180,7 @@ test('a field that becomes a number is sorted and filtered like one, and nothing
   ]);
 });
 
-test('records stay usable while a full phone has no space to convert their columns', async () => {
+test('records stay usable while a full phone has no space to update their tables', async () => {
   const { fields = {} } = device.metadata.modules?.Accounts ?? {};
   const run = async (sql: string) => (await device.database.transaction([{ sql }])).flat()[0];
   const notes = 'x'.repeat(20_000);
@@ -197,6 +197,10 @@ test('records stay usable while a full phone has no space to convert their colum
 
   const storage = restart();
   expect(await migrate(storage)).toEqual({ storageRebuilt: false });
+  // With even less space, the phone can still read.
+  app.config.offline.debug.outOfSpace = true;
+  expect(await migrate(storage)).toEqual({ storageRebuilt: false });
+  app.config.offline.debug.outOfSpace = false;
   await storage.changes.update('Accounts', { id: 'a2', ovens_c: 4 });
   expect(await storage.records.list('Accounts', { filter: [{ ovens_c: 4 }] })).toMatchObject([{ id: 'a2' }]);
 
