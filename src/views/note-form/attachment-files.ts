@@ -86,6 +86,8 @@ export class AttachmentFiles {
       const answer = await this.#upload(note, file, { temp: true });
       const { id: filename_guid, ...values } = membersOf(answer.record);
       attachment.set({ ...values, filename_guid }, { silent: true });
+      // The attachment gets the id of its file. If the answer to the save is lost, the form recognizes it by that.
+      if (filename_guid) attachment.newId = String(filename_guid);
       // Until now these attributes represented the file.
       for (const member of ['blob', 'bean']) attachment.unset(member, { silent: true });
     }

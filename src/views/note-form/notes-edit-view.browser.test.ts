@@ -64,6 +64,28 @@ test('loads all fields of the form, whichever view of the server it uses', async
   expect(new URL(url, location.href).searchParams.get('fields')?.split(',')).toContain('description');
 });
 
+test('finishes a save whose new file the server has already, because only the answer was lost', async () => {
+  const toList = (...records: object[]) => ({ records, next_offset: { attachments: -1 } });
+  const note = { id: 'n3', name: 'Plans', date_modified: '2026-01-01T00:00:00Z', attachment_list: toList() };
+  app.controller.navigate('Notes/n3/edit');
+  await network.answer('Notes/n3', note);
+  const form = getForm();
+  const file = { _module: 'Notes', _link: 'attachments', name: 'a.txt' };
+  form.model?.getRecords('attachment_list')?.add({ ...file, blob: new File(['a'], 'a.txt') });
+  const saving = form.save();
+  const record = { id: 'f1', name: 'a.txt', filename: 'a.txt' };
+  await network.answer('Notes/temp/file/filename', { record, filename: { guid: 'f1' } });
+  const newer = {
+    ...note,
+    date_modified: '2026-01-02T00:00:00Z',
+    attachment_list: toList({ ...file, id: 'f1' }),
+  };
+  await network.answer('Notes/n3', { error: 'edit_conflict', record: newer }, 409);
+  expect((await saving).result).toBe('saved');
+  // The form closes a moment later.
+  await expect.poll(() => form.disposed).toBe(true);
+});
+
 test('creates a note per file where attachments are a list; saving again continues with the rejected file', async () => {
   const field = app.metadata.getModule('Notes', 'fields')?.attachment_list;
   Object.assign(field ?? {}, { type: 'multi-attachments', links: undefined });
