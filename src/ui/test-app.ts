@@ -26,5 +26,6 @@ export function setUpApp(templates: Record<string, string> = {}): void {
     tarvo: { utils: { fileUtils: { getMultiAttachFieldsByModule: () => undefined } } },
   });
   app.metadata.getDropdownViews = () => null;
+  app.metadata.getConfig = () => ({});
   app.view.TarvoView = TarvoView;
 }

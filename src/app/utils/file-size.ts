@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { completeNumberFormat, getUserNumberFormat } from '../../framework/utils/number-format';
 
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB'];
 
@@ -8,7 +9,7 @@ const LARGEST_SHOWN = 102.4;
 export interface FileSize {
   value: string;
   units: string;
-  /** Returns value and unit. With true, the unit is in the user's language. */
+  /** Returns value and unit. With true, they are in the user's number format and language. */
   toString(isLocalized?: boolean): string;
 }
 
@@ -25,8 +26,13 @@ export function humanFileSize(bytes: number, isWholeNumber = false): FileSize | 
   return {
     value,
     units,
-    toString: (isLocalized = false) => `${value} ${isLocalized ? localizeUnit(units) : units}`,
+    toString: (isLocalized = false) =>
+      isLocalized ? `${localizeValue(value)} ${localizeUnit(units)}` : `${value} ${units}`,
   };
+}
+
+function localizeValue(value: string): string {
+  return value.replace('.', completeNumberFormat(getUserNumberFormat()).decimalSeparator);
 }
 
 function localizeUnit(units: string): string {

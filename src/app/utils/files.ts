@@ -52,7 +52,7 @@ export function validateFile(file: File, { maxSize, mimeType }: FileRules): Reco
   const errors: Record<string, string> = {};
   const limit = typeof maxSize === 'number' ? maxSize : app.config.files.fileSizeLimit * 1024 * 1024;
   if (maxSize && (file.size > limit || file.name === _fileIsTooBigMessage)) {
-    const size = String(humanFileSize(limit, true));
+    const size = humanFileSize(limit, true)?.toString(true) ?? '';
     errors.maxSize = app.lang.get('ERR_MOBILE_FILE_SIZE_LIMIT_EXCEEDED', undefined, { size });
   }
   // A phone doesn't know the type of every file.

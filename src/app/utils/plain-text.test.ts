@@ -58,10 +58,14 @@ test.each([
   expect(String(humanFileSize(bytes, isWhole))).toBe(text);
 });
 
-test("formats file sizes in the user's language, and returns nothing for an unknown size", () => {
-  Object.assign(app, { lang: { getAppString: (key: string) => (key.endsWith('_KB') ? 'Ko' : undefined) } });
-  expect(humanFileSize(1536)?.toString(true)).toBe('1.6 Ko');
-  expect(humanFileSize(5_000_000)?.toString(true)).toBe('4.8 MB');
+test("formats file sizes in the user's language and number format, and returns nothing for an unknown size", () => {
+  Object.assign(app, {
+    lang: { getAppString: (key: string) => (key.endsWith('_KB') ? 'Ko' : undefined) },
+    metadata: { getConfig: () => ({}) },
+    user: { getPreference: (name: string) => (name === 'decimal_separator' ? ',' : undefined) },
+  });
+  expect(humanFileSize(1536)?.toString(true)).toBe('1,6 Ko');
+  expect(humanFileSize(5_000_000)?.toString(true)).toBe('4,8 MB');
   expect(humanFileSize(-1)).toBeNull();
 });
 

@@ -64,6 +64,17 @@ test('shows activities at their time, side by side when they overlap', async () 
   ]);
 });
 
+test.each([
+  ['H:i', ['00:00', '09:00', '13:00'], /^\d\d:\d\d$/],
+  ['h:iA', ['12 AM', '9 AM', '1 PM'], /^\d\d:\d\d[AP]M$/],
+])('writes the hours of a day for users who write times as %s', async (timepref, hours, now) => {
+  app.user.set({ preferences: { timepref } });
+  await openDay([]);
+  const labels = find('.timeline-grid__label').map((label) => label.textContent);
+  expect([0, 9, 13].map((hour) => labels[hour])).toEqual(hours);
+  expect(labels.at(-1)).toMatch(now);
+});
+
 test('escapes texts and colors of the server, and copes with hundreds of activities', async () => {
   const many = Array.from({ length: 200 }, (_, index) => event(`e${index}`, 8 + (index % 20) / 4, 14));
   const title = '<img src=x onerror=alert(1)>';

@@ -374,11 +374,13 @@ describe("a list that shows the device's records first", () => {
     return answerFromDevice(makeAccounts(2, 15));
   }
 
-  it("takes over the server's records and their order", async () => {
+  it("takes over the server's records and their order, and shows until then that it is still loading", async () => {
     const tell = await openFromDevice();
-    expect([getNames(), isMarked()]).toEqual([['Account 15', 'Account 16'], false]);
+    const isLoading = () => isShown('.list-loading');
+    expect([getNames(), isLoading(), isMarked()]).toEqual([['Account 15', 'Account 16'], true, false]);
     await tell({ part: 'answered', page });
-    expect([getNames()[0], getNames().length, isMarked()]).toEqual(['Account 0', 20, false]);
+    expect([getNames()[0], getNames().length]).toEqual(['Account 0', 20]);
+    expect([isLoading(), isMarked()]).toEqual([false, false]);
     list.paginateBottom();
     expect(lastRequest().params).toMatchObject({ offset: 19 });
     // Without a connection, the next records come from the device. These may be from further down the list.

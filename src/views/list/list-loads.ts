@@ -190,6 +190,7 @@ export class ListLoads {
   }
 
   async #waitForServer(load: Load, coming: Promise<ServerNews>): Promise<void> {
+    this.draw();
     const news = await coming;
     // The user may have started another search meanwhile.
     if (this.#running === load) this.#finish(load, news);
@@ -264,10 +265,16 @@ export class ListLoads {
 
   draw(): void {
     const { length } = this.#list.collection;
-    showNotice(this.#list, length ? undefined : this.#getNotice());
+    showNotice(this.#list, length ? this.#getRestNotice() : this.#getNotice());
     this.#list.findPart('.items').attr('aria-busy', String(this.isOutdated));
     this.#list.findPart('.show-more-btn').attr('aria-busy', String(this.isRunning));
     this.#list.findPart('.list-partial').toggleClass('hide', !length || !this.isPartial);
+  }
+
+  /** The device may only have a few records of the list, such as those that the user has just opened. */
+  #getRestNotice(): ListNotice | undefined {
+    const isRestAwaited = this.#running?.isAnswered && !this.#running.isPage;
+    return isRestAwaited && !this.#list.collection.hasMoreRecords() ? 'list-loading' : undefined;
   }
 
   #getNotice(): ListNotice | undefined {

@@ -1,7 +1,7 @@
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { InnerListView } from './inner-list-view';
 
-/** Notices that replace the items of an empty list, by CSS class. */
+/** Notices that replace the items of an empty list, by CSS class. The first one can also follow the items. */
 const NOTICES = ['list-loading', 'no-records-found', 'list-error'] as const;
 
 export type ListNotice = (typeof NOTICES)[number];

@@ -102,7 +102,7 @@ function getLabel(record: TarvoBean, entry: FileEntry, size: number, field?: Fie
 }
 
 function formatFileSize(size: number): string {
-  return size > 0 ? String(app.tarvo.utils.humanFileSize(size)) : '0';
+  return size > 0 ? String(app.tarvo.utils.humanFileSize(size)?.toString(true)) : '0';
 }
 
 function getUrl(record: TarvoBean, entry: FileEntry, field: string): string | undefined {

@@ -23,7 +23,6 @@ export class CalendarDayView extends TarvoView {
   declare collection: BeanCollection;
   override template = 'calendar-day';
   override className = 'calendar-day';
-  readonly timeLineGrid = range(HOURS).map((hour) => dayjs(ORDINARY_DAY).hour(hour).format('h A'));
   /** The search text for the activities. */
   query = '';
   #day = dayjs().startOf('day').valueOf();
@@ -48,6 +47,14 @@ export class CalendarDayView extends TarvoView {
   override initialize(options: TarvoViewOptions): void {
     super.initialize(options);
     this.collection.offlineReadDisabled = true;
+  }
+
+  /** The labels of the hours, "9 AM" or "09:00", depending on the user's format. */
+  get timeLineGrid(): string[] {
+    const timeFormat = getUserTimeFormat();
+    const isHalfDay = timeFormat.includes('h');
+    const midnight = dayjs(ORDINARY_DAY);
+    return range(HOURS).map((hour) => midnight.hour(hour).format(isHalfDay ? 'h A' : timeFormat));
   }
 
   /** Shows another day. Also loads the days around it, because the date picker marks those with activities. */
@@ -134,7 +141,7 @@ export class CalendarDayView extends TarvoView {
       .toggleClass('timeline-grid__hour--overlap', isNear)
       .css('top', getPosition(now))
       .find('bdi')
-      .text(now.format('h:mm A'));
+      .text(now.format(getUserTimeFormat()));
   }
 
   /** Runs when the day becomes visible. The first time, it scrolls to the current time. */
