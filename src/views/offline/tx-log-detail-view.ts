@@ -1,3 +1,4 @@
+import { once } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -16,6 +17,8 @@ export class TxLogDetailView extends TarvoView {
   changes: ShownChange[] = [];
   #isEnding = false;
   #isGone = false;
+  /** Several events can tell that the change is gone, but the user only goes back once. */
+  readonly #leave = once(leave);
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .delete': () => this.#end(), ...own });
@@ -32,7 +35,7 @@ export class TxLogDetailView extends TarvoView {
       },
       'offline:data:updated': ({ id, record }) => {
         // The user has preferred the server's version.
-        if (record && id === this.row?._tx_bean_id) leave();
+        if (record && id === this.row?._tx_bean_id) this.#leave();
       },
     };
   }
@@ -51,7 +54,7 @@ export class TxLogDetailView extends TarvoView {
       this.model?.set({ ...entry });
       this.render();
     } else {
-      leave();
+      this.#leave();
     }
   }
 
@@ -107,7 +110,7 @@ export class TxLogDetailView extends TarvoView {
       ? await deleteRefusedChange(row, isWaiting)
       : await undoChange(row._tx_uid, isWaiting);
     this.#isEnding = false;
-    if (isEnded) leave();
+    if (isEnded) this.#leave();
     else if (this.#isGone) this.#showSent();
   }
 
