@@ -12,7 +12,7 @@ journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 /** Turns what the app has stored into what an older version of the same build would have left. */
 async function goBack(page: Page): Promise<void> {
   const stored = await page.evaluate(() => {
-    const { config, metadata } = Reflect.get(window, 'app') as App;
+    const { cache, config, metadata } = Reflect.get(window, 'app') as App;
     const { _hash, server_info } = metadata.get();
     const { views, ...settings } = metadata.getModule('Settings') ?? {};
     return {
@@ -22,7 +22,7 @@ async function goBack(page: Page): Promise<void> {
         ...settings,
         views: { settings: { meta: { panels: [{ fields: ['language'] }] } } },
       },
-      'meta:version': null,
+      'meta:data': { ...(cache.get('meta:data') as object), _version: undefined },
     };
   });
   for (const sql of [

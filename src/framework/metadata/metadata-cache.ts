@@ -7,10 +7,16 @@ import type { Metadata } from './metadata-types';
 const DATA_KEY = 'meta:data';
 /** The names of the stored modules. */
 const MODULES_KEY = 'meta:modules';
-/** The version of the code that has stored the metadata. */
-const VERSION_KEY = 'meta:version';
 /** Marks stored data as incomplete. No server has this hash, so the first response after the next start asks for a sync. */
 export const INCOMPLETE_HASH = 'incomplete';
+/**
+ * The version of the code that has stored the data is a part of it: even versions that don't know about it replace it with
+ * the data. Users can get an older version again when a release is withdrawn.
+ */
+interface StoredData extends Metadata {
+  _version?: string;
+}
+
 const getModuleKey = (module: string) => `meta:module:${module}`;
 
 /**
@@ -20,11 +26,12 @@ const getModuleKey = (module: string) => `meta:module:${module}`;
 export class MetadataCache {
   /** The stored metadata, or undefined if a part of it is missing. */
   read(): Metadata | undefined {
-    if (!this.isComplete()) return undefined;
+    const data = readData();
+    if (!data || !isWhole(data)) return undefined;
     const modules = {};
     for (const name of getNames()) addOnUse(modules, name, app.cache.defer(getModuleKey(name)));
-    const data = getData();
-    return { ...(isOfThisVersion() ? data : adopt(data)), modules };
+    const { _version, ...others } = data;
+    return { ...(_version === version ? others : adopt(others)), modules };
   }
 
   write({ modules = {}, ...others }: Metadata): void {
@@ -32,17 +39,15 @@ export class MetadataCache {
     for (const name of getNames()) if (!Object.hasOwn(modules, name)) app.cache.cut(getModuleKey(name));
     for (const name of names) app.cache.set(getModuleKey(name), modules[name]);
     app.cache.set(MODULES_KEY, names);
-    app.cache.set(DATA_KEY, others);
-    app.cache.set(VERSION_KEY, version);
+    const data: StoredData = { ...others, _version: version };
+    app.cache.set(DATA_KEY, data);
     // If the device is full, some modules stay in their old state.
-    app.cache.whenStored().catch(() => app.cache.set(DATA_KEY, { ...others, _hash: INCOMPLETE_HASH }));
+    app.cache.whenStored().catch(() => app.cache.set(DATA_KEY, { ...data, _hash: INCOMPLETE_HASH }));
   }
 
   isComplete(): boolean {
-    if (!app.cache.has(DATA_KEY) || !app.cache.has(MODULES_KEY)) return false;
-    // No server's metadata is stored yet, so the new version brings all of it.
-    if (!isOfThisVersion() && getData()._hash === BASE_HASH) return false;
-    return getNames().every((name) => app.cache.has(getModuleKey(name)));
+    const data = readData();
+    return data !== undefined && isWhole(data);
   }
 
   clear(): void {
@@ -54,12 +59,14 @@ function getNames(): string[] {
   return (app.cache.get(MODULES_KEY) ?? []) as string[]; // `write` wrote them
 }
 
-function getData(): Metadata {
-  return app.cache.get(DATA_KEY) as Metadata; // `write` wrote it
+function readData(): StoredData | undefined {
+  return app.cache.get(DATA_KEY) as StoredData | undefined; // `write` wrote it
 }
 
-function isOfThisVersion(): boolean {
-  return app.cache.get(VERSION_KEY) === version;
+function isWhole({ _hash, _version }: StoredData): boolean {
+  // No server's metadata is stored yet, so the new version brings all of it.
+  if (_version !== version && _hash === BASE_HASH) return false;
+  return app.cache.has(MODULES_KEY) && getNames().every((name) => app.cache.has(getModuleKey(name)));
 }
 
 /**

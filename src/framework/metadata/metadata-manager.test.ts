@@ -314,9 +314,8 @@ test('renews what another version of the app has stored, and has the new texts a
   app.metadata.set(structuredClone(app.baseMetadata), false, true);
   await sync();
   const settings = readSettings();
-  app.cache.set('meta:version', 'older');
   app.cache.set('meta:module:Settings', { views: {} });
-  const { app_strings, ...data } = app.cache.get('meta:data') as Metadata;
+  const { app_strings, _version, ...data } = app.cache.get('meta:data') as Metadata;
   app.cache.set('meta:data', { ...data, app_strings: omit(app_strings, 'LBL_CANCEL_BUTTON_LABEL') });
 
   restart();
@@ -332,7 +331,7 @@ test('renews what another version of the app has stored, and has the new texts a
 
   // Before the first sync, there is nothing to ask the server for.
   app.metadata.set(structuredClone(app.baseMetadata), false, true);
-  app.cache.set('meta:version', 'older');
+  app.cache.set('meta:data', { ...(app.cache.get('meta:data') as Metadata), _version: 'older' });
   expect(app.metadata.isCached()).toBe(false);
 });
 
