@@ -219,8 +219,9 @@ function hasValue(kind: ValueKind, column: string): Condition {
   return kind === 'flag' ? NOTHING : { sql: `${column} <> ''`, params: [] };
 }
 
-/** A flag without a value counts as off. */
+/** A flag without a value counts as off. A field that has become a date can still have times on the device. */
 function read(kind: ValueKind, column: string): string {
+  if (kind === 'date') return `SUBSTR(${column}, 1, 10)`;
   return kind === 'flag' ? `COALESCE(NULLIF(${column}, ''), 0)` : column;
 }
 

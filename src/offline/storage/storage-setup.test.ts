@@ -180,6 +180,21 @@ test('a field that becomes a number is sorted and filtered like one, and nothing
   ]);
 });
 
+test('a day is found in a field that had times before', async () => {
+  const { fields = {} } = device.metadata.modules?.Accounts ?? {};
+  fields.opened_c = { name: 'opened_c', type: 'datetime' };
+  const storage = restart();
+  await migrate(storage);
+  const records = [{ id: 'a2', opened_c: '2026-05-01T10:00:00+00:00' }];
+  await storage.copies.saveRecords({ module: 'Accounts', records });
+  fields.opened_c = { name: 'opened_c', type: 'date' };
+  const next = restart();
+  expect(await next.setup.check(device.metadata)).toBe('ready');
+  for (const filter of [[{ opened_c: '2026-05-01' }], [{ opened_c: { $lte: '2026-05-01' } }]]) {
+    expect(await next.records.list('Accounts', { filter })).toMatchObject([{ id: 'a2' }]);
+  }
+});
+
 test('records stay usable while a full phone has no space to update their tables', async () => {
   const { fields = {} } = device.metadata.modules?.Accounts ?? {};
   const run = async (sql: string) => (await device.database.transaction([{ sql }])).flat()[0];
