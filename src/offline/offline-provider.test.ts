@@ -22,6 +22,20 @@ test('the user is told when the database is damaged', async () => {
   expect(failures).toContain(OfflineError.StorageUnavailableError);
 });
 
+test('the records stay, and offline mode is tried again, when a full phone has no space to update them', async () => {
+  startApp();
+  const close = vi.fn(async () => true);
+  const keeper = { takeOver: async () => true, hasUnsentChanges: async () => false };
+  const prepareDb = vi.fn().mockRejectedValueOnce(OfflineError.OutOfSpaceError);
+  const session = { keeper, prepareDb, close, enter() {} };
+  Object.assign(app, { areas: { load: async () => ({ openOfflineSession: async () => session }) } });
+  const provider = new OfflineProvider(new OfflineMode());
+  await expect(provider.start()).rejects.toBe(OfflineError.OutOfSpaceError);
+  expect(close).toHaveBeenCalledWith({ dropStorage: false });
+  await provider.start();
+  expect(prepareDb).toHaveBeenCalledTimes(2);
+});
+
 test('the phone is told that the records are encrypted, so that it can read them', async () => {
   startApp();
   const open = vi.fn(() => ({ canEncrypt: true }));

@@ -124,11 +124,12 @@ export class OfflineProvider {
   }
 
   /**
-   * The records can't be used. If changes are unsent, or only the server was unreachable, keeps the data so that the
-   * next start can try again. Otherwise deletes it and turns offline mode off.
+   * The records can't be used. If changes are unsent, or if only the server or some space was missing, keeps the data so
+   * that the next start can try again. Otherwise deletes it and turns offline mode off.
    */
   async #giveUp(session: OfflineSession, error: unknown): Promise<void> {
-    const isTriedAgain = isConnectivityError(error) || (await session.keeper.hasUnsentChanges());
+    const isPassing = isConnectivityError(error) || error === OfflineError.OutOfSpaceError;
+    const isTriedAgain = isPassing || (await session.keeper.hasUnsentChanges());
     await this.#end(session, { dropStorage: !isTriedAgain }).catch(logError);
     if (!isTriedAgain) app.settingsStore.setSetting({ ...USER_SWITCH, value: false });
     if (error instanceof OfflineError && error.code === UNUSABLE) {
