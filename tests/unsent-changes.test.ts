@@ -125,7 +125,7 @@ journey(
     await page.goto('/#Accounts/dairy');
     await getTitle(page, 'Dairy').waitFor();
     await rename(page, 'Bakery', 'Mill');
-    await app.fail({ path: '*', version: '11_16', status: 404, body: { error: 'not_found' } });
+    await app.fail({ path: '*', version: '11_16', status: 404, body: 'Not found' });
     await page.context().setOffline(false);
     await page.goto('/#Accounts/dairy');
     await page.getByText('Your session expired.').waitFor();

@@ -194,6 +194,17 @@ it.each([
   expect(app.api.serverUrl).toBe('https://crm.example/rest/v10');
 });
 
+it.each([
+  [{ server_info: { version: '13.1.0' } }, 'https://crm.example/rest/v11_21'],
+  [{}, undefined],
+])('asks the server for its present address: %j', async (answer, address) => {
+  signIn('sally');
+  app.loginManager.setSetting('restVersion', '11_16');
+  const found = app.api.findServerUrl();
+  await network.answer('https://crm.example/rest/v10/metadata/public', answer);
+  expect(await found).toBe(address);
+});
+
 describe('a link that sets up a server', () => {
   const evil = { serverUrl: 'https://evil.example', loginName: 'sally' };
   /** Another server whose configuration has the same id as the active one. */

@@ -8,7 +8,7 @@ import { LoginConfigs } from './login-configs';
 import { type LogoutOptions, logout } from './logout';
 import { followProfile, type ReconfigureValues, reconfigure } from './reconfigure';
 import { resetUserSettings } from './reset-user-settings';
-import { buildServerUrl, chooseRestVersion } from './rest-endpoint';
+import { buildServerUrl, chooseRestVersion, findServerUrl } from './rest-endpoint';
 import { judgeAnswer, pingServer, type ServerAnswer, type ServerCheck } from './server-check';
 import { SwitchQuestion } from './switch-question';
 import { isOtherUserStored } from './user-cache';
@@ -35,6 +35,7 @@ export class LoginManager {
     this.#isStarted = true;
     this.#configs.read();
     this.#useServer(this.getSetting());
+    app.api.findServerUrl = () => findServerUrl(app.config.siteUrl);
     // Only the app has an in-app browser. On a web page, the API client opens another window.
     if (app.isNative) app.api.handleExternalLogin = this.handleExternalLoginManager;
   }

@@ -1,5 +1,8 @@
+import { isString } from 'lodash-es';
 import { getProxyPrefix } from '../app/device/local-proxy';
+import { buildEndpointUrl } from '../framework/api/urls';
 import { app } from '../framework/app';
+import { membersOf } from '../framework/utils/members';
 import { versionCompare } from '../framework/utils/versions';
 import { isHttps } from './login-config';
 
@@ -15,6 +18,16 @@ export function chooseRestVersion(serverVersion: string | undefined): string {
 /** Returns the base address of a server's REST interface for a version. */
 export function buildServerUrl(siteUrl: string, restVersion: string): string {
   return `${getProxyPrefix()}${siteUrl}/rest/v${restVersion}`;
+}
+
+/** Asks a server at the address that every version has, and returns the one that fits its present version. */
+export async function findServerUrl(siteUrl: string): Promise<string | undefined> {
+  const base = buildServerUrl(siteUrl, app.config.restVersion);
+  const { platform, timeout } = app.api;
+  const url = buildEndpointUrl(base, 'metadata', 'public', null, { type_filter: 'server_info', platform });
+  const answer = await app.api.http.request({ url, headers: {}, timeout, dataType: 'json' });
+  const { version } = membersOf(membersOf(answer).server_info);
+  return isString(version) ? buildServerUrl(siteUrl, chooseRestVersion(version)) : undefined;
 }
 
 /** Returns whether a response came over HTTPS. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createConfig } from '../../app/config/config';
 import { app } from '../app';
 import type { HttpError } from './http-error';
@@ -50,6 +50,39 @@ test('if the server no longer knows the address, the session ends and no record 
   expect(endSession).toHaveBeenCalledOnce();
   expect(client.isAuthenticated()).toBe(false);
   expect(network.sent).toEqual([]);
+});
+
+describe('if the web server has a page instead of the address', () => {
+  beforeEach(() => {
+    client.serverUrl = '/rest/v11_16';
+  });
+
+  test.each<[what: string, newUrl?: string, answer?: unknown, status?: number]>([
+    ['the CRM does not say where it is now'],
+    ['the CRM still counts on this address', '/rest/v11_16'],
+    ['the new address has a page as well', '/rest/v11_21', '<html>', 404],
+    ['the CRM is in maintenance at the new address', '/rest/v11_21', { error: 'maintenance' }, 503],
+  ])('the session continues when %s', async (_what, newUrl, answer, status) => {
+    client.findServerUrl = async () => newUrl;
+    read('a');
+    for (const name of ['/a', PING]) await network.answer(name, '<html>', 404);
+    if (answer) await network.answer(`v11_21/${PING}`, answer, status);
+    await vi.waitFor(() => expect(errors).toEqual(['error']));
+    expect(client.isAuthenticated()).toBe(true);
+    expect(network.sent).toEqual([]);
+  });
+
+  test('the session ends when the CRM answers at a new one', async () => {
+    client.findServerUrl = async () => '/rest/v11_21';
+    read('a');
+    await network.answer('/a', '<html>', 404);
+    for (const name of [PING, 'oauth2/token', PING]) {
+      await network.answer(`v11_16/${name}`, '<html>', 404);
+      if (name === PING) await network.answer(`v11_21/${PING}`, { error: 'need_login' }, 401);
+    }
+    await vi.waitFor(() => expect(errors).toEqual([401]));
+    expect(client.isAuthenticated()).toBe(false);
+  });
 });
 
 test('one answer counts for all records of an exchange, but not for later ones', async () => {

@@ -3,6 +3,13 @@ import { HttpError } from './http-error';
 /** What the server says at an address of its REST interface. */
 export type AddressState = 'known' | 'unknown' | 'unclear';
 
+interface Questions {
+  /** Sends a request that every server answers. */
+  ask: (url: string) => Promise<unknown>;
+  /** Finds the URL of the same request at the address that the next sign-in would use. */
+  findNewUrl: () => Promise<string | undefined>;
+}
+
 /** Milliseconds for which an answer counts for other requests, too. */
 const VALIDITY = 10_000;
 
@@ -11,13 +18,12 @@ const VALIDITY = 10_000;
  * records nor anything else. This tells such an answer from one about a missing record.
  */
 export class AddressCheck {
-  readonly #ask: (url: string) => Promise<unknown>;
+  readonly #questions: Questions;
   #running?: { url: string; state: Promise<AddressState> };
   #lastKnown = { url: '', time: 0 };
 
-  /** `ask` sends a request that every server answers. */
-  constructor(ask: (url: string) => Promise<unknown>) {
-    this.#ask = ask;
+  constructor(questions: Questions) {
+    this.#questions = questions;
   }
 
   check(url: string): Promise<AddressState> {
@@ -29,15 +35,31 @@ export class AddressCheck {
   }
 
   async #check(url: string): Promise<AddressState> {
-    const state = await this.#ask(url).then(() => 'known' as const, judge);
+    const answer = await this.#ask(url);
+    const state = answer === 'page' ? await this.#judgePage(url) : answer;
     if (state === 'known') this.#lastKnown = { url, time: Date.now() };
     if (this.#running?.url === url) this.#running = undefined;
     return state;
   }
+
+  #ask(url: string): Promise<AddressState | 'page'> {
+    return this.#questions.ask(url).then(() => 'known', judge);
+  }
+
+  /**
+   * The web server of the CRM has such a page for addresses that are gone, but a Wi-Fi or a server in maintenance can show
+   * one, too. So the address only counts as gone if the CRM already answers at another one.
+   */
+  async #judgePage(url: string): Promise<AddressState> {
+    const newUrl = await this.#questions.findNewUrl().catch(() => undefined);
+    const hasMoved = newUrl && newUrl !== url && (await this.#ask(newUrl)) === 'known';
+    return hasMoved ? 'unknown' : 'unclear';
+  }
 }
 
 /** A server that refuses the request, for example because the session has expired, still knows the address. */
-function judge(error: unknown): AddressState {
-  if (!(error instanceof HttpError) || !error.isRefusal) return 'unclear';
-  return error.isGone ? 'unknown' : 'known';
+function judge(error: unknown): AddressState | 'page' {
+  if (!(error instanceof HttpError)) return 'unclear';
+  if (error.isRefusal) return error.isGone ? 'unknown' : 'known';
+  return error.status === 404 ? 'page' : 'unclear';
 }

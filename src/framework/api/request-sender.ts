@@ -53,12 +53,21 @@ export abstract class RequestSender {
     this.#renewal.signInOnPage(error, this.#openPage);
   };
 
+  /** Asks the server for the base address that it has now, which the next sign-in would use. */
+  findServerUrl: () => Promise<string | undefined> = async () => undefined;
+
   protected readonly tokens: Tokens;
   readonly #store: TokenStore;
   /** State properties of extensions, which are attached to every request. */
   readonly #state = new Map<string, unknown>();
   readonly #renewal: TokenRenewal;
-  readonly #address = new AddressCheck((url) => this.#ping(url));
+  readonly #address = new AddressCheck({
+    ask: (url) => this.#ping(url),
+    findNewUrl: async () => {
+      const serverUrl = await this.findServerUrl();
+      return serverUrl && this.getPingUrl(serverUrl);
+    },
+  });
   #isExternalLogin = false;
   #openPage: PageOpener = (...page) => window.open(...page);
 
@@ -71,7 +80,7 @@ export abstract class RequestSender {
     this.tokens = new Tokens(keyValueStore);
     this.#store = keyValueStore;
     this.#renewal = new TokenRenewal(this.tokens, {
-      renewTokens: () => this.renewTokens(),
+      renewTokens: () => this.#renewTokens(),
       openSession: () => this.openSession(),
       send: (request) => this.#send(request),
       reportError: (error, callbacks) => this.reportError(error, callbacks),
@@ -85,8 +94,8 @@ export abstract class RequestSender {
   /** Runs after new tokens have arrived and before the first request that uses them. */
   protected abstract openSession(): Promise<void>;
 
-  /** The URL of a request that the server answers for every user. */
-  protected abstract getPingUrl(): string;
+  /** The URL of a request that the server answers for every user, by default at the present base address. */
+  protected abstract getPingUrl(serverUrl?: string): string;
 
   /** Sends a request. Reads send no data, and an unknown method counts as a read. */
   call(
@@ -202,7 +211,7 @@ export abstract class RequestSender {
     Object.assign(request.state, Object.fromEntries(this.#state));
     if (this.debug) printRequest(request);
     const exchange = this.http.send(request.params, (outcome) => {
-      const isMissing = outcome.textStatus !== 'success' && new HttpError(request).isGone;
+      const isMissing = outcome.textStatus !== 'success' && request.xhr?.status === 404;
       if (isMissing && request.params.headers['OAuth-Token']) this.#verifyMissing(request, outcome);
       else request.settle(outcome);
     });
@@ -222,6 +231,14 @@ export abstract class RequestSender {
     if (state !== 'known') request.xhr = undefined;
     if (state === 'unknown') request.xhr = createRefusal(401, { error: 'invalid_grant' }).request.xhr;
     request.settle(state ? outcome : { textStatus: 'abort', errorThrown: 'abort' });
+  }
+
+  /** Where the server no longer answers, it can't refuse the tokens either: a page of its web server does. */
+  async #renewTokens(): Promise<HttpError | undefined> {
+    const failure = await this.renewTokens();
+    const isPage = failure?.status === 404 && !failure.isFromCrm;
+    const isOver = isPage && (await this.#address.check(this.getPingUrl())) === 'unknown';
+    return isOver ? createRefusal(404) : failure;
   }
 
   /** Doesn't use `call`: if this request failed, it would wait for itself. */

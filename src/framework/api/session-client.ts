@@ -154,8 +154,8 @@ export class SessionClient extends RequestSender {
     await this.http.request({ url: this.buildURL('me'), headers, timeout: this.timeout }).catch(() => {});
   }
 
-  protected getPingUrl(): string {
-    return this.buildURL('ping', 'whattimeisit');
+  protected getPingUrl(serverUrl = this.serverUrl): string {
+    return buildEndpointUrl(serverUrl, 'ping', 'whattimeisit', null, { platform: this.platform });
   }
 
   #getClient(): object {

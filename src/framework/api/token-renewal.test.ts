@@ -109,6 +109,7 @@ test.each([401, 404])(
     client.call('read', '/a', null, { error });
     await network.last('/a').answer(EXPIRED, 401);
     await network.last('token').answer('<html>', status);
+    if (status === 404) await network.answer('ping/whattimeisit', '<html>', status);
     expect(error).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({ status: 0, textStatus: 'error' }),
     );
