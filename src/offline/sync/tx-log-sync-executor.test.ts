@@ -213,6 +213,32 @@ test.each(['contact', 'note'])(
   },
 );
 
+test('the files of a note are not uploaded again and again while one of them can not be read', async () => {
+  const { changes, files } = phone.layers.storage;
+  const create: Attributes[] = [];
+  for (const name of ['a.png', 'b.png']) {
+    const answer = await files.save(
+      { module: 'Notes', id: 'temp', field: 'filename' },
+      { name, binary: new Blob([name]) },
+    );
+    const { id: filename_guid, ...file } = membersOf(answer.record);
+    create.push({ ...file, filename_guid });
+  }
+  await changes.create('Notes', { id: 'n1', name: 'Plans', attachments: { create } });
+  const { getFile } = phone.files;
+  const [, locked] = phone.files.files.keys();
+  const reading = vi.spyOn(phone.files, 'getFile').mockImplementation(async (file) => {
+    if (file.fileName === locked) throw new Error('locked');
+    return getFile(file);
+  });
+  const countUploads = () => server.done.filter(({ path }) => path.startsWith('Notes/temp/file')).length;
+  for (let attempt = 0; attempt < 3; attempt += 1) await sync();
+  expect([countUploads(), await listWaiting()]).toEqual([0, [['n1', '-1']]]);
+  reading.mockRestore();
+  await sync();
+  expect([countUploads(), await listWaiting()]).toEqual([2, []]);
+});
+
 test.each([
   ['contact', 'gone'],
   ['note', 'gone'],

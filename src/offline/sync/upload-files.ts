@@ -8,7 +8,7 @@ import { membersOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import { CONFLICT, type RecordRow } from '../sql/log-row';
-import { fileEntryOf } from '../storage/log/waiting-changes';
+import { fileEntryOf, listStoredFiles } from '../storage/log/waiting-changes';
 import type { FileInformation, OfflineStorage } from '../storage/offline-storage';
 import { readList } from '../storage/records/attachments';
 import { judgeRefusal } from './judge-answer';
@@ -39,12 +39,23 @@ export class UploadFiles {
   /** Never send a file's name as a value: the server would list a file that it doesn't have. */
   async send(row: RecordRow, values: Attributes): Promise<Rest> {
     const { _tx_bean_module: module } = row;
+    await this.#checkFiles(row);
     const fields = Object.keys(values).filter((name) =>
       isFileType(app.metadata.getField({ module, name })?.type),
     );
     let record: Attributes | undefined;
     for (const field of fields) record = (await this.#sendField(row, field, values[field])) ?? record;
     return { ...(await this.#sendAttachments(row, omit(values, fields))), record };
+  }
+
+  /**
+   * Fails if one of several files can't be read. If this only showed after some uploads, each attempt would repeat them. The
+   * files are read again to be sent, because a phone may not have the memory for all of them.
+   */
+  async #checkFiles(row: RecordRow): Promise<void> {
+    const names = listStoredFiles(row);
+    if (names.length < 2) return;
+    for (const name of names) await this.#storage.files.find(name);
   }
 
   /** For which fields the server has the user's own file already: the answer to its upload may have been lost. */
