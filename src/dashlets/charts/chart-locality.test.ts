@@ -4,6 +4,7 @@ import { readTimeFormats, writeUserPercent } from './chart-locality';
 
 it.each([
   ['m/d/Y', 'h:ia', '%m/%d/%Y', '%I:%M', ['am', 'pm']],
+  ['m/d/Y', 'G.i', '%m/%d/%Y', '%-H.%M', ['', '']],
   ['d.m.Y', 'H:i', '%d.%m.%Y', '%H:%M', ['', '']],
   ['Y-m-d', 'h.i A', '%Y-%m-%d', '%I.%M', [' AM', ' PM']],
   [undefined, undefined, '%b %-d, %Y', '%-I:%M:%S', ['AM', 'PM']],

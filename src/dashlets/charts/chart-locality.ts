@@ -29,15 +29,14 @@ export function getChartLocality(): Partial<Locality> {
   };
 }
 
+const TIME_CODES: Record<string, string> = { H: '%H', h: '%I', G: '%-H', g: '%-I', i: '%M' };
+
 /** Converts the user's date and time formats ("m/d/Y", "h:ia") to the format codes of the charts. */
 export function readTimeFormats({
   datepref = '',
   timepref = '',
 }: UserPreferences): Pick<Locality, 'date' | 'time' | 'periods'> {
-  const time = timepref
-    .replace('h', 'I')
-    .replace('i', 'M')
-    .replace(/\s*[aA]/, '');
+  const time = timepref.replace(/\s*[aA]/, '').replace(/[HhGgi]/g, (letter) => TIME_CODES[letter] ?? letter);
   const half = /\s*[aA]/.exec(timepref)?.[0] ?? '';
   const getPeriod = (period: string) => {
     const text = half.includes('A') ? period.toUpperCase() : period;
@@ -45,7 +44,7 @@ export function readTimeFormats({
   };
   return {
     date: datepref.replace(/[dmy]+/gi, '%$&') || '%b %-d, %Y',
-    time: time.replace(/[HIM]+/g, '%$&') || '%-I:%M:%S',
+    time: time || '%-I:%M:%S',
     periods: timepref ? [getPeriod('am'), getPeriod('pm')] : ['AM', 'PM'],
   };
 }

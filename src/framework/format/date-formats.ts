@@ -30,6 +30,7 @@ const WRITERS: Record<string, (date: Date) => string | number> = {
   Y: (date) => date.getFullYear(),
   H: (date) => pad(date.getHours()),
   h: (date) => pad(toHalfDay(date)),
+  G: (date) => date.getHours(),
   g: (date) => toHalfDay(date),
   i: (date) => pad(date.getMinutes()),
   s: (date) => pad(date.getSeconds()),

@@ -61,7 +61,7 @@ test.each([
 
 test('formats dates with the letters of a user format', () => {
   const date = new Date(2024, 1, 9, 0, 5, 7);
-  expect(app.date.format(date, 'n/j/Y g:i:s A \\a\\t h')).toBe('2/9/2024 12:05:07 AM at 12');
+  expect(app.date.format(date, 'n/j/Y g:i:s A \\a\\t h, G')).toBe('2/9/2024 12:05:07 AM at 12, 0');
   expect(app.date.format('2024-02-09', 'Y')).toBe('');
   expect(app.date.convertFormat('g:i a, d.m.Y')).toBe('h:mm a, DD.MM.YYYY');
 });
