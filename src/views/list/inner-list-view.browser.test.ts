@@ -607,9 +607,11 @@ test('taps select several records while selection mode is on', async () => {
   if (target instanceof HTMLElement) target.click();
   expect(heard).toHaveBeenLastCalledWith(list.collection.at(2));
   expect(getSelected()).toEqual(['a0', 'a2']);
+  // A screen reader presses the title itself.
+  click('[data-id="a1"] .list-item__title');
   // A colleague changes it meanwhile.
   list.collection.at(0)?.set({ name: 'Mill' });
-  expect(getSelected()).toEqual(['a0', 'a2']);
+  expect(getSelected()).toEqual(['a0', 'a1', 'a2']);
   expect(app.controller.navigate).not.toHaveBeenCalled();
   list.onToggleMultiSelectMode(false, {});
   expect(getSelected()).toEqual([]);

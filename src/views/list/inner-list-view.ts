@@ -604,6 +604,8 @@ export class InnerListView extends SyncView implements MenuOwner {
 
   onItemElementClick(event: JQuery.ClickEvent): unknown {
     if (event.isDefaultPrevented()) return undefined;
+    // Screen readers and keyboards also reach the title below the button that selects the item.
+    if (this.isSelecting) return this.onMultiSelectClick(event);
     this.hideContextMenu();
     this.trigger('list:item:clicked');
     return this.onItemClick(this.#getRecordOf(event), event);
