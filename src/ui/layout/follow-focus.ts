@@ -5,6 +5,8 @@ const CONTROL = 'a, button';
 const ROW = 'article';
 
 const SCREEN = '.layout__def';
+/** "Try again" in place of something that couldn't be loaded. */
+const RETRY = '[role="alert"] button';
 
 /**
  * Tracks the focus on a screen. The returned function restores it when the screen is shown again; on a new screen it
@@ -17,6 +19,12 @@ export function followFocus(screen: HTMLElement): () => void {
     // Ignore the buttons of the header: they lead away from the screen.
     if (control && !control.closest('.box__header')) places = [control, control.closest<HTMLElement>(ROW)];
   });
+  const getTitles = () => screen.querySelectorAll('h1');
+  // The button disappears while the screen loads, and would take the focus with it.
+  const leaveRetry = ({ target }: Event) => {
+    if (target instanceof Element && target.closest(RETRY)) focusFirst(getTitles());
+  };
+  screen.addEventListener('click', leaveRetry, { capture: true });
   const takeFocus = () => {
     // An element that has just been hidden still has the focus.
     const former = document.activeElement;
@@ -30,12 +38,16 @@ export function followFocus(screen: HTMLElement): () => void {
     const controls = present.flatMap((place) =>
       place?.matches(ROW) ? [...place.querySelectorAll<HTMLElement>(CONTROL)] : place,
     );
-    for (const target of [...controls, ...screen.querySelectorAll('h1')]) {
-      target?.focus({ preventScroll: true });
-      // What has been hidden or removed since doesn't take the focus.
-      if (target && target === document.activeElement) return;
-    }
+    focusFirst([...controls, ...getTitles()]);
   };
   // Wait for the next frame, which does a layout anyway. Focusing now would force an extra one.
   return () => requestAnimationFrame(takeFocus);
+}
+
+/** What has been hidden or removed since doesn't take the focus. */
+function focusFirst(targets: Iterable<HTMLElement | null>): void {
+  for (const target of targets) {
+    target?.focus({ preventScroll: true });
+    if (target && target === document.activeElement) return;
+  }
 }

@@ -141,6 +141,19 @@ test('on return the focus is in the same row, also if it has been drawn again', 
   await expect.poll(() => document.activeElement?.textContent).toBe('Mill');
 });
 
+test('the title takes the focus from a button that disappears when the user tries again', async () => {
+  go('Accounts');
+  const notice = document.createElement('div');
+  notice.role = 'alert';
+  notice.innerHTML = '<button>Try again</button>';
+  document.querySelector('.scroll')?.append(notice);
+  const button = notice.querySelector('button');
+  button?.addEventListener('click', () => notice.remove());
+  button?.focus();
+  button?.click();
+  expect(document.activeElement?.tagName).toBe('H1');
+});
+
 test.each([
   ['another screen', () => go('Accounts/a1')],
   ['a picker', () => openPicker()],

@@ -75,6 +75,15 @@ test.each([
   expect(labels.at(-1)).toMatch(now);
 });
 
+test('an activity keeps the focus when its day is refreshed', async () => {
+  await openDay([event('visit', 9, 10)]);
+  getBar('visit')?.querySelector('button')?.focus();
+  find('[aria-label=Refresh]')[0]?.click();
+  await network.answer('getEvents', { data: [event('visit', 9, 11)] });
+  expect(getBar('visit')?.offsetHeight).toBe(96);
+  expect(getBar('visit')?.contains(document.activeElement)).toBe(true);
+});
+
 test('escapes texts and colors of the server, and copes with hundreds of activities', async () => {
   const many = Array.from({ length: 200 }, (_, index) => event(`e${index}`, 8 + (index % 20) / 4, 14));
   const title = '<img src=x onerror=alert(1)>';

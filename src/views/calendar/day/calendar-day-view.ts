@@ -6,6 +6,7 @@ import type { DomEvents } from '../../../framework/components/element-owner';
 import { getUserTimeFormat } from '../../../framework/format/date-plugin';
 import type { BeanCollection } from '../../../framework/records/bean-collection';
 import { Context } from '../../../framework/records/context';
+import { keepFocus } from '../../../ui/keep-focus';
 import { TarvoView, type TarvoViewOptions } from '../../../ui/tarvo-view';
 import type { ActivitiesByPeriod } from '../data/calendar-activity';
 import type { PeriodRequest } from '../data/date-range';
@@ -121,8 +122,10 @@ export class CalendarDayView extends TarvoView {
   /** Only redraws the activities, so that the timeline keeps its scroll position. */
   #draw(): void {
     this.#layout = this.#layOut();
-    this.$('.calendar-day__all-day').html(app.template.render('calendar-day-allday-items', this.#layout));
-    this.$('.timeline__activities').html(app.template.render('calendar-day-items', this.#layout));
+    keepFocus(this.$el, () => {
+      this.$('.calendar-day__all-day').html(app.template.render('calendar-day-allday-items', this.#layout));
+      this.$('.timeline__activities').html(app.template.render('calendar-day-items', this.#layout));
+    });
     this.#markNow();
   }
 
