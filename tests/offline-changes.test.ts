@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import type { App } from '../src/framework/app.ts';
-import { enter, getTitle, journey } from './journey.ts';
+import { enter, getTitle, journey, startBusySync, waitForAreas } from './journey.ts';
 
 const Accounts = [{ id: 'bakery', name: 'Bakery' }];
 
@@ -81,5 +81,30 @@ journey(
     await page.getByRole('button', { name: 'Save' }).click();
     const colleague = await signInAt(app.address, 'max');
     await expect.poll(async () => (await colleague.send('GET Accounts/bakery')).body.name).toBe('Mill');
+  },
+);
+
+journey(
+  'changes wait while the app asks for a sync, so that a text whose field was removed is not lost',
+  async ({ app, page }) => {
+    await startBusySync(page);
+    await waitForAreas(page);
+    await page.goto('/#Accounts/bakery');
+    await getTitle(page, 'Bakery').waitFor();
+    await page.context().setOffline(true);
+    await page.goto('/#Accounts/bakery/edit');
+    await page.getByLabel('Website').fill('bakery.example');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await getTitle(page, 'Bakery').waitFor();
+    const body = JSON.stringify({ module: 'Accounts', name: 'website' });
+    await fetch(`${app.address}/_sample/fields`, { method: 'DELETE', body });
+    await page.context().setOffline(false);
+    const agree = page.getByRole('button', { name: 'OK' });
+    await agree.waitFor();
+    // Time for another exchange.
+    await page.waitForTimeout(3000);
+    await agree.click();
+    await openChange(page, 'Some changes could not be sent');
+    await page.getByText('bakery.example').waitFor();
   },
 );

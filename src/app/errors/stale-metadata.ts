@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import { closeKeyboard } from '../device/close-keyboard';
 import { withholdHashes } from '../start-up/auth-store';
+import { holdChanges } from '../start-up/hold-changes';
 
 /**
  * Asks the user to sync because the server's metadata has changed. Asks only once, however many requests fail
@@ -8,6 +9,7 @@ import { withholdHashes } from '../start-up/auth-store';
  */
 export function askForSync(): void {
   withholdHashes();
+  holdChanges();
   if (app.tarvo._isSyncing || app.tarvo._hasAskedForSync) return;
   app.tarvo._hasAskedForSync = true;
   app.dialogs.showAlert(app.lang.get('ERR_MOBILE_METADATA_RELOAD'), { callback: syncAnew });

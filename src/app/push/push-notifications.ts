@@ -190,7 +190,7 @@ export class PushNotifications {
   /** Saves the user's preferences on the server. */
   async saveKorvelSettings(preferences: Record<string, boolean>): Promise<void> {
     // The server knows the change before the app gets its new hash. It must not ask for a sync because of that.
-    withholdHashes();
+    withholdHashes(['userpref:hash']);
     const save = new Promise<void>((resolve, reject) => {
       app.user.updatePreferences(preferences, (error) => (error ? reject(error) : resolve()));
     });

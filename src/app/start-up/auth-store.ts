@@ -9,8 +9,8 @@ export function updateAuthStore(): void {
 }
 
 /** Sends requests without the hashes. The server then answers them even if a sync is due. */
-export function withholdHashes(): void {
-  for (const key of HASH_KEYS) {
+export function withholdHashes(keys = HASH_KEYS): void {
+  for (const key of keys) {
     app.cache.cut(key);
     app.keychain?.cut(key);
   }

@@ -1,4 +1,5 @@
 import { type AppSyncOptions, app } from '../../framework/app';
+import { holdChanges } from './hold-changes';
 import { reportInternalError } from './internal-error';
 import { onAppSyncComplete } from './post-sync';
 import { preloadDashboards, preloadPdfTemplates } from './preloads';
@@ -11,6 +12,7 @@ import { startApp } from './start-app';
 export async function syncApp({ language }: Pick<AppSyncOptions, 'language'> = {}): Promise<void> {
   const { classList } = document.documentElement;
   classList.add('syncApp');
+  holdChanges();
   if (await fails(language)) return;
   try {
     app.loginManager.updateRestVersion();

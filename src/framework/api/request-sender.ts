@@ -296,11 +296,13 @@ export abstract class RequestSender {
 
   /**
    * The server refuses requests with old hashes before it carries them out. Returns whether the app has other hashes now,
-   * for example because the user has saved a setting since the request was sent.
+   * for example because the user has saved a setting since the request was sent. A change isn't repeated without the hash of
+   * the metadata: the server would ignore values whose field it no longer has.
    */
   #renewHashes({ params }: HttpRequest): boolean {
     const renewed = this.#withHashes(params.headers, params);
-    if (isEqual(renewed, params.headers)) return false;
+    const isUnchecked = params.type !== 'GET' && !renewed['X-Metadata-Hash'];
+    if (isUnchecked || isEqual(renewed, params.headers)) return false;
     params.headers = renewed;
     return true;
   }

@@ -190,6 +190,16 @@ test('a request with outdated hashes is sent again once the app has newer ones, 
     ...['a metadata_out_of_date', 'a complete'],
   ]);
   expect(network.sent).toHaveLength(4);
+
+  // The server would ignore values whose field it no longer has.
+  send('c');
+  send('d', 'update');
+  keyValueStore.cut('meta:hash');
+  await network.last('/d').answer(outdated, 412);
+  await network.last('/c').answer(outdated, 412);
+  expect(events.slice(-2)).toEqual(['d metadata_out_of_date', 'd complete']);
+  expect(network.last('/c').headers).not.toHaveProperty('X-Metadata-Hash');
+  expect(network.sent).toHaveLength(7);
 });
 
 test('a new token that is refused as well ends the session instead of being renewed again', async () => {

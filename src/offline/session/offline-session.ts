@@ -68,6 +68,8 @@ export class OfflineSession {
     await prepareTables(this.#layers, { beforeRebuild: () => this.#forgetProgress() });
     await this.#encrypt();
     this.#bulkLoader.update();
+    // A sync of the app has stopped it.
+    if (this.#leave) this.#layers.syncManager.start();
   }
 
   #forgetProgress(): void {

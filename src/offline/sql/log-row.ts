@@ -64,6 +64,8 @@ export interface FieldChange {
    * more.
    */
   isLeftToServer?: boolean;
+  /** The new record has this value by default. */
+  isDefault?: boolean;
   /** The record that had the chosen partner before. It loses the partner if that can have only one. */
   takenFrom?: string;
   /** Files that the user had chosen before this change. The server may have got one although its answer was lost. */

@@ -614,7 +614,13 @@ describe('an administrator changes the company while changes wait', () => {
 
   test('a text whose field was removed, or is calculated from now on, stays until the user has read it', async () => {
     await update({ website: 'mill.example', description: 'Wheat', phone_office: '1' });
-    removeField(server, { module: 'Accounts', name: 'website' });
+    // Nobody has entered the default value of a new record.
+    await phone.layers.storage.changes.create('Accounts', {
+      id: 'a4',
+      name: 'New',
+      account_type: 'Prospect',
+    });
+    for (const name of ['website', 'account_type']) removeField(server, { module: 'Accounts', name });
     change('description', { calculated: true, enforced: true, readonly: true, formula: '$name' });
     await phone.sync();
     await sync();
@@ -627,6 +633,23 @@ describe('an administrator changes the company while changes wait', () => {
     expect(await listLeft()).toEqual(left);
     const [row] = await phone.readLog();
     await phone.layers.storage.log.rollbackTransaction(String(row?._tx_uid));
+    expect(await phone.readLog()).toEqual([]);
+  });
+
+  test('what was sent through a link that was removed is sent without it, and only the link itself stays', async () => {
+    const { changes, log } = phone.layers.storage;
+    const path = { module: 'Accounts', id: 'a1', link: 'contacts' };
+    await server.act('POST Contacts', { id: 'c1', last_name: 'Ray' });
+    await changes.link(path, 'c1');
+    await changes.createRelated(path, { id: 'c2', last_name: 'Lee' });
+    await changes.updateRelated(path, { id: 'c2', title: 'Cook' });
+    removeField(server, { module: 'Accounts', name: 'contacts' });
+    await phone.sync();
+    await sync();
+    const [row] = await phone.readLog();
+    expect(await listWaiting()).toEqual([['c1', '410']]);
+    expect(server.crm.records.get('Contacts', 'c2')).toMatchObject({ last_name: 'Lee', title: 'Cook' });
+    await log.rollbackTransaction(String(row?._tx_uid));
     expect(await phone.readLog()).toEqual([]);
   });
 

@@ -82,7 +82,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     let hasServerAnswered = false;
     while (!this.#isStopped) {
       const next = await this.#findNext(left);
-      if (!next) break;
+      if (!next || this.#isStopped) break;
       const { row, record } = next;
       const { error, ...sent } = await this.#send(row, record);
       const judged = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));

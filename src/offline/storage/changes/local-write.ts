@@ -143,8 +143,11 @@ export class LocalWrite {
       const [former, present] = [stored?.[name] ?? null, after].map((value) => table.toValue(name, value));
       changes[name] = { before: former, after: present, isLeftToServer: true };
     }
-    for (const [name, change] of Object.entries(changes))
-      if (isCalculatedByServer(table.field(name))) change.isLeftToServer = true;
+    for (const [name, change] of Object.entries(changes)) {
+      const field = table.field(name);
+      if (isCalculatedByServer(field)) change.isLeftToServer = true;
+      else if (isNew && change.after === field?.default) change.isDefault = true;
+    }
     Object.assign(row, results, some(results, isNull) && { _is_whole: 0 });
     this.add(...writeRow(this.#session.model, table, row, stored));
 

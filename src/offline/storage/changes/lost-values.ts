@@ -23,8 +23,8 @@ export async function listLostValues(
   if (!table) return [];
   const changes = row._tx_updated_fields ?? {};
   const entered = listSentFields(changes).filter((name) => {
-    const { before, after, isLeftToServer } = changes[name] ?? {};
-    return !isLeftToServer && (after || after === 0) && !isEqual(before, after);
+    const { before, after, isLeftToServer, isDefault } = changes[name] ?? {};
+    return !isLeftToServer && !isDefault && (after || after === 0) && !isEqual(before, after);
   });
   const unknown = entered.filter((name) => !table.hasColumn(name));
   // A removed field still has its column. Other values never had one, such as a contact's role.

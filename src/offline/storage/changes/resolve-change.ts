@@ -290,12 +290,18 @@ function toUpdate(row: RecordRow): RecordRow {
 
 /**
  * A link is dropped when either of its records is deleted. New values and new records that were sent through the link
- * stay in the list of failed changes, and so does what the user has entered in a module that was removed.
+ * stay in the list of failed changes, and so does what the user has entered in a module that was removed. If only the link was
+ * removed, values are sent again without it.
  */
 async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | undefined> {
   const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
   const { table, stored } = await update.findStored(module, id);
-  if (isLinkRow(row)) {
+  const isWithoutLink = isLinkRemoved(update, row);
+  if (isWithoutLink && action === SyncActions.LINK) {
+    refuse(update, row, { status: Number(NO_PLACE) });
+  } else if (isWithoutLink && !isLinkRow(row)) {
+    update.change({ ...row, ...NO_LINK });
+  } else if (isLinkRow(row)) {
     await endUnsent(update, [row]);
     removePair(update, row);
   } else if (
@@ -313,6 +319,13 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
     return stored && !stored._deleted ? table?.toRecord(stored, true) : undefined;
   }
   return undefined;
+}
+
+/** Whether an administrator has removed the link between two modules that still exist. */
+function isLinkRemoved({ session }: LogUpdate, row: LogRow): boolean {
+  const { modules = {} } = session.model.metadata;
+  const owner = modules[row._tx_related_module ?? ''];
+  return Boolean(owner && modules[row._tx_bean_module]) && !owner?.fields?.[row._tx_link ?? ''];
 }
 
 function refuse(

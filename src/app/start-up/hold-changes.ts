@@ -1,0 +1,9 @@
+import { app } from '../../framework/app';
+
+/**
+ * Sends no waiting changes until offline mode has updated its tables. The server ignores values whose field it no longer has,
+ * and only with the new metadata does the app notice that, and keep them for the user.
+ */
+export function holdChanges(): void {
+  app.offline?.syncManager?.stop();
+}
