@@ -26,7 +26,7 @@ beforeEach(() => {
     app_strings: { ...builtInLabels.app_strings, ERROR_EMAIL: 'Invalid: {{email}}' },
   };
   Object.assign(app, {
-    api: { isAuthenticated: () => true, resetAuth: vi.fn() },
+    api: { isAuthenticated: () => true, pauseSession: vi.fn() },
     alert: { show: vi.fn(), dismissAll: vi.fn(), dismissAlerts: vi.fn() },
     cache: { cut: vi.fn() },
     config: { brandName: 'KorvelCRM', minServerVersion: '6.7', supportedServerFlavors: ['MIV'] },
@@ -86,6 +86,8 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [200, { textStatus: 'parsererror', responseText: '{"id":' }, 'system_error', SYSTEM(200), false],
   [200, { responseText: WIFI_PAGE }, 'network_error', "Can't reach the server.", false],
   [200, { responseText: WIFI_PAGE, url: SIGN_IN }, 'network_error', "Can't reach the server.", false],
+  [400, { responseText: WIFI_PAGE }, 'network_error', "Can't reach the server.", false],
+  [401, { responseText: WIFI_PAGE }, 'network_error', "Can't reach the server.", false],
   [200, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
   [0, { message: 'Not a picture' }, 'system_error', 'Not a picture', false],
   [400, { code: 'invalid_grant' }, 'auth_error', 'Your session expired.', true],

@@ -23,11 +23,14 @@ declare module '../../framework/errors/error-service' {
 const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   0: showNetworkError,
   200(...failure) {
-    // If a web page has answered, such as the sign-in page of a Wi-Fi, the request hasn't reached the server.
-    if (/^\s*</.test(failure[0].responseText)) showNetworkError(...failure);
+    if (isFromWebPage(failure[0])) showNetworkError(...failure);
     else showServerFailure(...failure);
   },
-  400(error, _record, options) {
+  400(error, record, options) {
+    if (isFromWebPage(error)) {
+      showNetworkError(error, record, options);
+      return;
+    }
     showServerFailure(error, undefined, options);
     // If a filter is invalid, signing in again doesn't help. The list resets the filter.
     if (!options?.hasOwnFilter) returnToLogin();
@@ -41,6 +44,11 @@ const ANSWERS: Record<number, (...failure: HttpFailure) => void> = {
   433: offerUpdate,
   451: (error) => showSystemError(error, { forceAlert: true }),
 };
+
+/** If a web page has answered, such as the sign-in page of a Wi-Fi, the request hasn't reached the server. */
+function isFromWebPage({ responseText }: HttpError): boolean {
+  return /^\s*</.test(responseText);
+}
 
 function showServerFailure(...[error, , options]: HttpFailure): void {
   showSystemError(error, { forceAlert: Boolean(options?.forceAlert), requestOptions: options });
@@ -94,8 +102,9 @@ export class TarvoErrorService extends ErrorService {
     endSession('ERR_MOBILE_SESSION_EXPIRED');
   }
 
-  override handleUnauthorizedError(): void {
-    endSession('ERR_MOBILE_NOT_AUTHORIZED');
+  override handleUnauthorizedError(...failure: HttpFailure): void {
+    if (isFromWebPage(failure[0])) showNetworkError(...failure);
+    else endSession('ERR_MOBILE_NOT_AUTHORIZED');
   }
 
   override handleForbiddenError(...failure: HttpFailure): void {

@@ -118,6 +118,11 @@ export class SessionClient extends RequestSender {
     this.tokens.forget();
   }
 
+  /** Nobody is signed in until the next sign-in. If the tokens are still valid, a restart of the app also continues. */
+  pauseSession(): void {
+    this.tokens.pause();
+  }
+
   /** Stores the tokens of a new sign-in. Returns false if there is no access token. */
   takeTokens(answer: unknown): boolean {
     return this.tokens.start(answer, app.config.siteUrl);

@@ -213,6 +213,17 @@ test('a new token that is refused as well ends the session instead of being rene
   expect(network.sent).toHaveLength(3);
 });
 
+test('a paused session waits for the next sign-in, or for a restart of the app', async () => {
+  client.pauseSession();
+  expect([client.isAuthenticated(), client.getRefreshToken()]).toEqual([false, null]);
+  const restarted = new RestClient({ http: network.http, keyValueStore });
+  expect([restarted.getOAuthToken(), restarted.getRefreshToken()]).toEqual(['old', 'refresh']);
+
+  client.login({ username: 'max', password: 'max' });
+  await network.last('/token').answer({ access_token: 'of max' });
+  expect([client.getOAuthToken(), client.getRefreshToken()]).toEqual(['of max', null]);
+});
+
 test('without a refresh token, an expired access token is reported at once', async () => {
   client.resetAuth();
   send('a');

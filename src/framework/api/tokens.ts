@@ -23,6 +23,8 @@ export const HASH_KEYS = ['meta:hash', 'userpref:hash'];
 export class Tokens {
   /** Changes with each sign-in and sign-out, but not when the tokens are renewed. */
   session = 0;
+  /** The stored tokens aren't used before the next sign-in or start of the app. */
+  #isPaused = false;
   readonly #store: TokenStore;
 
   constructor(store: TokenStore) {
@@ -33,6 +35,7 @@ export class Tokens {
   }
 
   get(kind: keyof typeof TOKEN_KEYS): string | null {
+    if (this.#isPaused) return null;
     const token = this.#store.get(TOKEN_KEYS[kind]);
     return isString(token) && token ? token : null;
   }
@@ -53,11 +56,18 @@ export class Tokens {
       download_token: download = access,
     } = membersOf(answer);
     if (!isString(access) || !access) return false;
+    this.#isPaused = false;
     this.#store.set(TOKEN_KEYS.access, access);
     this.#store.set(TOKEN_KEYS.download, download);
     // If the answer has no refresh token, the current one stays valid.
     if (refresh) this.#store.set(TOKEN_KEYS.refresh, refresh);
     return true;
+  }
+
+  /** Ends the session, but keeps the tokens for the next start of the app: they may still be valid. */
+  pause(): void {
+    this.session += 1;
+    this.#isPaused = true;
   }
 
   forget(): void {
