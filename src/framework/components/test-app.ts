@@ -25,6 +25,7 @@ export function setUpApp(templates: Record<string, string> = {}): void {
     lang: {
       direction: 'ltr',
       get: (key: string) => key,
+      getModuleName: (module: string) => module,
       getModString: () => undefined,
       getAppListStrings: () => ({}),
     },

@@ -86,8 +86,8 @@ async function search(text: string): Promise<void> {
 test('shows recently viewed records, then the matches from all modules with highlights', async () => {
   await open();
   expect(lastRequest()).toMatchObject({ line: 'read Recents', params: { recents: true, max_num: 20 } });
-  answerPage(SEEN);
-  expect(getRows()).toEqual(['Seen lately']);
+  answerPage([...SEEN, { id: 'a2', _module: 'Contacts' }]);
+  expect(getRows()).toEqual(['Seen lately', 'Contacts']);
   expect(screen.context.get('module')).toBe('Recents');
 
   await search('har');

@@ -50,7 +50,9 @@ export function getItemContent(record: TarvoBean, list: InnerListView, fields: I
   const lines = [...rows.map((row) => writeRow(row, fields.showLabel)), extra];
   const titleCell = list.cells.write(title, record);
   const isWritten = !titleCell || typeof titleCell.text === 'string';
-  const name = (isWritten && String(titleCell?.text ?? '')) || getRecordName(record) || list.moduleSingular;
+  const writtenName = (isWritten && String(titleCell?.text ?? '')) || getRecordName(record);
+  // A list can have records of several modules.
+  const name = writtenName || app.lang.getModuleName(record.module);
   return {
     badge: titleCell?.isErased ? undefined : getRecordBadge(record, name),
     title: name,
