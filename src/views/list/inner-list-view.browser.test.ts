@@ -388,6 +388,16 @@ describe("a list that shows the device's records first", () => {
     expect([getNames().length, requests.length]).toEqual([22, 2]);
   });
 
+  it("deselects the records that the server's page doesn't have", async () => {
+    const tell = await openFromDevice();
+    const heard = vi.fn();
+    list.on('multiselect:remove', heard);
+    const collection = app.data.createBeanCollection('Accounts', [{ id: 'a15' }, { id: 'a16' }]);
+    list.onToggleMultiSelectMode(true, { collection });
+    await tell({ part: 'answered', page: { records: makeAccounts(16), next_offset: 16 } });
+    expect(heard.mock.calls).toEqual([[collection.get('a16')]]);
+  });
+
   it("keeps the user's place when the server has new records above it", async () => {
     list = await openList();
     const tell = answerFromDevice(makeAccounts(20));

@@ -36,7 +36,7 @@ import { ListItems } from './list-items';
 import type { LayoutField, ListPanel } from './list-layout';
 import { describeLink, getRouteLink } from './list-link';
 import { ListLoads } from './list-loads';
-import { ListPages } from './list-pages';
+import { isPageLoad, ListPages } from './list-pages';
 import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
 import { MultiSelectMode } from './multi-select-mode';
 
@@ -382,6 +382,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
+    if (!isPageLoad(options)) this.#multiSelect.dropMissing();
     this.#pages.replaceItems(options, () => this.render());
     // Scroll to the top when the list shows different records.
     if (this.loads.isOutdated) this.scroll?.scrollTo(0, 0);

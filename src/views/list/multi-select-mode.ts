@@ -46,6 +46,13 @@ export class MultiSelectMode {
       this.#setSelected(this.#list.getListItemEl(record), true);
   }
 
+  /** Deselects records that have left the list: an action would hit them unseen. */
+  dropMissing(): void {
+    const { collection } = this.#list;
+    const missing = this.#selection?.models.filter(({ id }) => !collection.get(id)) ?? [];
+    for (const record of missing) this.#list.trigger('multiselect:remove', record);
+  }
+
   /** The item that has just been drawn may belong to a selected record. */
   markDrawn(record: TarvoBean): void {
     if (this.#selection?.get(record.id)) this.#setSelected(this.#list.getListItemEl(record), true);
