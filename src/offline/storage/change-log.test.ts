@@ -895,6 +895,23 @@ test('a deal adds refused changes of its line items to the total of the server, 
   expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 136.5, total_revenue_line_items: 3 });
 });
 
+test('an answer from before a line item was sent does not bring back the former amount of its deal', async () => {
+  const item = { id: 'r1', opportunity_id: 'o1', currency_id: '-99', likely_case: 100 };
+  const deal = { id: 'o1', currency_id: '-99', amount: 100, date_modified: EARLIER };
+  const { copies } = storage;
+  const receive = (record: Attributes, askedAt: number) =>
+    copies.saveRecords({ module: 'Opportunities', records: [record], isWhole: true, askedAt });
+  await copies.saveRecords({ module: 'RevenueLineItems', records: [item] });
+  await receive(deal, copies.changeCount);
+  await storage.changes.update('RevenueLineItems', { id: 'r1', likely_case: 130 });
+  const early = copies.changeCount;
+  await answer({ kind: 'accepted', record: { ...item, likely_case: 130 } });
+  // A colleague has added another line item.
+  await receive({ ...deal, amount: 150, date_modified: LATER }, copies.changeCount);
+  await receive(deal, early);
+  expect(await read('Opportunities', 'o1')).toMatchObject({ amount: 150, date_modified: LATER });
+});
+
 test.each([true, false])(
   'the total of a deal stays right while a conflict of a line item is undecided: %s',
   async (isWhole) => {

@@ -80,7 +80,7 @@ export class LogUpdate {
   ): Promise<void> {
     const { table, stored } = await this.findStored(module, id);
     if (!table || !stored) return;
-    const unclear = await listUnclearTotals(this.session, table, stored, this.#ended);
+    const unclear = await listUnclearTotals(this.session, table, stored, { ended: this.#ended });
     const columns = new Set([...this.waiting.columnsOf(id), ...unclear]);
     const copy = mergeCopy(table, { ...values, id }, stored, columns);
     const row = table.toRow(merged, copy);

@@ -44,7 +44,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     const present = entries.get(key)?.row ?? before;
     // The answer may be older than the last changes that the server has accepted.
     const newer = session.listFieldsChangedSince(values.id, answer.askedAt);
-    const unclear = await listUnclearTotals(session, table, before);
+    const unclear = await listUnclearTotals(session, table, before, answer);
     if (!before && newer.has('_deleted')) continue;
     // Once the user's changes are sent, the record is read again.
     const row =

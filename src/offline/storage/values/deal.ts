@@ -19,6 +19,7 @@ import type { Attributes } from '../../../framework/records/model';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { membersOf } from '../../../framework/utils/members';
 import type { SqlRow } from '../../../plugins/platform-calls';
+import { readText } from '../../sql/column-values';
 import type { Link } from '../../sql/links';
 import { type LogRow, type RecordRow, SyncActions } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
@@ -63,7 +64,6 @@ export class Deal {
   /** The waiting changes of the deal itself. */
   readonly #changes: RecordRow[];
   readonly #totals: FieldDefinition[];
-  /** The totals, and the results of formulas that read them. */
   readonly #columns: string[];
 
   private constructor(
@@ -78,10 +78,7 @@ export class Deal {
     this.#items = items;
     this.#changes = changes;
     this.#totals = listTotals(table, link);
-    this.#columns = map(this.#totals, 'name');
-    for (const { name, formula } of table.fields.filter(isCalculatedByServer))
-      if (!this.#columns.includes(name) && intersection(listSources(formula), this.#columns).length)
-        this.#columns.push(name);
+    this.#columns = listTotalColumns(table, link);
   }
 
   /** The rows of a module, if these are deals. Can leave out those whose line items don't wait. */
@@ -242,22 +239,24 @@ export class Deal {
 }
 
 /**
- * The columns of a stored deal that an answer doesn't replace, because it isn't clear which line items its totals include. The
- * deal is read again as soon as that is clear.
+ * The columns of a stored deal that an answer doesn't replace, because it isn't clear which line items its totals include, or
+ * because they have changed since it was asked for. The deal is read again as soon as that is clear.
  */
 export async function listUnclearTotals(
   session: StorageSession,
   table: ModuleTable,
   row: SqlRow = {},
-  ended?: LogRow[],
+  { ended, askedAt }: { ended?: LogRow[]; askedAt?: number } = {},
 ): Promise<string[]> {
   const link = findPartLink(session.model, table.name);
-  if (!link || !row._server_totals) return [];
-  const waiting = await WaitingItems.read(session, link, ended);
-  const { currency_id, date_modified, ...totals } = readServerTotals(row);
+  if (!link || !row.id) return [];
+  const isOld = session.listFieldsChangedSince(readText(row, 'id'), askedAt).has('_server_totals');
+  const isUnclear =
+    isOld || (row._server_totals && (await WaitingItems.read(session, link, ended)).areUnclearIn(row));
+  if (!isUnclear) return [];
   // Without its date, the device doesn't have the new version, but it has to know that there is one.
-  const names = [...Object.keys(totals), '_server_totals', ...(row.date_modified ? ['date_modified'] : [])];
-  return waiting.areUnclearIn(row) ? names : [];
+  const date = row.date_modified ? ['date_modified'] : [];
+  return [...listTotalColumns(table, link), '_server_totals', ...date];
 }
 
 /**
@@ -277,6 +276,14 @@ function listTotals(table: ModuleTable, link: Link): FieldDefinition[] {
   return table.fields.filter(
     ({ calculated, formula }) => calculated && listSources(formula).includes(link.name),
   );
+}
+
+/** The totals, and the results of formulas that read them. */
+function listTotalColumns(table: ModuleTable, link: Link): string[] {
+  const columns = map(listTotals(table, link), 'name');
+  for (const { name, formula } of table.fields.filter(isCalculatedByServer))
+    if (!columns.includes(name) && intersection(listSources(formula), columns).length) columns.push(name);
+  return columns;
 }
 
 /** These totals of a deal without any line items. */
