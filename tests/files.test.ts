@@ -100,12 +100,16 @@ async function fillPhone(page: Page): Promise<() => Promise<void>> {
 journey('a form on a full phone keeps its file until there is space for it', async ({ app, page }) => {
   await startBusySync(page);
   await waitForAreas(page);
-  await page.context().setOffline(true);
   await page.goto('/#Documents/create');
   await page.getByLabel('Name').fill('Plan of the shop');
   await page.locator('.field--file input').setInputFiles(plan);
   const freeSpace = await fillPhone(page);
   const save = page.getByRole('button', { name: 'Save' });
+  // The phone is connected, but not to the server. The document must not wait without its file.
+  await app.fail({ path: '*', drop: 'before' });
+  await save.click();
+  await page.getByText("Can't reach the server.").waitFor();
+  await page.context().setOffline(true);
   await save.click();
   await page.getByText('Free up some space and try again').waitFor();
   expect(await page.locator('.alert').count()).toBe(1);
@@ -113,6 +117,7 @@ journey('a form on a full phone keeps its file until there is space for it', asy
   await freeSpace();
   await save.click();
   await getTitle(page, 'Plan of the shop').waitFor();
+  await app.recover();
   await page.context().setOffline(false);
   await expectOnePlan(app.address);
 });

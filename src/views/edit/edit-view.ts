@@ -553,7 +553,14 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
-    return { relate: this.context.has('link'), fields, modelBackup: this._modelBackup, viewed: true };
+    const apiOptions = { neverWaits: this.#files?.isDeviceFull };
+    return {
+      relate: this.context.has('link'),
+      fields,
+      modelBackup: this._modelBackup,
+      viewed: true,
+      apiOptions,
+    };
   }
 
   handleSaveSuccess(): void {

@@ -31,6 +31,8 @@ export class RecordFiles {
   readonly #unsaved: UnsavedForm;
   readonly #record: TarvoBean;
   #failures: { field: string; fileName: string; error: unknown }[] = [];
+  /** The device has no space for a file of a new record, which therefore can't wait there for a connection. */
+  isDeviceFull = false;
 
   constructor(form: FilesForm, unsaved: UnsavedForm) {
     this.#form = form;
@@ -114,12 +116,15 @@ export class RecordFiles {
    * Without a connection, this fails on a full phone, before there is a record without its file.
    */
   async hold(): Promise<void> {
+    this.isDeviceFull = false;
     for (const [field, { file, isDone }] of this.#unsaved.files) {
       if (!file || isDone) continue;
       const place = { module: this.#record.module, id: this.#unsaved.newId, field };
       // With a connection, the file can do without a copy on the device.
       if (this.#device && isOnline())
-        await this.#device.hold(place, file.fileData, { isQuiet: true }).catch(() => {});
+        await this.#device.hold(place, file.fileData, { isQuiet: true }).catch(() => {
+          this.isDeviceFull = true;
+        });
       else if (this.#device) await this.#device.hold(place, file.fileData);
       else noteUpload({ ...place, fileName: file.fileData.name ?? '' });
     }
