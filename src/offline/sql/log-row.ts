@@ -70,6 +70,8 @@ export interface FieldChange {
   takenFrom?: string;
   /** Files that the user had chosen before this change. The server may have got one although its answer was lost. */
   formerNames?: unknown[];
+  /** The same for a list of files, by id. */
+  formerIds?: string[];
 }
 
 /** For changes that the server hasn't refused. */

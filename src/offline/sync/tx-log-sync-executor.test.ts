@@ -179,9 +179,22 @@ test.each<[end: number | 'success', waiting: unknown[]]>([
   },
 );
 
+/** Creates a note with new files, and returns their ids. */
+async function createNote(...names: string[]): Promise<string[]> {
+  const { changes, files } = phone.layers.storage;
+  const create: Attributes[] = [];
+  for (const name of names) {
+    const place = { module: 'Notes', id: 'temp', field: 'filename' };
+    const { id, ...file } = membersOf((await files.save(place, { name, binary: new Blob([name]) })).record);
+    create.push({ ...file, filename_guid: id });
+  }
+  await changes.create('Notes', { id: 'n1', name: 'Plans', attachments: { create } });
+  return create.map(({ filename_guid }) => String(filename_guid));
+}
+
 /** Notes the photo of a contact, or a photo with a note of its own. Returns what the server has of it. */
 async function takePhoto(use: string): Promise<() => unknown[]> {
-  const { changes, copies, files } = phone.layers.storage;
+  const { copies, files } = phone.layers.storage;
   const photo = { name: 'lee.png', binary: new Blob(['x']) };
   if (use === 'contact') {
     await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
@@ -189,13 +202,7 @@ async function takePhoto(use: string): Promise<() => unknown[]> {
     await files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);
     return () => [server.crm.files.get(server.crm.records.get('Contacts', 'c1'), 'picture') ?? []].flat();
   }
-  const answer = await files.save({ module: 'Notes', id: 'temp', field: 'filename' }, photo);
-  const { id: filename_guid, ...file } = membersOf(answer.record);
-  await changes.create('Notes', {
-    id: 'n1',
-    name: 'Lee',
-    attachments: { create: [{ ...file, filename_guid }] },
-  });
+  await createNote(photo.name);
   return () => [...server.crm.records.all('Notes')].filter(({ filename }) => filename === 'lee.png');
 }
 
@@ -213,18 +220,23 @@ test.each(['contact', 'note'])(
   },
 );
 
+test('a file that is removed from a note after a lost answer does not stay on the server', async () => {
+  const [plan = ''] = await createNote('plan.png', 'lee.png');
+  // After the note and its two files.
+  server.fault = { in: 3, fault: { cut: 'after' } };
+  await sync();
+  const listNames = () =>
+    [...server.crm.records.all('Notes')].flatMap(({ filename }) => filename || []).sort();
+  expect(listNames()).toEqual(['lee.png', 'plan.png']);
+  await phone.layers.storage.changes.update('Notes', { id: 'n1', attachments: { delete: [plan] } });
+  await sync();
+  await sync();
+  const { body } = server.done.findLast(({ method }) => method === 'PUT') ?? {};
+  expect([body, await listWaiting()]).toMatchObject([{ attachments: { create: [], delete: [plan] } }, []]);
+});
+
 test('the files of a note are not uploaded again and again while one of them can not be read', async () => {
-  const { changes, files } = phone.layers.storage;
-  const create: Attributes[] = [];
-  for (const name of ['a.png', 'b.png']) {
-    const answer = await files.save(
-      { module: 'Notes', id: 'temp', field: 'filename' },
-      { name, binary: new Blob([name]) },
-    );
-    const { id: filename_guid, ...file } = membersOf(answer.record);
-    create.push({ ...file, filename_guid });
-  }
-  await changes.create('Notes', { id: 'n1', name: 'Plans', attachments: { create } });
+  await createNote('a.png', 'b.png');
   const { getFile } = phone.files;
   const [, locked] = phone.files.files.keys();
   const reading = vi.spyOn(phone.files, 'getFile').mockImplementation(async (file) => {

@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { intersection, omit, union } from 'lodash-es';
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
@@ -120,15 +120,20 @@ export class UploadFiles {
   async #sendAttachments(row: RecordRow, values: Attributes): Promise<Rest> {
     const [list] = getMultiAttachmentFields(row._tx_bean_module);
     if (!list || !(list.name in values)) return { values };
-    const { before, after } = row._tx_updated_fields?.[list.name] ?? {};
+    const { before, after, formerIds = [] } = row._tx_updated_fields?.[list.name] ?? {};
     const former = readList(before).map(getGuid);
     const present = readList(after);
     const chosen = present.filter((file) => !former.includes(getGuid(file)));
     // An earlier attempt may have added the files: one that met a newer record, or the form's own request.
-    const isRepeated = row._tx_error === CONFLICT || chosen.some(({ fsEntry }) => !fsEntry);
+    const isRepeated =
+      row._tx_error === CONFLICT || formerIds.length > 0 || chosen.some(({ fsEntry }) => !fsEntry);
     const known = isRepeated && list.link ? await this.#listKnown(row, list.link) : [];
     const added = chosen.filter((file) => !known.includes(getGuid(file)));
     const removed = readList(before).filter((file) => !present.map(getGuid).includes(getGuid(file)));
+    const removedIds = union(
+      removed.map(({ id }) => String(id)),
+      intersection(formerIds, known),
+    );
     const create: Attributes[] = [];
     for (const file of added) {
       const { name } = membersOf(file.fsEntry);
@@ -137,12 +142,12 @@ export class UploadFiles {
       else tellOfLoss(row, list.name, file);
     }
     const rest = omit(values, list.name);
-    if (!create.length && !removed.length) {
+    if (!create.length && !removedIds.length) {
       // If every file is gone, the device no longer lists them either.
       if (added.length) await this.#storage.log.rollbackTransaction(row._tx_uid);
       return { values: rest };
     }
-    const change = { create, delete: removed.map(({ id }) => id), add: [] };
+    const change = { create, delete: removedIds, add: [] };
     return { values: { ...rest, [list.link || list.name]: change } };
   }
 

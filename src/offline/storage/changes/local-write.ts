@@ -31,7 +31,7 @@ import { describeTransaction } from '../log/storage-events';
 import { takeField } from '../log/take-field';
 import { fileEntryOf, isAbout, WaitingChanges } from '../log/waiting-changes';
 import type { FilePlace, LinkPath, UpdateOptions } from '../offline-storage';
-import { keepAttachments, listAttachments } from '../records/attachments';
+import { keepAttachments, listAttachments, listFormerIds } from '../records/attachments';
 import { findTop, isDocument, listParts, OWNERS } from '../records/owners';
 import { listOnlyPartners, type OnlyPartner } from '../records/related-fields';
 import { SqlStoredRecords } from '../records/sql-stored-records';
@@ -308,12 +308,14 @@ export class LocalWrite {
     const after = change?.after ?? null;
     const isRemoved = former.length > 0 && !after;
     const formerNames = former.flatMap((each) => [...(each.formerNames ?? []), each.after]);
+    const formerIds = listFormerIds(former, after);
     this.add(...statements);
     this.#log(SyncActions.UPDATE, record, {
       [field]: {
         before: before === undefined ? (change?.before ?? null) : before,
         after,
         ...(isRemoved && { formerNames }),
+        ...(formerIds.length > 0 && { formerIds }),
       },
       ...(fileName && { [fileEntryOf(field)]: { before: null, after: fileName } }),
     });

@@ -1,9 +1,11 @@
+import { difference, uniq } from 'lodash-es';
 import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import { membersOf } from '../../../framework/utils/members';
 import type { SqlRow, SqlStatement, SqlValue } from '../../../plugins/platform-calls';
 import { parseJson, readText } from '../../sql/column-values';
 import { deleteFileEntries, linkTempFilesWithRecord } from '../../sql/file-statements';
+import type { FieldChange } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import type { OfflineModel } from '../../sql/offline-model';
 import { anyOf, forIds, ident, marks } from '../../sql/statement';
@@ -30,6 +32,16 @@ export function keepAttachments({ attachments }: ModuleTable, id: string, value:
     ...(ids.length ? [linkTempFilesWithRecord(id, attachments.field, ids)] : []),
     deleteFileEntries(id, attachments.field, ids),
   ];
+}
+
+/**
+ * The files that waiting changes have added to a list, and that it no longer has. The server may have got them: from a
+ * request whose answer was lost or hasn't come yet.
+ */
+export function listFormerIds(former: FieldChange[], after: unknown): string[] {
+  const listIds = (value: unknown) => readList(value).map(({ id }) => String(id));
+  const added = former.flatMap((each) => [...(each.formerIds ?? []), ...listIds(each.after)]);
+  return difference(uniq(added), listIds(former[0]?.before), listIds(after));
 }
 
 /** The files of an attachment field: a collection, or a plain list on older servers. */
