@@ -85,16 +85,14 @@ describe('if the web server has a page instead of the address', () => {
   });
 });
 
-test('one answer counts for all records of an exchange, but not for later ones', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  for (const [index, name] of ['a', 'b', 'c'].entries()) {
-    if (name === 'c') vi.advanceTimersByTime(60_000);
-    read(name);
-    await network.answer(`/${name}`, MISSING, 404);
-    if (name !== 'b') await network.answer(PING, '"now"');
-    expect(errors).toHaveLength(index + 1);
+test('one answer counts for records that are missing together, but not for later ones', async () => {
+  for (const names of [['a', 'b'], ['c']]) {
+    for (const name of names) read(name);
+    for (const name of names) await network.answer(`/${name}`, MISSING, 404);
+    await network.answer(PING, '"now"');
   }
-  vi.useRealTimers();
+  expect(errors).toEqual(['gone', 'gone', 'gone']);
+  expect(network.sent).toEqual([]);
 });
 
 test('a request can be aborted while the server is asked', async () => {

@@ -10,9 +10,6 @@ interface Questions {
   findNewUrl: () => Promise<string | undefined>;
 }
 
-/** Milliseconds for which an answer counts for other requests, too. */
-const VALIDITY = 10_000;
-
 /**
  * After an update, a server may no longer know the address of its old REST version. Then it finds nothing there, neither
  * records nor anything else. This tells such an answer from one about a missing record.
@@ -20,16 +17,13 @@ const VALIDITY = 10_000;
 export class AddressCheck {
   readonly #questions: Questions;
   #running?: { url: string; state: Promise<AddressState> };
-  #lastKnown = { url: '', time: 0 };
 
   constructor(questions: Questions) {
     this.#questions = questions;
   }
 
+  /** Asks once for requests that fail together, but again for each later one: the server may just have been updated. */
   check(url: string): Promise<AddressState> {
-    const { url: knownUrl, time } = this.#lastKnown;
-    // The clock may have been set back. Other clocks stop while the phone sleeps.
-    if (url === knownUrl && Math.abs(Date.now() - time) < VALIDITY) return Promise.resolve('known');
     if (this.#running?.url !== url) this.#running = { url, state: this.#check(url) };
     return this.#running.state;
   }
@@ -37,7 +31,6 @@ export class AddressCheck {
   async #check(url: string): Promise<AddressState> {
     const answer = await this.#ask(url);
     const state = answer === 'page' ? await this.#judgePage(url) : answer;
-    if (state === 'known') this.#lastKnown = { url, time: Date.now() };
     if (this.#running?.url === url) this.#running = undefined;
     return state;
   }
