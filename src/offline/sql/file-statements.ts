@@ -89,4 +89,10 @@ export function linkTempFilesWithRecord(recordId: string, field: string, ids: st
   };
 }
 
-export const getFileList: SqlStatement = { sql: 'SELECT file_name FROM _files_storage' };
+/** The files to keep. Those that were added before their record are only kept if that was after the given time. */
+export function getFileList(since: string): SqlStatement {
+  return {
+    sql: 'SELECT file_name FROM _files_storage WHERE record_id IS NOT ? OR date_modified > ?',
+    params: [TEMPORARY_ID, since],
+  };
+}

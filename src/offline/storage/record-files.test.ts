@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { membersOf } from '../../framework/utils/members';
 import type { LogRow } from '../sql/log-row';
 import type { OfflineStorage } from './offline-storage';
@@ -75,6 +75,11 @@ test('files uploaded before their note are added to it, and are deleted when the
   });
   const { attachment_list } = await storage.files.read({ module: 'Notes', id: note.id });
   expect(attachment_list).toMatchObject({ records: [{ name: 'a.png', isImage: true }, { name: 'b.txt' }] });
+
+  // A form that is given up leaves a file behind. It is deleted after a week.
+  await storage.files.save(ahead, file('c.txt'));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 691_200_000 });
+  onTestFinished(() => void vi.useRealTimers());
 
   const [{ filename_guid }] = attachments as [{ filename_guid: string }];
   await storage.changes.update('Notes', { id: note.id, attachments: { delete: [filename_guid] } });

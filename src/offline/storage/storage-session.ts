@@ -2,6 +2,7 @@ import { logError } from '../../app/logger';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
+import { getTimestamp } from '../../framework/utils';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { FileStore } from '../../plugins/local-file-store';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
@@ -17,6 +18,9 @@ import { OfflineError } from './offline-error';
 import type { NewerRecord } from './push-outcome';
 
 const FULL = 4;
+
+/** No form stays open longer, in milliseconds: a week. */
+const LONGEST_FORM = 604_800_000;
 
 /** Shared by all parts of the storage: the database, the model of its tables, and the task queue. */
 export class StorageSession {
@@ -128,10 +132,13 @@ export class StorageSession {
     return rows;
   }
 
-  /** Deletes files that no waiting change needs anymore. A leftover file does no harm. */
+  /**
+   * Deletes files that no waiting change needs anymore, also those of forms that were given up. A leftover file does no
+   * harm.
+   */
   async clearFiles(): Promise<void> {
     try {
-      const [rows = []] = await this.read([getFileList]);
+      const [rows = []] = await this.read([getFileList(getTimestamp(Date.now() - LONGEST_FORM))]);
       await this.files.clear({ filesToKeep: rows.map((row) => readText(row, 'file_name')) });
     } catch (error) {
       logError('Failed to delete files that are no longer needed. ', error);
