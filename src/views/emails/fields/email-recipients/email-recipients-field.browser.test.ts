@@ -83,6 +83,21 @@ test('adds nobody on an Enter that only accepts a composed word', async () => {
   await expect.poll(getNames).toEqual(['John Smith']);
 });
 
+test('adds no half-typed address when the user looks into another app', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('textbox', { name: 'To' });
+  await userEvent.type(input, 'ann@mill.co');
+  // The browser reports this when its window loses the focus.
+  input.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  await userEvent.keyboard('m{Tab}');
+  await network.next('EmailAddresses');
+  const registered = network.sent.filter(({ url }) => url.includes('EmailAddresses'));
+  expect(registered.map(({ body }) => body)).toEqual([expect.stringContaining('ann@mill.com')]);
+});
+
 test('tells people of the same name apart by the address that gets the mail, and shows who has opted out', async () => {
   const people = ['1', '2', '3'].map((id) => {
     const [entry] = person(id, 'Jo Smith').email;

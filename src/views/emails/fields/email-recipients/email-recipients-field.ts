@@ -43,7 +43,7 @@ export class EmailRecipientsField extends CollectionField {
       'click .selectable-action-delete': this.onDeleteClick,
       'keydown input': this.onKeyDown,
       'input input': this.#onTyping,
-      'focusout input': this.enterAddress,
+      'focusout input': this.#onLeaveInput,
       ...own,
     });
   }
@@ -158,6 +158,14 @@ export class EmailRecipientsField extends CollectionField {
 
   onInput(): void {
     if (!this.disposed && (!this.typedText || this.#isPossible())) this.search(this.typedText);
+  }
+
+  /**
+   * The user can also look into another app in the middle of an address, such as "ann@mill.co" for "ann@mill.com". The
+   * input then stays the active element, and they go on typing.
+   */
+  #onLeaveInput({ currentTarget }: JQuery.TriggeredEvent): void {
+    if (currentTarget !== document.activeElement) this.enterAddress();
   }
 
   /**
