@@ -49,6 +49,9 @@ const STORAGE_VERSION = '6.0';
 /** The error code for statements that the database can't run. */
 const UNUSABLE = 5;
 
+/** The error of a change that the user may not make. */
+const FORBIDDEN = '403';
+
 /** Cache entry that tells that a database exists, without opening it. */
 const VERSION_KEY = 'offline:version';
 const SNAPSHOT_KEY = 'meta:hashes';
@@ -178,7 +181,8 @@ export class SqlStorageSetup implements StorageSetup {
   async #followRights(model: OfflineModel): Promise<void> {
     const rights = getHashCode(JSON.stringify(app.user.getAcls()));
     if (rights === this.#cache.get(RIGHTS_KEY)) return;
-    await this.#session.write(declareTables(model).flatMap(forgetWholeness));
+    // What the user had no right to change may be allowed now.
+    await this.#session.write([...declareTables(model).flatMap(forgetWholeness), forgetErrors(FORBIDDEN)]);
     this.#cache.set(RIGHTS_KEY, rights);
   }
 

@@ -648,6 +648,19 @@ describe('an administrator changes the company while changes wait', () => {
     expect(await phone.readLog()).toEqual([]);
   });
 
+  test('a change that was refused for the lack of a right is sent when the user gets the right', async () => {
+    const record = server.crm.records.get('Accounts', 'a1');
+    record._acl = { edit: 'no' };
+    await rename('a1', 'Mill');
+    await sync();
+    expect(await listWaiting()).toEqual([['a1', '403']]);
+    record._acl = {};
+    app.user.set({ acl: { Accounts: { edit: 'yes' } } });
+    await phone.sync();
+    await sync();
+    expect([await listWaiting(), record.name]).toEqual([[], 'Mill']);
+  });
+
   test('what was sent through a link that was removed is sent without it, and only the link itself stays', async () => {
     const { changes, log } = phone.layers.storage;
     const path = { module: 'Accounts', id: 'a1', link: 'contacts' };
