@@ -129,6 +129,11 @@ export class NavigationHistory {
     return this.isReturning;
   }
 
+  /** The user has left something unfinished on a closed screen, to which they return when they sign in again. */
+  get hasUnfinished(): boolean {
+    return Boolean(this.#findOpened(this.#opened?.url)?.isUnfinished);
+  }
+
   /** Returns the closed screen where the user has left something unfinished, if another one would open in its place. */
   getUnfinished(next: string): Pick<StepRecord, 'url' | 'data'> | undefined {
     const { url = '', data, isUnfinished } = this.#findOpened(this.#opened?.url) ?? {};

@@ -230,6 +230,23 @@ test.each([
   await expect.poll(() => world.shown).toEqual(expected);
 });
 
+test('before Back closes the app on the login screen, the user decides about what they have left unfinished', async () => {
+  setUpNavigation();
+  const exit = vi.spyOn(app.navigation.manager, 'exitApp');
+  const showConfirm = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  Object.assign(app, { dialogs: { showConfirm }, lang: { get: String } });
+  go('Contacts/1/edit');
+  app.navigation.history.keepOpenings([]);
+  app.navigation.history.noteUnfinished();
+  app.navigation.history.clear();
+  for (const times of [0, 1]) {
+    app.navigation.manager.navigate({ initiator: BACK });
+    await expect.poll(() => showConfirm.mock.calls).toHaveLength(times + 1);
+    await Promise.resolve();
+    expect(exit).toHaveBeenCalledTimes(times);
+  }
+});
+
 test('opens what lay on top of a screen after the last of several syncs', async () => {
   setUpNavigation();
   const opened: string[] = [];

@@ -4,6 +4,7 @@ import { callNative } from '../../plugins/native-bridge';
 import { logError } from '../logger';
 import { askWhetherToLeave } from '../screens/leave-check';
 import type { ChangedRecord, Initiator, NavigationTarget } from '../screens/navigation-target';
+import { askToDiscard } from '../utils/ask-to-discard';
 import { showErrorScreen } from './error-screen';
 import { convertExternalRoute } from './external-routes';
 import { LoadScreenError, type LoadScreenErrorCode } from './load-screen-error';
@@ -227,13 +228,18 @@ export class NavigationManager {
     const target = findLast(history.getSteps(), (step) => step.url !== currentUrl && this.#canBeShown(step));
     leaveScreens(request, () => {
       if (!target) {
-        this.exitApp();
+        this.#leaveApp();
         return;
       }
       target.initiator = BACK;
       this.#contextRefs = restoreContextRefs(this.#contextRefs, target);
       history.goBackTo(target);
     });
+  }
+
+  /** What the user has entered before the session ended returns after the next sign-in, but not once the app is closed. */
+  async #leaveApp(): Promise<void> {
+    if (!app.navigation.history.hasUnfinished || (await askToDiscard())) this.exitApp();
   }
 
   #goUp({ data, callback }: NavigationTarget = {}): void {

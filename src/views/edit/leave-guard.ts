@@ -1,6 +1,7 @@
 import { returnFocus } from '../../app/device/close-keyboard';
 import { isStepBack } from '../../app/navigation/navigation-initiator';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
+import { askToDiscard } from '../../app/utils/ask-to-discard';
 import { app } from '../../framework/app';
 import { exclusive } from '../../framework/utils/exclusive';
 
@@ -104,13 +105,4 @@ export class LeaveGuard {
 function uncover(screen: HTMLElement): void {
   const { controller } = app;
   while (!screen.isConnected && controller.layoutManager.isDynamicLayoutLoaded()) controller.disposeDynamic();
-}
-
-function askToDiscard(signal: AbortSignal): Promise<boolean> {
-  return app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_UNSAVED_TEXT'), {
-    title: app.lang.get('LBL_MOBILE_UNSAVED_TITLE'),
-    buttonLabels: [app.lang.get('LBL_MOBILE_KEEP_EDITING'), app.lang.get('LBL_MOBILE_DISCARD')],
-    isDestructive: true,
-    signal,
-  });
 }
