@@ -3,7 +3,7 @@ import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
-import { enter, getTitle, journey, startBusySync, waitForAreas } from './journey.ts';
+import { enter, getTitle, journey, signIn, startBusySync, waitForAreas } from './journey.ts';
 
 /** Without a type, as on systems that don't know iPhone photos. */
 const photo = {
@@ -54,6 +54,12 @@ describe('without offline mode, which would store the file', () => {
     await save.click();
     await page.getByText("Can't reach the server.").waitFor();
     await app.recover();
+    // Then the session ends.
+    for (const path of ['Documents/*/file/filename', 'oauth2/token'])
+      await app.fail({ method: 'POST', path, status: 401, body: { error: 'invalid_grant' }, times: 1 });
+    await save.click();
+    await page.getByText('Your session expired.').waitFor();
+    await signIn(page, 'sally');
     await save.click();
     await getTitle(page, 'Plan of the shop').waitFor();
     await page.getByRole('button', { name: 'File', exact: true }).click();

@@ -251,10 +251,11 @@ export class FormSaver {
     else if (error.status === 422) form.showRefusal(error);
   }
 
-  /** The server deletes a new record when it rejects its file. */
+  /** The server deletes a new record when it rejects its file, but not when it only asks the user to sign in again. */
   #onUploadError(error: HttpError): void {
     app.error.handleHttpError(error);
-    if (this.#form.isCreate && !app.offlineEnabled && error.isFromCrm) this.#unsaved.startAgain();
+    const isRejected = error.isFromCrm && error.status !== 401;
+    if (this.#form.isCreate && !app.offlineEnabled && isRejected) this.#unsaved.startAgain();
   }
 
   // Progress
