@@ -21,7 +21,7 @@ export const SCREENS: Screen[] = [
   ['Contacts/create', ['Account'], 'Amber Coast Press'],
   ['Calendar', [], 'Plan the new showroom'],
   ['Calendar', [String(new Date().getFullYear())], 'Today'],
-  ['Calendar', ['Show a day'], '12 PM'],
+  ['Calendar', ['Show a day'], '12:00'],
   ['Calendar', ['Calendar Settings'], 'Week start day'],
   ['Activities', [], 'We have won the tender'],
   ['Emails/email-1', [], 'Height: 205 cm'],
