@@ -29,7 +29,7 @@ import { LogUpdate } from './changes/log-update';
 import { completeSeries } from './changes/new-records';
 import { resolveChange } from './changes/resolve-change';
 import { rollbackTransaction } from './changes/rollback-transaction';
-import { keepDocumentTotals } from './changes/totals';
+import { keepDocumentTotals, noteNewTotals } from './changes/totals';
 import { SendOrder } from './log/send-order';
 import { listFields, WaitingChanges } from './log/waiting-changes';
 import { findWaitingConflicts } from './log/waiting-conflicts';
@@ -157,8 +157,10 @@ export class SqlChangeLog implements ChangeLog {
     return this.#session.run(async () => {
       const deals = await listDeals(this.#session, { module, id }, listIds(row));
       // Answers to earlier requests have the totals from before this change.
-      if (sent.length)
+      if (sent.length) {
         for (const deal of deals) this.#session.noteChange({ id: deal.id, _server_totals: null });
+        await noteNewTotals(this.#session, { module, id });
+      }
       const keepDocuments = () => keepDocumentTotals(this.#session, [module], resolve, sent);
       return keepDealTotals(this.#session, deals, keepDocuments, (deal) => getAge(deal, row, outcome));
     });

@@ -13,7 +13,7 @@ import {
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import { listSentFields, WaitingChanges } from '../log/waiting-changes';
-import { findTop, isDocument, listParts, OWNERS } from '../records/owners';
+import { findOwner, findTop, isDocument, listParts, OWNERS } from '../records/owners';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import type { StorageSession } from '../storage-session';
 import { calculate, listSources } from '../values/calculated-values';
@@ -81,6 +81,18 @@ export async function keepDocumentTotals<Result>(
       tops.push(await findTop(session, row._tx_bean_module, row._tx_bean_id));
   }
   return renewDocuments(session, uniqBy(tops, 'id'), change, false);
+}
+
+/**
+ * Notes that the server has just added up the quote of a changed record again, and the group in it. Answers to earlier requests
+ * have their former totals.
+ */
+export async function noteNewTotals(session: StorageSession, { module, id }: RecordReference): Promise<void> {
+  const owner = await findOwner(session, module, id);
+  if (!owner || !isDocument(owner.module)) return;
+  const totals = session.table(owner.module).fields.filter(({ calculated }) => calculated);
+  session.noteChange({ id: owner.id, ...Object.fromEntries(totals.map(({ name }) => [name, null])) });
+  await noteNewTotals(session, owner);
 }
 
 /** Finds the values that stay, because users have entered them or the device can't calculate them, and all results. */

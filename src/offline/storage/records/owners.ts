@@ -30,9 +30,19 @@ export function isDocument(module: string): boolean {
 
 /** The quote or deal that a record belongs to, or the record itself. */
 export async function findTop(session: StorageSession, module: string, id: string): Promise<RecordReference> {
+  const owner = await findOwner(session, module, id);
+  return owner ? findTop(session, owner.module, owner.id) : { module, id };
+}
+
+/** The record that adds up a given one, if there is one. */
+export async function findOwner(
+  session: StorageSession,
+  module: string,
+  id: string,
+): Promise<RecordReference | undefined> {
   const owner = OWNERS[module];
   const [ownerId] = owner ? await readPartners(session, [module, owner], id) : [];
-  return owner && ownerId ? findTop(session, owner, ownerId) : { module, id };
+  return owner && ownerId ? { module: owner, id: ownerId } : undefined;
 }
 
 /** The records that add up a given one: its quote, or its deals. */
