@@ -12,11 +12,11 @@ export class ServerWait {
   /** The list for which the message is shown. */
   #shown?: BeanCollection;
 
-  start(collection: BeanCollection, { endpoint, byPtr }: SyncOptions): void {
+  start(collection: BeanCollection, { endpoint, byPtr, backgroundSync }: SyncOptions): void {
     this.end();
     const isAnsweredHere = app.offlineEnabled && !collection.offlineReadDisabled && !endpoint;
-    // Pull-to-refresh has its own progress indicator.
-    if (!isAnsweredHere || byPtr || !isOnline()) return;
+    // Pull-to-refresh has its own progress indicator. Nobody waits when the app loads a list again by itself.
+    if (!isAnsweredHere || byPtr || backgroundSync || !isOnline()) return;
     this.#timer = setTimeout(() => {
       this.#shown = collection;
       app.syncAlertManager.onSyncStart('read', collection, { backgroundFetch: true });
