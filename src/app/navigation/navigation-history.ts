@@ -17,7 +17,7 @@ export interface HistoryChange {
 }
 
 interface OpenedScreen extends Pick<StepRecord, 'url' | 'data'> {
-  userId: unknown;
+  user: string;
   /** How to open the screens on top of it again, from bottom to top. Set from when the app closes them until all are open. */
   openings?: OpenAgain[];
   /** The user has entered something there that isn't saved. */
@@ -159,7 +159,7 @@ export class NavigationHistory {
 
   #findOpened(url?: string): OpenedScreen | undefined {
     const opened = this.#opened;
-    return opened?.url === url && opened?.userId === app.user.get('id') ? opened : undefined;
+    return opened?.url === url && opened?.user === describeUser() ? opened : undefined;
   }
 
   getStepById(id?: number): StepRecord | undefined {
@@ -209,7 +209,7 @@ export class NavigationHistory {
       if (app.api.isAuthenticated()) {
         const { openings, isUnfinished } = this.#findOpened(step.url) ?? {};
         const { url, data } = step;
-        this.#opened = { url, data, userId: app.user.get('id'), openings, isUnfinished };
+        this.#opened = { url, data, user: describeUser(), openings, isUnfinished };
       }
       app.router.load(step);
     }
@@ -244,6 +244,11 @@ export class NavigationHistory {
     // The app stayed on its screen, so restore the address in the browser.
     if (this.#current === step) this.#mirror();
   };
+}
+
+/** Users of different servers can have the same id. */
+function describeUser(): string {
+  return `${app.config.siteUrl} ${app.user.get('id')}`;
 }
 
 /** Reads the earlier steps, which the browser keeps with the current one. */

@@ -209,6 +209,11 @@ test('opens a screen as before, with what lay on top of it, if the same user sig
   expect(await signIn('u1')).toEqual([{ name: 'Ann' }, 1]);
   app.navigation.history.keepOpenings([openForm]);
   expect(await signIn('u2')).toEqual([undefined, 1]);
+  // A user of another server can have the same id.
+  go('Contacts/create', { data: { name: 'Ann' } });
+  app.navigation.history.keepOpenings([openForm]);
+  app.config.siteUrl = 'https://other.example';
+  expect(await signIn('u2')).toEqual([undefined, 1]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { mapValues, omit, pickBy } from 'lodash-es';
+import { app } from '../../framework/app';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -37,26 +38,31 @@ export interface Draft {
 /**
  * Keeps what was entered on screens that closed without the user's consent, for example because the session expired.
  * The draft is restored when the same user opens the same screen again. Other users can sign in meanwhile: each user
- * only gets their own drafts.
+ * only gets their own drafts, and only at the same server.
  */
 export class Drafts<Kept = Draft> {
   readonly #drafts = new Map<string, Kept>();
 
   keep(userId: string | undefined, screen: string, draft: Kept): void {
-    this.#drafts.set(`${userId} ${screen}`, draft);
+    this.#drafts.set(getKey(userId, screen), draft);
   }
 
   has(userId: string | undefined, screen: string): boolean {
-    return this.#drafts.has(`${userId} ${screen}`);
+    return this.#drafts.has(getKey(userId, screen));
   }
 
   /** Returns a draft and removes it. */
   take(userId: string | undefined, screen: string): Kept | undefined {
-    const key = `${userId} ${screen}`;
+    const key = getKey(userId, screen);
     const draft = this.#drafts.get(key);
     this.#drafts.delete(key);
     return draft;
   }
+}
+
+/** Users of different servers can have the same id. */
+function getKey(userId: string | undefined, screen: string): string {
+  return `${app.config.siteUrl} ${userId} ${screen}`;
 }
 
 /** Copies what was entered. New records in lists keep their ids, because the server may already have them. */
