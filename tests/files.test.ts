@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import type { Fault } from '../server/index.ts';
 import { signInAt } from '../server/test-client.ts';
+import type { App } from '../src/framework/app.ts';
 import { enter, getTitle, journey, signIn, startBusySync, waitForAreas } from './journey.ts';
 
 /** Without a type, as on systems that don't know iPhone photos. */
@@ -126,6 +127,62 @@ journey('a form on a full phone keeps its file until there is space for it', asy
   await app.recover();
   await page.context().setOffline(false);
   await expectOnePlan(app.address);
+});
+
+/** Replaces the file of the price list while the server can't take it. */
+async function replacePrices(app: { fail(fault: Fault): unknown }, page: Page): Promise<void> {
+  await startBusySync(page);
+  await page.goto('/#Documents');
+  await page.getByText('Price list', { exact: true }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.locator('.field--file input').setInputFiles({ ...plan, name: 'new prices.txt' });
+  await app.fail({ method: 'POST', path: 'Documents/*/file/filename', drop: 'before' });
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await getTitle(page, 'Price list').waitFor();
+  await page.context().setOffline(false);
+}
+
+describe('a document whose new file waits on the phone', () => {
+  const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
+
+  /** Lets the server take the file, and waits until the phone has sent it. */
+  async function sendPrices(app: { recover(): unknown }, page: Page): Promise<void> {
+    await app.recover();
+    const countChanges = () =>
+      page.evaluate(async () => {
+        const { offline }: App = Reflect.get(window, 'app');
+        return (await offline?.storage?.log.countTransactions())?.totalTransactions;
+      });
+    await expect.poll(countChanges, { timeout: 30_000 }).toBe(0);
+  }
+
+  journey('is only mailed with that file', async ({ app, page }) => {
+    await replacePrices(app, page);
+    await page.goto('/#Emails');
+    await page.getByText('Width of the oven').click();
+    for (const name of ['Reply', 'Attach', 'Korvel Document', 'Price list', 'Done', 'Send'])
+      await tap(page, name);
+    await page.getByText('The latest file of “Price list”').waitFor();
+    await sendPrices(app, page);
+    await tap(page, 'Send');
+    await page.getByRole('button', { name: 'Forward' }).waitFor();
+    const outbox = await (await fetch(`${app.address}/_sample/outbox`)).json();
+    expect(outbox).toMatchObject([{ files: [expect.stringMatching(/^new prices/)] }]);
+  });
+
+  journey('is only sent to be signed with that file', async ({ app, page }) => {
+    await replacePrices(app, page);
+    await page.goto('/#Accounts/account-1');
+    await page.getByRole('tab', { name: 'Dashboards' }).click();
+    for (const name of ['Signatures', 'New Envelope', 'Choose documents', 'Price list', 'Done'])
+      await tap(page, name);
+    await tap(page, 'Send to DocuSign');
+    await page.getByText('The latest file of “Price list”').waitFor();
+    await sendPrices(app, page);
+    await tap(page, 'Send to DocuSign');
+    await page.getByRole('button', { name: 'Inês Duarte' }).waitFor();
+  });
 });
 
 journey('a user corrects the address of a contact and adds a photo', async ({ page }) => {

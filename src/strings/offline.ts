@@ -91,6 +91,8 @@ export const offline = {
   LBL_OFFLINE_DELETE_NEW_PROMPT: 'This record is only on this phone. Do you want to delete it?',
   LBL_OFFLINE_SHOW_RECORD: 'Show record',
   LBL_OFFLINE_TRANSACTION_SYNCED: 'This change has been sent',
+  LBL_MOBILE_DOCUMENT_FILE_WAITS:
+    'The latest file of “{{{name}}}” is still among the waiting changes on this phone. Try again when it has been sent.',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Your changes are being sent. Please try again in a moment.',
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:

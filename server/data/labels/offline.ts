@@ -89,6 +89,8 @@ export const offlineLabels = {
   LBL_OFFLINE_DELETE_NEW_PROMPT: 'Diesen Datensatz gibt es nur auf diesem Telefon. Soll er gelöscht werden?',
   LBL_OFFLINE_SHOW_RECORD: 'Datensatz zeigen',
   LBL_OFFLINE_TRANSACTION_SYNCED: 'Diese Änderung ist gesendet',
+  LBL_MOBILE_DOCUMENT_FILE_WAITS:
+    'Die neueste Datei von „{{{name}}}“ ist noch bei den wartenden Änderungen auf diesem Telefon. Versuchen Sie es noch einmal, wenn sie gesendet ist.',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Ihre Änderungen werden gerade gesendet. Bitte gleich noch einmal versuchen.',
 
   LBL_OFFLINE_DB_CLEANING_IN_PROGRESS: 'Ältere Datensätze werden von diesem Gerät entfernt ...',

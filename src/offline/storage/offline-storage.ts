@@ -215,8 +215,8 @@ export interface ChangeLog {
   read(txId: string): Promise<LogEntry | undefined>;
   /** Refused changes first, then the newest. */
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
-  /** Returns the ids of the records whose own values wait to be sent. */
-  findUnsent(ids: string[]): Promise<Set<string>>;
+  /** Returns the ids of the records whose own values, or the value of one field, wait to be sent. */
+  findUnsent(ids: string[], field?: string): Promise<Set<string>>;
   /** Whether changes of parts wait to be sent: the line items of a quote or deal. */
   hasUnsentParts(record: RecordReference): Promise<boolean>;
   /** The links that later changes add to a new record. */

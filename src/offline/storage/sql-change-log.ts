@@ -118,10 +118,11 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
-  findUnsent(ids: string[]): Promise<Set<string>> {
+  findUnsent(ids: string[], field?: string): Promise<Set<string>> {
     return this.#session.run(async () => {
       const waiting = await WaitingChanges.of(this.#session, ids);
-      return new Set(ids.filter((id) => waiting.columnsOf(id).size));
+      const isUnsent = (columns: Set<string>) => (field ? columns.has(field) : columns.size > 0);
+      return new Set(ids.filter((id) => isUnsent(waiting.columnsOf(id))));
     });
   }
 

@@ -3,6 +3,7 @@ import { ServerAnswers } from '../../app/field-rules/server-answers';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { askEither } from '../../app/utils/ask-either';
 import { checkConnection, isOnline } from '../../app/utils/connection';
+import { findUnsentDocument } from '../../app/utils/unsent-file';
 import { formatMoment } from '../../fields/date/date-text';
 import { readAddresses } from '../../fields/email/addresses';
 import { getDefaultKey, type Options, toChoices } from '../../fields/enum/choices';
@@ -493,7 +494,7 @@ export class EmailComposeView extends NotesEditView {
     const isDraft = this.model?.get('state') === 'Draft';
     const steps: SaveStep[] = [
       { name: 'recipients', run: async () => this.#checkTypedRecipients() },
-      { name: 'documents', run: async () => this.#checkDocuments() },
+      { name: 'documents', run: () => this.#checkDocuments() },
       ...(isDraft ? [] : [{ name: 'question', run: () => this.#checkBeforeSending() }]),
     ];
     return [...steps, ...super._getSavingTasks(extraFields)];
@@ -520,9 +521,12 @@ export class EmailComposeView extends NotesEditView {
   }
 
   /** Not even a draft can be saved while the files of its documents are unknown. */
-  #checkDocuments(): SaveStop | undefined {
-    const isReady = !this.model?.getRecords(ATTACHMENTS)?.some(isOpen);
-    return isReady || checkConnection('send_email_warning') ? undefined : 'cancelled';
+  async #checkDocuments(): Promise<SaveStop | undefined> {
+    const open = this.model?.getRecords(ATTACHMENTS)?.filter(isOpen) ?? [];
+    if (!open.length) return undefined;
+    if (!checkConnection('send_email_warning')) return 'cancelled';
+    const name = await findUnsentDocument(open.map((each) => String(each.get('korvel_document_id'))));
+    return name ? this.#refuse('LBL_MOBILE_DOCUMENT_FILE_WAITS', { name }) : undefined;
   }
 
   async #checkBeforeSending(): Promise<SaveStop | undefined> {

@@ -1,3 +1,4 @@
+import { findUnsentDocument } from '../../../../app/utils/unsent-file';
 import { HttpError } from '../../../../framework/api/http-error';
 import { app } from '../../../../framework/app';
 import type { BeanCollection } from '../../../../framework/records/bean-collection';
@@ -44,7 +45,11 @@ function findFile(attachment: TarvoBean): Promise<void> {
 }
 
 async function readFile(attachment: TarvoBean): Promise<void> {
-  const record = app.data.createBean('Documents', { id: String(attachment.get('korvel_document_id')) });
+  const id = String(attachment.get('korvel_document_id'));
+  // The server would name the former file. The document stays without one until the e-mail is saved.
+  const isUnsent = app.offlineEnabled && (await findUnsentDocument([id]));
+  if (isUnsent) throw new Error('The file of the document has not been sent yet.');
+  const record = app.data.createBean('Documents', { id });
   await record.fetchAsync({ params: { skipOfflineRead: true } });
   const { attributes: document } = record;
   attachment.set({
