@@ -41,10 +41,10 @@ export function addToLastingAlert(key: string, heading: string, one: News): void
   showLastingAlert(key, { ...texts, news, forceUpdate: true, readingTime: Infinity });
 }
 
-/** The next user must not read what has happened to the records of this one. */
+/** The next user must not read what has happened to the records of this one. Other alerts close by themselves. */
 export function closeNews(): void {
   for (const { key, options } of app.alert.getAll().values())
-    if (listNews(options).length) app.alert.dismiss(key);
+    if (options.readingTime === Infinity) app.alert.dismiss(key);
 }
 
 function listNews({ news = [] }: AlertOptions = {}): News[] {

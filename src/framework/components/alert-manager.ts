@@ -18,6 +18,8 @@ export interface AlertOptions {
   messages?: string | string[];
   /** Lines below the messages. If there are many, the user scrolls them. */
   list?: string[];
+  /** The user can copy the lines of the list. Only the button closes the alert, and not a tap on a text. */
+  isForCopying?: boolean;
   /** A link below the messages. */
   link?: { text: string; href: string };
   /** The alert closes by itself after a while. */

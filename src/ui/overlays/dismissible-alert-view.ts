@@ -31,7 +31,8 @@ export class DismissibleAlertView extends AlertView {
   }
 
   override events(own: DomEvents = {}): DomEvents {
-    return super.events({ click: this.onClick, ...own });
+    const target = this.options.isForCopying ? 'click .alert__close' : 'click';
+    return super.events({ [target]: this.onClick, ...own });
   }
 
   protected override _render(): void {

@@ -20,6 +20,8 @@ export interface Draft {
   initial?: Attributes;
   /** The server's values of the changed fields; empty for a new record. */
   before: Attributes;
+  /** The labels of the texts that the user has written, by field. */
+  labels: Record<string, string>;
   /** The amounts that the user has only converted to another currency. */
   conversion?: Conversion;
   /** The id that a new record may have been sent with. */

@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { handOutLostTexts } from './lost-texts';
 import type { UnsavedForm } from './unsaved-form';
 
 /** Restores what the user had entered when the screen was closed, for example because the session expired. */
@@ -20,7 +21,7 @@ export class FormDraft {
     if (this.#isTaken) return false;
     this.#isTaken = true;
     const draft = app.drafts.take(...this.#place);
-    if (draft) this.#unsaved.enterDraft(draft);
+    if (draft) this.#unsaved.enterDraft(handOutLostTexts(this.#unsaved.record, draft));
     return draft !== undefined;
   }
 

@@ -21,6 +21,7 @@ import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import { copyEntered, type Draft, enterAgain } from './drafts';
 import type { FormParts } from './form-parts';
+import { labelTexts } from './lost-texts';
 import { UnsavedRecord } from './unsaved-record';
 
 /** What a save does with the file of a field. */
@@ -359,6 +360,7 @@ export class UnsavedForm extends UnsavedRecord {
       values,
       initial: isUnsent ? this.#before : undefined,
       before: pick(this.stored, Object.keys(values)),
+      labels: labelTexts(this.record, values, this.#before),
       conversion: this.record.conversion,
       newId: this.newId,
       created: (this.#isForNewRecord && this.record.id && this.stored) || undefined,

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import { toViewField } from '../../framework/components/panel-fields';
+import { type } from './test-form';
+import { create, openForm, read, startWithServer } from './test-server-form';
+
+const LEFT = ['website', 'employees', 'phone_alternate'];
+
+/** An administrator removes two fields, lets a formula set another one, and only takes the last one off the form. */
+function changeFields(): void {
+  const { fields = {}, views } = app.metadata.getModule('Accounts') ?? {};
+  for (const panel of views?.edit?.meta?.panels ?? [])
+    panel.fields = panel.fields.filter((field) => !LEFT.includes(toViewField(field).name ?? ''));
+  delete fields.website;
+  delete fields.employees;
+  Object.assign(fields.phone_office ?? {}, { calculated: true, enforced: true });
+  app.data.declareModels();
+}
+
+test('the user can copy what they have written in fields that are gone, and saves the rest', async () => {
+  await startWithServer('lostTexts');
+  app.alert.init();
+  const id = await create('Accounts', { name: 'Bakery', phone_office: '1' });
+  const open = () => openForm(`Accounts/${id}/edit`);
+  const close = () => app.controller.clean({ disposeAll: true });
+  const listTexts = () =>
+    Array.from(document.querySelectorAll('.alert li'), ({ textContent }) => textContent);
+  await open();
+  const typed = {
+    name: 'Mill',
+    website: 'mill.example',
+    employees: '7',
+    phone_office: '2',
+    phone_alternate: '3',
+  };
+  for (const [name, text] of Object.entries(typed)) type(name, text);
+  close();
+  changeFields();
+  await open();
+  const lost = ['Phone: 2', 'Website: mill.example'];
+  expect(listTexts()).toEqual(lost);
+
+  type('name', 'Old Mill');
+  close();
+  const { form } = await open();
+  form.skipNavigationAfterSave = true;
+  expect((await form.save()).result).toBe('saved');
+  expect(await read(`Accounts/${id}`)).toMatchObject({
+    name: 'Old Mill',
+    phone_office: '1',
+    phone_alternate: '3',
+  });
+  // A tap on the text is part of selecting it.
+  document.querySelector<HTMLElement>('.alert li')?.click();
+  expect(listTexts()).toEqual(lost);
+  document.querySelector<HTMLElement>('.alert--warning .alert__close')?.click();
+  expect(listTexts()).toEqual([]);
+});
