@@ -7,6 +7,7 @@ import { enter, getTitle, journey, signIn, startBusySync as start, waitForAreas 
 const deal = { account_id: 'bakery', date_closed: '2027-01-31', sales_stage: 'Proposal', next_step: 'Sign' };
 /** Phones read the records again that have changed since the user signed in. */
 const old = { date_modified: '2026-01-01T00:00:00Z' };
+const dealList = { type: 'dashablelist', label: 'Deals', module: 'Opportunities', filter_id: 'all_records' };
 const records = {
   Accounts: [
     { id: 'bakery', name: 'Bakery', phone_office: '+44 20 555 0100', description: 'Old' },
@@ -17,6 +18,15 @@ const records = {
   Contacts: [
     { id: 'ann', first_name: 'Ann', last_name: 'Lee' },
     { id: 'ben', first_name: 'Ben', last_name: 'Hall' },
+  ],
+  Dashboards: [
+    {
+      id: 'day',
+      name: 'My day',
+      dashboard_module: 'Home',
+      default_dashboard: true,
+      metadata: { dashlets: [{ id: 'deals', view: dealList }] },
+    },
   ],
   Opportunities: [{ id: 'ovens', name: 'Two ovens', ...deal }],
   Quotes: [{ id: 'winter', name: 'Winter order', taxrate_value: 0, shipping: 0, ...old }],
@@ -103,6 +113,34 @@ journey('changes made offline are sent the next morning, once and in order', asy
   expect(sent).not.toContain(-1);
   expect(sent).toEqual(sent.toSorted((one, other) => one - other));
 });
+
+journey(
+  'without a network, a dashboard follows a change of a line item, and its undoing',
+  async ({ page }) => {
+    await enter(page, 'sally');
+    const seeDeal = async (amount: string) => {
+      await page.goto('/#Dashboards/day/deals');
+      await page.getByRole('article').filter({ hasText: 'Two ovens' }).getByText(amount).waitFor();
+    };
+    await page.goto('/#RevenueLineItems/oven');
+    await getTitle(page, 'Deck oven').waitFor();
+    await seeDeal('€900.00');
+    await waitForAreas(page);
+    await page.context().setOffline(true);
+    await page.goto('/#RevenueLineItems/oven/edit');
+    const total = page.getByLabel('Total', { exact: true });
+    await total.fill('1200');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await total.waitFor({ state: 'detached' });
+    await seeDeal('€1,200.00');
+    await page.goto('/#Offline/TxLog');
+    await page.getByRole('button', { name: /^Updated/ }).click();
+    await page.getByRole('button', { name: 'Undo' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Undo' }).click();
+    await page.getByText('All changes are sent').waitFor();
+    await seeDeal('€900.00');
+  },
+);
 
 journey('a value that the phone lacks is not shown as empty', async ({ app, page }) => {
   await enter(page, 'sally');

@@ -14,7 +14,7 @@ import { goOnAfterSave, type SavedRecord } from './after-save';
 import { loadCallScreen } from './call-logging';
 import type { HeaderConfig } from './header-config';
 import { loadLayouts } from './layout-loading';
-import { type DisposeDynamicOptions, LayoutManager } from './layout-manager';
+import { type CleanOptions, type DisposeDynamicOptions, LayoutManager } from './layout-manager';
 import { askWhetherToLeave } from './leave-check';
 import { removeListMask, updateListMask } from './list-mask';
 import type { NavigationTarget } from './navigation-target';
@@ -190,14 +190,14 @@ export class TarvoController extends ElementOwner {
   // Other parts of the screen
 
   /** Closes everything on top of the screen and disposes the hidden layouts, or all of them. */
-  clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
+  clean({ disposeAll = false, keepsDashboards }: CleanOptions = {}): void {
     addCrashReportBreadcrumb('controller.clean');
     if (disposeAll) app.navigation.history.keepOpenings(this.layoutManager.getOpenings());
     this.disposeDynamic({ disposeAll: true, skipAttachPrevious: disposeAll });
     app.activeComponents.closeAll();
     app.overlayManager.hideAll();
     if (disposeAll && app.supportedFeatures.dashboards) app.tarvo.dashboards.resetCollection();
-    this.layoutManager._clean({ disposeAll });
+    this.layoutManager._clean({ disposeAll, keepsDashboards });
   }
 
   /** Closes dynamic screens. */

@@ -19,6 +19,12 @@ export interface DisposeDynamicOptions {
   layoutsToDispose?: number;
 }
 
+export interface CleanOptions {
+  disposeAll?: boolean;
+  /** Dashboards can't load their lists again without a connection. */
+  keepsDashboards?: boolean;
+}
+
 /** How the cover of a pane fades when a cached layout returns. Times are in milliseconds. */
 const FADE = { preAnimationDelay: 0, animationLength: 200 };
 
@@ -252,7 +258,7 @@ export class LayoutManager {
   }
 
   /** Disposes the hidden layouts, or all of them. */
-  _clean({ disposeAll = false }: { disposeAll?: boolean } = {}): void {
+  _clean({ disposeAll = false, keepsDashboards = false }: CleanOptions = {}): void {
     if (disposeAll) {
       this.disposeDynamicLayout({ disposeAll, skipAttachPrevious: true });
       this.#empty(this.rootLayout);
@@ -261,7 +267,7 @@ export class LayoutManager {
     for (const [cacheId, layout] of this.layoutCache.entries()) {
       if (this.#isInUse(layout)) {
         layout.clean?.();
-      } else {
+      } else if (!keepsDashboards || layout.options.baseType !== 'dashboard') {
         this.layoutCache.remove(cacheId);
         this.#disposeUnlessNeeded(layout);
       }

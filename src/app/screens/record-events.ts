@@ -97,6 +97,7 @@ export function listenToRecords(): void {
     const isOnShow = root?.getDefinition().baseType === 'list' && root.module === module;
     if (isCollection && !isOnShow) invalidate([module]);
   });
+  app.events.on('offline:tx:rollback', ({ tx }) => invalidateDependents(tx._tx_bean_module));
   const loadResults = followSentChanges();
   // The server calculates some values from related records, and only knows about the change now.
   app.events.on('offline:tx:success', ({ tx }) => {

@@ -6,6 +6,7 @@ import { type RecordReference, SyncActions } from '../sql/log-row';
 import { LocalWrite } from './changes/local-write';
 import { rollbackTransaction } from './changes/rollback-transaction';
 import { keepTotals } from './changes/totals';
+import { announceUpdate } from './log/storage-events';
 import { WaitingChanges } from './log/waiting-changes';
 import type { LinkedRecords, LinkPath, LocalChanges, StoredRecord, UpdateOptions } from './offline-storage';
 import { isDocument, listTops } from './records/owners';
@@ -145,7 +146,7 @@ export class SqlLocalChanges implements LocalChanges {
         this.#session.table(module).select([id]),
       );
       const tops = await this.#listTops(link.relatedModule, { id: relatedId, owner: path.id });
-      const answers = await keepTotals(this.#session, tops, () => write.carryOut(reads));
+      const answers = await this.#keepTops(tops, relatedId, () => write.carryOut(reads));
       const [own, others] = tops.length ? await this.#session.read(reads) : answers;
       const [record] = await toRecords(this.#session, path.module, own, true);
       const [related] = await toRecords(this.#session, link.relatedModule, others, true);
@@ -156,8 +157,19 @@ export class SqlLocalChanges implements LocalChanges {
   /** Runs a change as one task, and adds up the deal or quote again. */
   #run<Result>(module: string, values: Attributes, change: () => Promise<Result>): Promise<Result> {
     return this.#session.run(async () =>
-      keepTotals(this.#session, await this.#listTops(module, values), change),
+      this.#keepTops(await this.#listTops(module, values), values.id, change),
     );
+  }
+
+  /** The screens get the changed record itself with the answer, but not those that add it up. */
+  async #keepTops<Result>(
+    tops: RecordReference[],
+    changedId: unknown,
+    change: () => Promise<Result>,
+  ): Promise<Result> {
+    const result = await keepTotals(this.#session, tops, change);
+    for (const { module, id } of tops) if (id !== changedId) announceUpdate(module, id);
+    return result;
   }
 
   /** The form of a quote saves the totals of groups and quotes itself, and line items come after them. */

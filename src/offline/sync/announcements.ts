@@ -1,7 +1,7 @@
 import { addLostRecord } from '../../app/errors/lost-record-alert';
 import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
 import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
+import { announceUpdate } from '../storage/log/storage-events';
 import type { StoredRecord } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 
@@ -20,9 +20,4 @@ export function announceOutcome(row: LogRow, outcome: PushOutcome): void {
   if (outcome.kind === 'given up') announceUpdate(module, id, outcome.record);
   const isOwnerChanged = outcome.kind === 'accepted' || (outcome.kind === 'gone' && isLinkRow(row));
   if (isOwnerChanged && row._tx_related_id) announceUpdate(row._tx_related_module ?? '', row._tx_related_id);
-}
-
-/** `record` is the server's version, if it replaces what the user has dropped. */
-export function announceUpdate(module: string, id: string, record?: Attributes): void {
-  app.events.trigger('offline:data:updated', { action: 'update', module, id, record });
 }

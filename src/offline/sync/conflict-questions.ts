@@ -4,9 +4,9 @@ import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { ServerCalls } from '../requests/server-calls';
 import type { LogRow } from '../sql/log-row';
+import { announceUpdate } from '../storage/log/storage-events';
 import type { OfflineStorage } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
-import { announceUpdate } from './announcements';
 
 /** What the questions need from the executor that sends the changes. */
 interface Executor {

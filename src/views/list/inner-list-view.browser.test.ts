@@ -568,13 +568,17 @@ test('undoes a favorite that the server rejects, and removes a record that no lo
   expect(list.collection.map(({ id }) => id)).toEqual(['a1']);
 });
 
-test('an item shows the version of its record that the device has got, and the others stay', async () => {
-  await open(2);
-  list.bindGlobalEvents();
+test('an item of a hidden list shows the version of its record that the device has got, and the others stay', async () => {
+  await open(3);
+  list.unbindGlobalEvents();
   const change = { action: 'update', module: 'Accounts' };
   for (const id of ['a1', 'a7']) app.events.trigger('offline:data:updated', { ...change, id });
   lastRequest().answer({ id: 'a1', name: 'Merged' });
-  expect([getNames(), requests.length]).toEqual([['Account 0', 'Merged'], 2]);
+  expect([getNames(), requests.length]).toEqual([['Account 0', 'Merged', 'Account 2'], 2]);
+  const loss = { action: 'delete', module: 'Accounts', status: 404 };
+  app.events.trigger('offline:data:updated', { ...loss, id: 'a0', data: { id: 'c1', link: 'accounts' } });
+  app.events.trigger('offline:data:updated', { ...loss, id: 'a2', data: { id: 'a2' } });
+  expect(getNames()).toEqual(['Account 0', 'Merged']);
 });
 
 test('stays when the user may not see one of its records', async () => {

@@ -192,7 +192,6 @@ export class InnerListView extends SyncView implements MenuOwner {
       ...super.globalEvents(),
       'network:changed': () => this.loads.followConnection(),
       'app:list:fields:changed': () => this.onFieldsChanged(),
-      'offline:data:updated': (change) => this.#readStoredItem(change),
     };
   }
 
@@ -221,6 +220,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     [this.relationshipField] = getLinkFields(this);
     Object.assign(this, describeLink(this.context));
     this.bindCollectionEvents();
+    // A hidden list keeps its records, and a dashlet can't load them again without a connection.
+    this.listenTo(app.events, 'offline:data:updated', this.#followStoredRecord);
     this.listenTo(app.events, 'data:sync:error', (_method, target, _options, { isGone }) => {
       // Another user has deleted the record, which an action in this list has revealed.
       const isOwn = this.getAllSyncableCollections().some(({ models }) =>
@@ -460,8 +461,13 @@ export class InnerListView extends SyncView implements MenuOwner {
     }
   }
 
-  /** The device has another version of a record, for example because the user has merged it with a colleague's. */
-  #readStoredItem({ action, id, isCollection }: OfflineChange): void {
+  /**
+   * The device has another version of a record, for example because the user has merged it with a colleague's or changed a line
+   * item of a deal. Or the server has told that the record is gone, and not only its link or the right to see it.
+   */
+  #followStoredRecord({ action, id, isCollection, status, data }: OfflineChange): void {
+    const isGone = action === 'delete' && status === 404 && !data?.link;
+    if (isGone) this.receiveSyncData({ id }, undefined, { method: 'delete' });
     if (action !== 'update' || !id || isCollection) return;
     for (const collection of this.getAllSyncableCollections())
       collection

@@ -126,8 +126,8 @@ export class TxLogDetailView extends TarvoView {
   }
 }
 
-/** Clears the other screens, which still show the change. */
+/** Clears the other screens, which still show the change. The lists of dashboards follow it by themselves. */
 function leave(): void {
-  app.controller.clean();
+  app.controller.clean({ keepsDashboards: true });
   app.controller.goBack();
 }

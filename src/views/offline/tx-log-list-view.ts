@@ -74,8 +74,8 @@ export class TxLogListView extends InnerListView {
     const isUndone = await undoChange(toLogRow(transaction)._tx_uid, () => this.collection?.has(transaction));
     if (!isUndone) return;
     this.#remove(transaction);
-    // Other screens still show the change.
-    app.controller.clean();
+    // Other screens still show the change. The lists of dashboards follow it by themselves.
+    app.controller.clean({ keepsDashboards: true });
     if (app.controller.layoutManager.recordLayout.layoutRef) app.controller.goBack();
   }
 }

@@ -17,6 +17,7 @@ import { selectTransactionsNaming, toLogRow } from '../../sql/log-statements';
 import type { OfflineModel } from '../../sql/offline-model';
 import { postpone } from '../log/postpone';
 import { findShownPartner } from '../log/record-state';
+import { announceUpdate } from '../log/storage-events';
 import { isAbout, listFields } from '../log/waiting-changes';
 import { listParts, listTops, OWNERS } from '../records/owners';
 import { removeRecords } from '../records/remove-records';
@@ -38,6 +39,7 @@ export async function rollbackTransaction(session: StorageSession, row: LogRow):
     tops.push(...(await listTops(session, record, [...listIds(each), ...former])));
   }
   await keepTotals(session, uniqBy(tops, 'id'), () => undo(session, row), true);
+  for (const { module, id } of uniqBy(tops, 'id')) if (id !== row._tx_bean_id) announceUpdate(module, id);
 }
 
 async function undo(session: StorageSession, row: LogRow): Promise<void> {
@@ -70,6 +72,8 @@ async function undo(session: StorageSession, row: LogRow): Promise<void> {
   if (moved.length) update.add(...(await postpone(session, moved)));
   await update.carryOut();
   if (!isLinkRow(row)) await session.clearFiles();
+  // A new record is gone. The others are only read after this task.
+  if (!isNew) for (const { module, id } of records) announceUpdate(module, id);
   app.events.trigger('offline:tx:rollback', { tx: row });
 }
 

@@ -1,4 +1,5 @@
 import { mapValues } from 'lodash-es';
+import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import { isLinkRow, type LogRow, type SyncAction } from '../../sql/log-row';
 
@@ -27,6 +28,14 @@ interface TransactionOptions {
   ts: string;
   /** The change was made through a link. */
   relate: boolean;
+}
+
+/**
+ * The device has another version of the record, which the screens read again. `record` is the server's version, if it replaces
+ * what the user has dropped.
+ */
+export function announceUpdate(module: string, id: string, record?: Attributes): void {
+  app.events.trigger('offline:data:updated', { action: 'update', module, id, record });
 }
 
 export function describeTransaction(row: LogRow): TransactionOptions {
