@@ -6,7 +6,7 @@ import { create, openForm, read, startWithServer } from './test-server-form';
 
 const LEFT = ['website', 'employees', 'phone_alternate'];
 
-/** An administrator removes two fields, lets a formula set another one, and only takes the last one off the form. */
+/** An administrator removes two fields, calculates one, closes one to the user, and only takes the last one off the form. */
 function changeFields(): void {
   const { fields = {}, views } = app.metadata.getModule('Accounts') ?? {};
   for (const panel of views?.edit?.meta?.panels ?? [])
@@ -14,6 +14,7 @@ function changeFields(): void {
   delete fields.website;
   delete fields.employees;
   Object.assign(fields.phone_office ?? {}, { calculated: true, enforced: true });
+  app.user.set({ acl: { Accounts: { fields: { description: { write: 'no', create: 'no' } } } } });
   app.data.declareModels();
 }
 
@@ -25,7 +26,7 @@ test('the user can copy what they have written in fields that are gone, and save
   const close = () => app.controller.clean({ disposeAll: true });
   const listTexts = () =>
     Array.from(document.querySelectorAll('.alert li'), ({ textContent }) => textContent);
-  await open();
+  const { record } = await open();
   const typed = {
     name: 'Mill',
     website: 'mill.example',
@@ -34,10 +35,12 @@ test('the user can copy what they have written in fields that are gone, and save
     phone_alternate: '3',
   };
   for (const [name, text] of Object.entries(typed)) type(name, text);
+  // Long texts have a screen of their own.
+  record.set('description', 'By the river');
   close();
   changeFields();
   await open();
-  const lost = ['Phone: 2', 'Website: mill.example'];
+  const lost = ['Phone: 2', 'Website: mill.example', 'Description: By the river'];
   expect(listTexts()).toEqual(lost);
 
   type('name', 'Old Mill');

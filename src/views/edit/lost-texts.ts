@@ -14,22 +14,19 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
   return Object.fromEntries(
     Object.keys(texts).flatMap((name) => {
       const field = record.getFieldDefinition(name);
-      const isWritten = isTextType(field?.type) && !isCalculatedByServer(field);
+      const isWritten = isTextType(field?.type) && canWrite(record, name);
       return field && isWritten ? [[name, getFieldLabel(field, record.module)]] : [];
     }),
   );
 }
 
 /**
- * An administrator can remove a field while the user writes in it, or let a formula set it from now on. Shows these texts,
- * so that the user can copy them, and returns the draft without them.
+ * While the user writes in a field, an administrator can remove it, let a formula set it from now on, or close it to the
+ * user. Shows these texts, so that the user can copy them, and returns the draft without them.
  */
 export function handOutLostTexts(record: TarvoBean, draft: Draft): Draft {
   const { labels, values, before } = draft;
-  const lost = Object.keys(labels).filter((name) => {
-    const field = record.getFieldDefinition(name);
-    return !field || isCalculatedByServer(field);
-  });
+  const lost = Object.keys(labels).filter((name) => !canWrite(record, name));
   if (!lost.length) return draft;
   showLastingAlert(uniqueId('lost_texts_'), {
     messages: app.lang.get('ERR_OFFLINE_SYNC_NO_PLACE'),
@@ -38,4 +35,9 @@ export function handOutLostTexts(record: TarvoBean, draft: Draft): Draft {
     readingTime: Infinity,
   });
   return { ...draft, values: omit(values, lost), before: omit(before, lost) };
+}
+
+function canWrite(record: TarvoBean, name: string): boolean {
+  const field = record.getFieldDefinition(name);
+  return Boolean(field) && !isCalculatedByServer(field) && app.acl.hasAccessToModel('edit', record, name);
 }
