@@ -1,7 +1,6 @@
 import { uniq, without } from 'lodash-es';
 import { expect, vi } from 'vitest';
 import { RestClient } from '../../../framework/api/rest-client';
-import { createMemoryStore, TOKEN_KEYS } from '../../../framework/api/tokens';
 import { app } from '../../../framework/app';
 import { Drafts } from '../drafts';
 import { type EditView, getEditForm } from '../edit-view';
@@ -59,7 +58,6 @@ export class FormHistory {
   hasTappedSave = false;
   isNew = false;
   id = '';
-  readonly #tokens = createMemoryStore();
   /** Set in offline mode: the device stores saved records and sends them later. */
   #device?: TestDevice;
   /** Values that the app has reported as saved. */
@@ -97,7 +95,6 @@ export class FormHistory {
   async #begin(isOffline: boolean): Promise<void> {
     app.api = new RestClient({
       http: this.network.http,
-      keyValueStore: this.#tokens,
       defaultErrorHandler: (error) => app.error.handleHttpError(error),
     });
     await this.#signIn();
@@ -115,7 +112,7 @@ export class FormHistory {
   }
 
   async #signIn(): Promise<void> {
-    this.#tokens.set(TOKEN_KEYS.access, await signIn('max'));
+    app.api.takeTokens({ access_token: await signIn('max') });
     // After a session ends, the app asks for the server's version again.
     app.api.serverUrl = SERVER;
   }
