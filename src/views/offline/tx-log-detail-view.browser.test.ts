@@ -139,6 +139,18 @@ test('undoes a change after the user confirms, and never says that it has been s
   expect(button.textContent).toBe('Undo');
 });
 
+test('leaves the user where they have gone while the change was undone', async () => {
+  log.rollbackTransaction.mockImplementation(async () => {
+    app.controller.navigate('Offline');
+    await expect.poll(() => location.hash).toBe('#Offline');
+  });
+  const clean = vi.spyOn(app.controller, 'clean');
+  await open({});
+  (await findButton()).click();
+  await expect.poll(() => clean.mock.calls).toContainEqual([{ keepsDashboards: true }]);
+  expect(app.controller.goBack).not.toHaveBeenCalled();
+});
+
 test("shows why a change was rejected, and deletes it immediately, even if it can't be undone", async () => {
   log.rollbackTransaction.mockRejectedValue(new Error('no such record'));
   await open({ _tx_error: '403', _tx_error_count: 1 });

@@ -105,12 +105,13 @@ export class TxLogDetailView extends TarvoView {
     const { row } = this;
     if (!row || this.#isGone || this.#isEnding) return;
     this.#isEnding = true;
+    const isOnShow = app.controller.layoutManager.watchShown();
     const isWaiting = () => !this.#isGone;
     const isEnded = this.#isAnswered
       ? await deleteRefusedChange(row, isWaiting)
       : await undoChange(row._tx_uid, isWaiting);
     this.#isEnding = false;
-    if (isEnded) this.#leave();
+    if (isEnded) this.#leave(isOnShow());
     else if (this.#isGone) this.#showSent();
   }
 
@@ -126,8 +127,11 @@ export class TxLogDetailView extends TarvoView {
   }
 }
 
-/** Clears the other screens, which still show the change. The lists of dashboards follow it by themselves. */
-function leave(): void {
+/**
+ * Clears the other screens, which still show the change. The lists of dashboards follow it by themselves. The user may have gone
+ * on to another screen meanwhile.
+ */
+function leave(isOnShow = true): void {
   app.controller.clean({ keepsDashboards: true });
-  app.controller.goBack();
+  if (isOnShow) app.controller.goBack();
 }
