@@ -37,12 +37,20 @@ export interface Draft {
   parts?: unknown;
 }
 
+/** A draft with the place where its form opens. */
+export interface KeptDraft extends Draft {
+  /** The address of the form, or of the screen below it. */
+  address: string;
+  module: string;
+  isNew: boolean;
+}
+
 /**
  * Keeps what was entered on screens that closed without the user's consent, for example because the session expired.
  * The draft is restored when the same user opens the same screen again. Other users can sign in meanwhile: each user
  * only gets their own drafts, and only at the same server.
  */
-export class Drafts<Kept = Draft> {
+export class Drafts<Kept = KeptDraft> {
   readonly #drafts = new Map<string, Kept>();
 
   keep(userId: string | undefined, screen: string, draft: Kept): void {
@@ -59,6 +67,14 @@ export class Drafts<Kept = Draft> {
     const draft = this.#drafts.get(key);
     this.#drafts.delete(key);
     return draft;
+  }
+
+  /** Returns the user's drafts that meet the condition, and removes them. */
+  takeAll(userId: string | undefined, isWanted: (draft: Kept) => boolean): Kept[] {
+    const own = getKey(userId, '');
+    const wanted = [...this.#drafts].filter(([key, draft]) => key.startsWith(own) && isWanted(draft));
+    for (const [key] of wanted) this.#drafts.delete(key);
+    return wanted.map(([, draft]) => draft);
   }
 }
 

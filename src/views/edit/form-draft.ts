@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { KeptDraft } from './drafts';
 import { handOutLostTexts } from './lost-texts';
 import type { UnsavedForm } from './unsaved-form';
 
@@ -7,6 +8,7 @@ export class FormDraft {
   readonly #unsaved: UnsavedForm;
   /** The user and the screen. They identify the draft. */
   readonly #place: [userId: string | undefined, screen: string];
+  readonly #opening: Pick<KeptDraft, 'address' | 'module' | 'isNew'>;
   #isTaken = false;
 
   constructor(unsaved: UnsavedForm, origin: unknown[]) {
@@ -14,6 +16,7 @@ export class FormDraft {
     const { module, id } = unsaved.record;
     const address = app.navigation.history.getCurrentUrl();
     this.#place = [app.user.get('id'), [address, module, id, ...origin].join(' ')];
+    this.#opening = { address, module, isNew: !id };
   }
 
   /** Enters the values of the draft and removes it. Returns whether there was one. */
@@ -38,6 +41,6 @@ export class FormDraft {
   /** Stores what the user has entered until the same screen is opened again. */
   keep(): void {
     const draft = this.#unsaved.getDraft();
-    if (draft) app.drafts.keep(...this.#place, draft);
+    if (draft) app.drafts.keep(...this.#place, { ...draft, ...this.#opening });
   }
 }

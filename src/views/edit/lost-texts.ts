@@ -1,12 +1,15 @@
-import { isString, omit, pickBy, uniqueId } from 'lodash-es';
+import { isEmpty, isString, map, omit, pick, pickBy, uniqueId } from 'lodash-es';
 import { showLastingAlert } from '../../app/errors/lasting-alert';
+import { readAddress } from '../../app/navigation/screen-address';
+import { canLoadModuleScreen } from '../../app/navigation/screen-checks';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { isTextType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { Draft } from './drafts';
+import type { Draft, KeptDraft } from './drafts';
 
 /** The labels of the fields in which the user has written one of these values. A removed field no longer has a label. */
 export function labelTexts(record: TarvoBean, values: Attributes, before: Attributes = {}): Draft['labels'] {
@@ -28,13 +31,28 @@ export function handOutLostTexts(record: TarvoBean, draft: Draft): Draft {
   const { labels, values, before } = draft;
   const lost = Object.keys(labels).filter((name) => !canWrite(record, name));
   if (!lost.length) return draft;
+  showTexts([{ labels: pick(labels, lost), values }]);
+  return { ...draft, values: omit(values, lost), before: omit(before, lost) };
+}
+
+/** An administrator can also remove the whole module, or the right to create its records. Then no form takes the draft. */
+export function handOutClosedForms(): void {
+  const closed = app.drafts.takeAll(app.user.get('id'), (draft) => !isEmpty(draft.labels) && !canOpen(draft));
+  if (closed.length) showTexts(closed);
+}
+
+function canOpen({ address, module, isNew }: KeptDraft): boolean {
+  const isScreenThere = canLoadModuleScreen(readAddress(address).screenOptions ?? {});
+  return isScreenThere && (isNew ? canCreateModule(module) : app.acl.hasAccess('access', module));
+}
+
+function showTexts(drafts: Pick<Draft, 'labels' | 'values'>[]): void {
   showLastingAlert(uniqueId('lost_texts_'), {
     messages: app.lang.get('ERR_OFFLINE_SYNC_NO_PLACE'),
-    list: lost.map((name) => `${labels[name]}: ${values[name]}`),
+    list: drafts.flatMap(({ labels, values }) => map(labels, (label, name) => `${label}: ${values[name]}`)),
     isForCopying: true,
     readingTime: Infinity,
   });
-  return { ...draft, values: omit(values, lost), before: omit(before, lost) };
 }
 
 function canWrite(record: TarvoBean, name: string): boolean {

@@ -1,5 +1,7 @@
+import { app } from '../../framework/app';
 import type { Area } from '../../ui/areas/area';
 import { EditView } from '../edit/edit-view';
+import { handOutClosedForms } from '../edit/lost-texts';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { SelectionListView } from '../pickers/selection-list-view';
 
@@ -15,5 +17,9 @@ const forms: Area = {
     { baseType: 'edit', module: 'Tasks', cmp: TasksEditView },
     { baseType: 'selection-list', cmp: SelectionListView },
   ],
+  start() {
+    // By then, the forms that can still open have returned and taken their drafts.
+    app.events.on('app:sync:complete', () => app.events.once('app:view:ready', handOutClosedForms));
+  },
 };
 export default forms;
