@@ -7,7 +7,8 @@ import { nameInSentence } from './names-in-sentences';
  */
 export async function findUnsentDocument(ids: string[]): Promise<string | undefined> {
   const storage = app.offline?.storage;
-  const [id] = (await storage?.log.findUnsent(ids, 'filename')) ?? [];
+  // Without the database, nothing can be sent from it either, and the server's file is the latest.
+  const [id] = (await storage?.log.findUnsent(ids, 'filename').catch(() => undefined)) ?? [];
   if (!id) return undefined;
   return nameInSentence(app.data.createBean('Documents', await storage?.records.read('Documents', id)));
 }
