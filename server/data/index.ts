@@ -9,6 +9,7 @@ import { addContacts } from './records/contacts.ts';
 import { addDeals } from './records/deals.ts';
 import { addEmails, addPlans } from './records/emails.ts';
 import { addPortraits } from './records/files.ts';
+import { addHebrewNames } from './records/hebrew-names.ts';
 import { addLeads } from './records/leads.ts';
 import { addMerges } from './records/merges.ts';
 import { addNotes } from './records/notes.ts';
@@ -63,6 +64,7 @@ export function createSampleData({ large = false, now = new Date() }: SampleOpti
   addPosts(world, companies);
   addShowcase(world, companies);
   addPlans(world, people);
+  addHebrewNames(world);
   return world.data;
 }
 

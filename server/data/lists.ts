@@ -62,7 +62,7 @@ export const lists: Record<string, SampleList> = {
   moduleIconList: list(Object.fromEntries(allModules.map((module) => [module, moduleNames[module].icon]))),
   parent_type_display: namesOf(subjectModules, 'singular'),
   record_type_display: namesOf([...subjectModules, ...Object.values(activityModules)], 'singular'),
-  available_language_dom: list({ en_us: 'English', de_DE: 'Deutsch' }),
+  available_language_dom: list({ en_us: 'English', de_DE: 'Deutsch', he_IL: 'עברית' }),
 
   country_dom: optional({
     Croatia: ['Croatia', 'Kroatien'],

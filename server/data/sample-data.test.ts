@@ -80,6 +80,6 @@ describe('sample data', () => {
 
   it('has thousands of records when it is large', () => {
     const large = createSampleData({ now, large: true }).records;
-    expect([large.Contacts?.length, large.Opportunities?.length]).toEqual([10_000, 5000]);
+    expect([large.Contacts?.length, large.Opportunities?.length]).toEqual([10_002, 5002]);
   }, 30_000);
 });

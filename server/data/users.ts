@@ -57,6 +57,9 @@ const german = {
   default_locale_name_format: 'l, f',
 };
 
+/** There are no Hebrew labels: this user gets the English ones, on screens that run from right to left. */
+const hebrew = { ...english, language: 'he_IL', datepref: 'd.m.Y' };
+
 /** Sally's email signatures. The first one is added to every new email. */
 export const signatures = [
   {
@@ -191,5 +194,13 @@ export const users: SampleUser[] = [
     town: 'Turku',
     acl: service,
     preferences: english,
+  }),
+  user('noa', 'נועה', 'לוין', {
+    title: 'Sales',
+    department: 'Sales',
+    town: 'Haifa',
+    acl: sales,
+    preferences: hebrew,
+    cookie_consent: true,
   }),
 ];

@@ -92,7 +92,7 @@ it("a report's table has pages of records, groups with their figures, or both", 
   const orderBy = [{ name: 'name', sort_dir: 'a', table_key: 'self' }];
   const accounts = await table('account-list', { maxNum: 20, offset: 20, orderBy });
   // Sally can't see one of the accounts.
-  expect(accounts).toMatchObject({ totalCount: 239, totalPages: 12, nextOffset: 40, orderBy });
+  expect(accounts).toMatchObject({ totalCount: 241, totalPages: 13, nextOffset: 40, orderBy });
   expect(accounts.records[0][0]).toMatchObject({
     value: expect.any(String),
     id: expect.stringMatching('account-'),

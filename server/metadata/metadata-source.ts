@@ -39,7 +39,8 @@ const relationships = allRelationships.filter(({ lhs_module, rhs_module }) =>
   [lhs_module, rhs_module].every((name) => sentNames.includes(name)),
 );
 
-const LANGUAGES: Language[] = ['en_us', 'de_DE'];
+/** The languages that users can choose, and the one in which they get the labels. */
+const LANGUAGES: Record<string, Language> = { en_us: 'en_us', de_DE: 'de_DE', he_IL: 'en_us' };
 
 /** Older versions can't filter by distance. */
 const FIRST_WITH_MAPS = 12;
@@ -65,7 +66,9 @@ export class MetadataSource {
         unset(module, 'filters.default.meta.fields.$distance');
       }
     }
-    this.#labels = new Map(LANGUAGES.map((language) => [language, describeLabels(language)]));
+    this.#labels = new Map(
+      Object.entries(LANGUAGES).map(([language, texts]) => [language, describeLabels(texts)]),
+    );
     this.#update();
   }
 
@@ -148,8 +151,8 @@ function describeServer({
   withoutForecasts,
   offline = true,
 }: ServerIdentity): Metadata {
-  const addresses = LANGUAGES.map((language) => [language, `rest/v10/labels/${language}`]);
-  const labels = { default: LANGUAGES[0], ...Object.fromEntries(addresses) };
+  const addresses = Object.keys(LANGUAGES).map((language) => [language, `rest/v10/labels/${language}`]);
+  const labels = { default: 'en_us', ...Object.fromEntries(addresses) };
   return {
     server_info: {
       version: serverVersion,
