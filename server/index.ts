@@ -96,7 +96,7 @@ export function createSampleServer(options: SampleServerOptions = {}): SampleSer
     }
     try {
       const answer = await dispatch(crm, metadata, request, (part) => meetInBulk(faults, part));
-      if (!fault?.drop) sendAnswer(response, answer);
+      if (!fault?.drop) sendAnswer(response, answer, fault?.pause);
     } finally {
       // An error answer can get lost on the way, too.
       if (fault?.drop) message.socket.destroy();

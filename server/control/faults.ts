@@ -21,6 +21,8 @@ export interface Fault {
   drop?: 'before' | 'after';
   /** Never answers, and keeps the connection open. */
   silent?: boolean;
+  /** Milliseconds between the ten pieces in which the answer arrives. After a very long pause, the rest never comes. */
+  pause?: number;
 }
 
 const CHECKS: Record<keyof Fault, (value: unknown) => boolean> = {
@@ -33,6 +35,7 @@ const CHECKS: Record<keyof Fault, (value: unknown) => boolean> = {
   body: () => true,
   drop: (value) => value === 'before' || value === 'after',
   silent: (value) => typeof value === 'boolean',
+  pause: (value) => typeof value === 'number' && value >= 0,
 };
 
 /** The active faults. */

@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { ApiError } from './api-error.ts';
 
 /** An answer that isn't JSON, such as a file or a script. Endpoints return JSON answers as plain values. */
@@ -24,10 +25,10 @@ export class ForcedAnswer extends Error {
   }
 }
 
-/** Sends the return value of an endpoint. */
-export function sendAnswer(response: ServerResponse, answer: unknown): void {
-  if (answer instanceof ContentAnswer) send(response, 200, answer.headers, answer.content);
-  else sendJson(response, 200, answer);
+/** Sends the return value of an endpoint, with a pause between its pieces if the network is to be slow. */
+export function sendAnswer(response: ServerResponse, answer: unknown, pause?: number): void {
+  if (answer instanceof ContentAnswer) send(response, 200, answer.headers, answer.content, pause);
+  else sendJson(response, 200, answer, pause);
 }
 
 /** Sends an error to the client. The details of internal errors are only logged here. */
@@ -47,8 +48,8 @@ export function describeError(error: unknown): { status: number; body: Record<st
 }
 
 /** Sends a value as JSON. */
-export function sendJson(response: ServerResponse, status: number, value: unknown): void {
-  send(response, status, { 'content-type': 'application/json' }, JSON.stringify(value ?? null));
+export function sendJson(response: ServerResponse, status: number, value: unknown, pause?: number): void {
+  send(response, status, { 'content-type': 'application/json' }, JSON.stringify(value ?? null), pause);
 }
 
 /** Sends an HTML page, like a proxy between the client and the CRM would. */
@@ -61,6 +62,7 @@ function send(
   status: number,
   headers: Record<string, string>,
   content: string | Uint8Array,
+  pause?: number,
 ): void {
   response.writeHead(status, {
     'cache-control': 'no-store',
@@ -68,5 +70,15 @@ function send(
     ...headers,
     'content-length': Buffer.byteLength(content),
   });
-  response.end(content);
+  if (pause) sendSlowly(response, Buffer.from(content), pause);
+  else response.end(content);
+}
+
+async function sendSlowly(response: ServerResponse, content: Buffer, pause: number): Promise<void> {
+  const size = Math.ceil(content.length / 10);
+  for (let start = 0; start < content.length && !response.destroyed; start += size) {
+    response.write(content.subarray(start, start + size));
+    await sleep(pause, undefined, { ref: false });
+  }
+  response.end();
 }

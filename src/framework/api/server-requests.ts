@@ -20,7 +20,7 @@ import { dropOpenFields, withWholeCollections } from './whole-collections';
 
 /** Number of records to request at once of a long collection field. */
 const COLLECTION_PAGE = 100;
-/** A saved record waits for the rest of its collection fields, but not longer than this for a page. */
+/** A saved record waits for the rest of its collection fields, unless the server is silent for this long. */
 const LONGEST_WAIT = 10_000;
 
 interface SentRequest {

@@ -7,7 +7,7 @@ export interface WireRequest {
   url: string;
   headers: Record<string, string>;
   body?: string | ArrayBuffer | FormData;
-  /** Milliseconds; 0 means no limit. */
+  /** Milliseconds without any data, after which the server counts as lost; 0 means no limit. */
   timeout: number;
 }
 

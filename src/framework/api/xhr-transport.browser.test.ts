@@ -31,11 +31,30 @@ test.each<
   expect([outcome.textStatus, response.status]).toEqual([textStatus, 0]);
 });
 
-test('a request that takes too long ends with "timeout"', async () => {
-  const slow = { offline: false, latency: 10_000, downloadThroughput: -1, uploadThroughput: -1 };
+test('a slow answer may take longer than the time limit, but silence ends as "timeout"', async () => {
+  const url = '/_servers/slow/rest/v11_20/metadata/public';
+  const answerWithPauses = async (pause: number) => {
+    await fetch('/_servers/slow/_sample/reset', { method: 'POST' });
+    const body = JSON.stringify({ path: 'metadata/public', pause });
+    await fetch('/_servers/slow/_sample/faults', { method: 'POST', body });
+    const [{ textStatus }, { status }] = await send({ url, timeout: 1500 });
+    return [textStatus, status];
+  };
+  expect(await answerWithPauses(200)).toEqual(['success', 200]);
+  expect(await answerWithPauses(1_000_000)).toEqual(['timeout', 0]);
+});
+
+test('a long text may take longer to send than the time limit', async () => {
+  const network = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 40_000 };
   await cdp().send('Network.enable');
-  await cdp().send('Network.emulateNetworkConditions', slow);
-  const [outcome, response] = await send({ timeout: 50 });
-  await cdp().send('Network.emulateNetworkConditions', { ...slow, latency: 0 });
-  expect([outcome.textStatus, response.status]).toEqual(['timeout', 0]);
+  await cdp().send('Network.emulateNetworkConditions', network);
+  const url = '/_servers/slow/rest/v11_20/ping';
+  const [, { status }] = await send({
+    type: 'POST',
+    url,
+    data: JSON.stringify({ text: 'a'.repeat(120_000) }),
+    timeout: 1500,
+  });
+  await cdp().send('Network.emulateNetworkConditions', { ...network, uploadThroughput: -1 });
+  expect(status).toBe(401);
 });
