@@ -1,3 +1,4 @@
+import { leaveAppFor } from './app-switch.ts';
 import { ask } from './dialogs.ts';
 import { getSetting } from './settings.ts';
 import type { Answers } from './stand-in-phone.ts';
@@ -12,7 +13,8 @@ export const biometry: Answers['LocalSecurityPlugin'] = {
   isTouchIdEnrolled: () => (getSetting('user') === 'unknown' ? NOT_ENROLLED : ENROLLED),
   async authenticate(subtitle) {
     const user = getSetting('user') ?? 'ask';
-    const isRecognised = user === 'ask' ? await showSensor(subtitle) : user === 'recognised';
+    const isRecognised =
+      user === 'ask' ? await showSensor(subtitle) : await leaveAppFor(() => user === 'recognised');
     return isRecognised ? RECOGNISED : NOT_RECOGNISED;
   },
 };

@@ -1,3 +1,4 @@
+import { leaveAppFor } from './app-switch.ts';
 import type { Answers } from './stand-in-phone.ts';
 
 interface Dialog {
@@ -87,12 +88,13 @@ export function ask({
   dialog.append(form);
   document.body.append(dialog);
   dialog.showModal();
-  return new Promise((resolve) => {
+  const answer = new Promise<DialogAnswer>((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();
       resolve({ button: Number(dialog.returnValue), text: field.value });
     });
   });
+  return leaveAppFor(() => answer);
 }
 
 /** Lets the Back button close the open dialog. As on a phone, the app doesn't hear of it, so this must start first. */

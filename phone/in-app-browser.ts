@@ -1,4 +1,5 @@
 import type { PageOptions } from '../src/plugins/platform-calls.ts';
+import { leaveAppFor } from './app-switch.ts';
 import { openTab } from './other-apps.ts';
 import type { Answers } from './stand-in-phone.ts';
 
@@ -7,7 +8,8 @@ import type { Answers } from './stand-in-phone.ts';
  */
 export const inAppBrowser: Answers['InAppBrowser'] = {
   showWebPage(url, options) {
-    if (options.idmLogin || options.ssoLogin || options.ssoLogout) return showFrame(url, options);
+    if (options.idmLogin || options.ssoLogin || options.ssoLogout)
+      return leaveAppFor(() => showFrame(url, options));
     openTab(url);
     return undefined;
   },

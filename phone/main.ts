@@ -1,3 +1,4 @@
+import { leaveAppForFiles, tellApp } from './app-switch.ts';
 import { biometry } from './biometry.ts';
 import { callers } from './callers.ts';
 import { database } from './database.ts';
@@ -47,7 +48,7 @@ function startPhone(platform: PhonePlatform): void {
     },
     { NativeMessage: nativeMessages, Network: network, PushNotification: pushEvents },
   );
-  const tell = (name: string) => document.dispatchEvent(new Event(name));
-  window.addEventListener('load', () => tell('deviceready'));
-  document.addEventListener('visibilitychange', () => tell(document.hidden ? 'pause' : 'resume'));
+  leaveAppForFiles();
+  window.addEventListener('load', () => tellApp('deviceready'));
+  document.addEventListener('visibilitychange', () => tellApp(document.hidden ? 'pause' : 'resume'));
 }

@@ -1,3 +1,4 @@
+import { leaveAppFor } from './app-switch.ts';
 import { getSetting, type PhoneSettings } from './settings.ts';
 
 type Place = PhoneSettings['place'];
@@ -15,7 +16,9 @@ export function imitatePosition(): void {
   const { geolocation } = navigator;
   const askBrowser = geolocation?.getCurrentPosition.bind(geolocation);
   if (!askBrowser) return;
-  geolocation.getCurrentPosition = (onSuccess, onError, options) => {
+  geolocation.getCurrentPosition = async (onSuccess, onError, options) => {
+    // The phone asks whether the app may know.
+    await leaveAppFor(() => {});
     const place = getSetting('place') ?? 'real';
     const [latitude, longitude] = PLACES[place] ?? [];
     const code = FAILURES[place];

@@ -10,6 +10,11 @@ export interface PhoneSettings {
   place: 'porto' | 'london' | 'real' | 'refused' | 'unknown';
   /** Whether the user lets the app name callers. Off on a new phone. */
   callers: 'unnamed' | 'named';
+  /**
+   * Where the phone shows its own dialogs: within the app, or on screens of their own. The app then gets the answer
+   * early, which is before it returns, or late. Some phones tell it twice that it returns.
+   */
+  dialogs: 'within' | 'early' | 'late' | 'twice';
 }
 
 /** Sent to the app's window when a setting has changed. */

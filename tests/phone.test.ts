@@ -57,6 +57,7 @@ journey('a user signs in with their face', async ({ page }) => {
   const phone = page.frameLocator('iframe');
   const face = page.getByRole('group', { name: 'Finger or face' });
   const signInWithFace = phone.getByRole('button', { name: 'Sign in with Face ID' });
+  await page.getByRole('group', { name: 'dialogs hide the app' }).getByLabel('Yes').check();
   await signIn(phone);
   await phone.getByRole('button', { name: 'Later in the settings' }).click();
   await phone.getByRole('button', { name: 'Enable' }).click();

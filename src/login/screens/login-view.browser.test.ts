@@ -224,21 +224,54 @@ test('removes the overlays of the previous screen, but not those of the next one
   expect(hideAll).toHaveBeenCalledOnce();
 });
 
-test('asks for the fingerprint when the user returns, but not while the phone is asking already', async () => {
+/** The phone's question for the fingerprint. `answer` is 1 if the phone recognizes the user. */
+function askForFingerprint() {
+  const answers: ((answer: number) => void)[] = [];
+  const authenticate = vi.fn(() => new Promise<number>((resolve) => answers.push(resolve)));
+  window.nativeBridge = standInPhone({ LocalSecurityPlugin: { authenticate } });
   openWithServer();
-  let refuse = () => {};
-  const performTouchId = vi.fn(
-    () =>
-      new Promise<undefined>((resolve) => {
-        refuse = () => resolve(undefined);
-      }),
-  );
-  Object.assign(app.localSecurityManager, { isTouchIdEnabledOnLogin: () => true, performTouchId });
-  view.onAppResume();
-  view.onAppResume();
-  expect(performTouchId).toHaveBeenCalledOnce();
-  refuse();
-  await new Promise((resolve) => setTimeout(resolve));
-  view.onAppResume();
-  expect(performTouchId).toHaveBeenCalledTimes(2);
+  app.localSecurityManager.storeCredentials('sally', 's3cret');
+  app.loginManager.setTempSetting({ loginName: 'sally' });
+  view.render();
+  const settle = () => new Promise((resolve) => setTimeout(resolve));
+  const events = {
+    pause: () => view.onAppPause(),
+    resume: () => view.onAppResume(),
+    refuse: () => answers.pop()?.(2),
+    recognize: () => answers.pop()?.(1),
+  };
+  const play = async (order: string) => {
+    for (const name of order.split(' ')) {
+      events[name as keyof typeof events]();
+      await settle();
+    }
+  };
+  return { authenticate, play };
+}
+
+test.each(['refuse', 'pause refuse resume', 'pause resume refuse', 'pause refuse resume resume'])(
+  'asks each returning user once for the fingerprint if the phone reports "%s"',
+  async (order) => {
+    const { authenticate, play } = askForFingerprint();
+    await page.getByRole('button', { name: 'Sign in with Face ID' }).click();
+    for (const count of [1, 2, 3]) {
+      await expect.poll(() => authenticate).toHaveBeenCalledTimes(count);
+      await play(order);
+      expect(authenticate).toHaveBeenCalledTimes(count);
+      await play('pause resume');
+    }
+  },
+);
+
+test('asks nobody for the fingerprint who is signing in, or waits for the first sync', async () => {
+  const { authenticate, play } = askForFingerprint();
+  await play('pause resume');
+  await expect.poll(() => authenticate).toHaveBeenCalledOnce();
+  await play('pause recognize resume');
+  await expect.poll(() => network.sent.length).toBe(1);
+  await play('pause resume');
+  await network.last().answer(TOKENS);
+  await expect.element(page.getByRole('button', { name: 'Sign in with Face ID' })).toBeEnabled();
+  await play('pause resume');
+  expect([authenticate.mock.calls.length, network.sent.length]).toEqual([1, 1]);
 });

@@ -29,6 +29,8 @@ export class LoginView extends LoginSettingsView {
   #isSigningIn = false;
   /** The phone is asking for the user's fingerprint or face. */
   #isVerifying = false;
+  /** The user has left the app, and wasn't just sent away by the phone's question. */
+  #hasLeft = false;
   #isDrawn = false;
   #request?: RequestHandle;
 
@@ -124,6 +126,7 @@ export class LoginView extends LoginSettingsView {
 
   /** Signs in with the stored password once the phone has recognized the user. */
   async loginWithBiometry(): Promise<void> {
+    if (this.#isVerifying) return;
     this.#isVerifying = true;
     const password = await app.localSecurityManager.performTouchId(this.#getUserName()).finally(() => {
       this.#isVerifying = false;
@@ -223,11 +226,21 @@ export class LoginView extends LoginSettingsView {
     super._dispose();
   }
 
+  /** On some phones, the question for the fingerprint itself sends the app to the background and back. */
+  override onAppPause(): void {
+    super.onAppPause();
+    this.#hasLeft = !this.#isVerifying;
+  }
+
+  /** Asks users who return for their fingerprint, once. The answer may arrive before or after the app returns. */
   override onAppResume(): void {
     super.onAppResume();
-    // On some phones, the dialog for the fingerprint itself sends the app to the background and back.
-    const isWanted = !this.#isVerifying && !this.#getInput('password');
-    if (isWanted && app.localSecurityManager.isTouchIdEnabledOnLogin()) this.loginWithBiometry();
+    const isReturning = this.#hasLeft;
+    this.#hasLeft = false;
+    // After a sign-in, this screen stays until the app is ready.
+    const isSignedIn = this.#isSigningIn || app.api.isAuthenticated();
+    if (!isReturning || isSignedIn || this.#getInput('password')) return;
+    if (app.localSecurityManager.isTouchIdEnabledOnLogin()) this.loginWithBiometry();
   }
 
   /** Opens the form for the server on its own screen. Keeps the typed user name. */
