@@ -5,6 +5,7 @@ const USERS = {
   Dallas: { datepref: 'm/d/Y', timepref: 'h:ia', decimal_separator: '.', number_grouping_separator: ',' },
   Berlin: { datepref: 'd.m.Y', timepref: 'H:i', decimal_separator: ',', number_grouping_separator: '.' },
   Zurich: { datepref: 'Y-m-d', timepref: 'H.i', decimal_separator: '.', number_grouping_separator: "'" },
+  Paris: { decimal_separator: ',', number_grouping_separator: '\u202f' },
 };
 
 it.each<
@@ -26,6 +27,7 @@ it.each<
   ['Dallas', 'currency', 1234.5, '$1,234.50', '1234.50', '$ 99.9', '99.9'],
   ['Berlin', 'currency', '1234.5', '$1.234,50', '1234,50', '1.234,50', '1234.5'],
   ['Zurich', 'currency', null, '', '', "1'000", '1000'],
+  ['Paris', 'currency', -1234.5, '$-1\u202f234,50', '-1234,50', '$-1\u202f234,60', '-1234.6'],
   ['Dallas', 'date', '2024-02-29', '02/29/2024', '2024-02-29', '2028-02-29', '2028-02-29'],
   ['Berlin', 'date', '2024-02-29', '29.02.2024', '2024-02-29', '', ''],
   ['Zurich', 'date', '2024-02-29T12:00:00', '2024-02-29', '2024-02-29', '2024-03-01', '2024-03-01'],
@@ -50,6 +52,8 @@ it.each([
   ['Dallas', 'float', '1,5'],
   ['Dallas', 'currency', '1,50.000'],
   ['Dallas', 'currency', '1e3'],
+  ['Dallas', 'currency', 'minus 5'],
+  ['Dallas', 'float', '0x10'],
 ] as const)('%s gets no other number for a %s typed as "%s", but a message', async (user, type, typed) => {
   setUpFields(USERS[user]);
   const { $el, model } = openField('edit', { type }, { name: 7 });

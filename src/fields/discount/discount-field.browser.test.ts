@@ -13,8 +13,10 @@ it('shows an amount or a percentage, depending on the record', () => {
   expect(field.$el.text()).toContain('5.00%');
   const { $el, model } = openField('edit', discount, { discount_amount: 5, discount_select: '1' });
   expect($el.find('input').val()).toBe('5.00');
-  $el.find('input').val('7.5 %').trigger('change');
-  expect(model.get('discount_amount')).toBe('7.5');
+  for (const [typed, value] of Object.entries({ '7.5 %': '7.5', '٪٨': '8', '5%0': '5%0' })) {
+    $el.find('input').val(typed).trigger('change');
+    expect(model.get('discount_amount')).toBe(value);
+  }
 });
 
 it('switches to a percentage when the user selects it', () => {

@@ -5,7 +5,11 @@ import type { ValidationTask } from '../../framework/records/bean-validation';
 import type { CurrencyChange, TarvoBean } from '../../framework/records/tarvo-bean';
 import { toDecimal } from '../../framework/utils/decimals';
 import { isOn } from '../../framework/utils/is-on';
-import { formatNumberLocale, unformatNumberStringLocale } from '../../framework/utils/number-format';
+import {
+  formatNumberLocale,
+  toPlainNumberLocale,
+  unformatNumberStringLocale,
+} from '../../framework/utils/number-format';
 import { formatFieldAmount } from '../currency/amount-text';
 import { CurrencyField } from '../currency/currency-field';
 import { isBlank } from '../int/number-text';
@@ -57,7 +61,7 @@ export class DiscountField extends CurrencyField {
 
   protected override readNumber(text: string): string {
     return isPercentage(this.model)
-      ? unformatNumberStringLocale(text.replace(PERCENT_SIGN, ''))
+      ? unformatNumberStringLocale(toPlainNumberLocale(text).trim().replace(/^%|%$/, ''))
       : super.readNumber(text);
   }
 

@@ -42,6 +42,7 @@ it.each([
   ['.', 'ios', '45{Enter},5'],
   ['.', 'android', '45{Enter}.5'],
   [',', 'ios', '45{Enter},5'],
+  ['.', 'ios', '٤٥{Enter}٫٥'],
   ['.', 'ios', '7{Enter}{Home}{Shift>}{ArrowRight}{/Shift}.5{Home}45'],
 ])('with "%s" as the decimal separator on %s, the keys "%s" make 45.5', async (separator, system, keys) => {
   setUpFields({ decimal_separator: separator });
@@ -50,6 +51,17 @@ it.each([
   field.$('input').trigger('focus');
   await userEvent.keyboard(`${keys}{Tab}`);
   expect(field.model.get('name')).toBe('45.5');
+});
+
+it.each([
+  ['int', '٣', true],
+  ['int', '٫', false],
+  ['float', '٫', true],
+])('on an iPhone, %s fields take the key "%s": %s', (type, key, isTaken) => {
+  setUpFields();
+  app.platform.ios = true;
+  const press = new KeyboardEvent('keypress', { key, bubbles: true, cancelable: true });
+  expect(openField('edit', { type }).$('input').get(0)?.dispatchEvent(press)).toBe(isTaken);
 });
 
 it('a decimal separator that the keyboard composes also replaces the one behind the cursor', async () => {
@@ -78,6 +90,7 @@ it.each([
 it.each([
   ['five', false],
   ['$ 1,234.50', true],
+  ['\u2212٥', true],
 ])('on an iPhone, the user can paste "%s" as an amount: %s', (text, isTaken) => {
   setUpFields();
   app.platform.ios = true;

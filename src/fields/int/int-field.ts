@@ -6,6 +6,7 @@ import { toDecimal } from '../../framework/utils/decimals';
 import {
   completeNumberFormat,
   getUserNumberFormat,
+  toPlainNumberLocale,
   unformatNumberStringLocale,
 } from '../../framework/utils/number-format';
 import { formatNumber } from '../../framework/utils/numbers';
@@ -53,11 +54,13 @@ export class IntField extends TarvoField {
   }
 
   /** Blocks keys that don't form a valid number. */
-  onNumericKeyPress({ key, currentTarget }: JQuery.KeyPressEvent): boolean {
-    const { value, selectionStart, selectionEnd }: HTMLInputElement = currentTarget;
+  onNumericKeyPress(event: JQuery.KeyPressEvent): boolean {
+    const key = toPlainNumberLocale(event.key);
+    const { value, selectionStart, selectionEnd }: HTMLInputElement = event.currentTarget;
     if (key !== '.') return (this.isFloat ? /^[\d,]$|.{2}/ : /^\d$|.{2}/).test(key);
     // The point replaces the selected text, and a point directly behind it.
-    const rest = value.slice(0, selectionStart ?? 0) + value.slice(selectionEnd ?? 0).replace(/^\./, '');
+    const behind = toPlainNumberLocale(value.slice(selectionEnd ?? 0)).replace(/^\./, '');
+    const rest = toPlainNumberLocale(value.slice(0, selectionStart ?? 0)) + behind;
     if (!this.isFloat || rest.includes('.')) return false;
     if (!rest) document.execCommand('insertText', false, '0');
     return true;
@@ -69,8 +72,9 @@ export class IntField extends TarvoField {
    */
   #typeOverSeparator(event: JQuery.TriggeredEvent): void {
     const { currentTarget: input, originalEvent } = event;
-    const typed = originalEvent instanceof InputEvent && !originalEvent.isComposing && originalEvent.data;
+    const isTyped = originalEvent instanceof InputEvent && !originalEvent.isComposing;
     const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
+    const typed = isTyped && toPlainNumberLocale(originalEvent.data ?? '');
     const isSeparator = typed === decimalSeparator || (typed === ',' && this.inputMode === 'decimal');
     const { value, selectionStart, selectionEnd }: HTMLInputElement = input;
     if (!isSeparator || !value.startsWith(decimalSeparator, selectionEnd ?? 0)) return;
@@ -85,9 +89,9 @@ export class IntField extends TarvoField {
     const composed = originalEvent instanceof CompositionEvent ? originalEvent.data : '';
     const { decimalSeparator } = completeNumberFormat(getUserNumberFormat());
     const { value, selectionEnd }: HTMLInputElement = input;
-    const isDoubled =
-      composed.includes(decimalSeparator) && value.startsWith(decimalSeparator, selectionEnd ?? 0);
-    if (isDoubled) document.execCommand('forwardDelete');
+    const hasSeparator = toPlainNumberLocale(composed).includes(decimalSeparator);
+    if (hasSeparator && value.startsWith(decimalSeparator, selectionEnd ?? 0))
+      document.execCommand('forwardDelete');
   }
 
   /** Keeps the number when the user pastes other text. */

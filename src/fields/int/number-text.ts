@@ -22,10 +22,11 @@ export function isBlank(value: unknown): boolean {
 
 /**
  * Returns the value for text that isn't a number in the user's format. The text stays so that validation finds it. Text
- * that others would read as a number, such as "99.50" where the point separates groups, becomes NaN instead.
+ * that others would read as a number, such as "99.50" where the point separates groups, or "0x10", becomes NaN instead.
  */
 export function toInvalidNumber(text: string): string | number {
-  return toDecimal(text) ? Number.NaN : text.trim();
+  const typed = text.trim();
+  return typed && Number.isFinite(Number(typed)) ? Number.NaN : typed;
 }
 
 /** What to show in place of a number. A calculated one can be unknown until the server has calculated it. */

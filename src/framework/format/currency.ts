@@ -3,7 +3,7 @@ import { app } from '../app';
 import type { Currency } from '../metadata/metadata-types';
 import { toDecimal } from '../utils/decimals';
 import { completeNumberFormat, getReadingFormat, getUserNumberFormat } from '../utils/number-format';
-import { formatNumber, unformatNumberString } from '../utils/numbers';
+import { formatNumber, toPlainNumber, unformatNumberString } from '../utils/numbers';
 
 declare module '../app' {
   interface Services {
@@ -14,7 +14,7 @@ declare module '../app' {
 const CONVERSION_PRECISION = 6;
 
 /** A period after letters belongs to the symbol ("Fr.", "Rs."), any other to the amount ("$.50"). */
-const SYMBOL_IN_FRONT = /^(?:[\p{L}/]+\.|[^\d.,-])+/u;
+const SYMBOL_IN_FRONT = /^(-?)((?:[\p{L}/]+\.|[^\d.,-])+)/u;
 
 /** Formats amounts with their currency in the user's format, parses them, and converts them by rate. */
 export class CurrencyHelper {
@@ -83,7 +83,8 @@ export class CurrencyHelper {
     decimalSeparator?: string,
     toNumber?: boolean,
   ): string | number {
-    const amount = text.replace(SYMBOL_IN_FRONT, '');
+    const typed = toPlainNumber(text, groupingSeparator, decimalSeparator);
+    const amount = typed.replace(SYMBOL_IN_FRONT, (front, minus, name) => (isCurrency(name) ? minus : front));
     return unformatNumberString(amount, groupingSeparator, decimalSeparator, toNumber);
   }
 
@@ -128,6 +129,17 @@ export class CurrencyHelper {
   getCurrenciesSelector<Choice>(mapper: (currency: Currency) => Choice): Record<string, Choice> {
     return mapValues(app.metadata.getCurrencies(), (currency) => mapper(currency));
   }
+}
+
+/** Whether text in front of an amount only names a currency. Other text, such as "minus", can change the amount. */
+function isCurrency(text: string): boolean {
+  const simplify = (name = '') => toPlainNumber(name).replace(/[\s.]/g, '').toLowerCase();
+  const name = simplify(text);
+  const known = Object.values(app.metadata.getCurrencies()).flatMap(({ symbol, iso4217 }) => [
+    symbol,
+    iso4217,
+  ]);
+  return /^\p{Sc}?$/u.test(name) || known.some((own) => simplify(own) === name);
 }
 
 function getRate(currencyId: string): unknown {

@@ -62,6 +62,11 @@ const USERS: Record<string, { preferences: UserPreferences; formats: Formats }> 
   },
 };
 
+const CURRENCIES = {
+  '-99': { symbol: '$', conversion_rate: 1 },
+  chf: { symbol: 'Fr.', iso4217: 'CHF', conversion_rate: '0.9' },
+};
+
 const person = { salutation: 'Dr.', first_name: 'Mia', last_name: 'Long' };
 
 beforeEach(() => {
@@ -72,8 +77,8 @@ beforeEach(() => {
     date: createDateHelper(),
     metadata: {
       getBaseCurrencyId: () => '-99',
-      getCurrency: (id: string) =>
-        ({ '-99': { symbol: '$', conversion_rate: 1 }, chf: { symbol: 'Fr.', conversion_rate: '0.9' } })[id],
+      getCurrencies: () => CURRENCIES,
+      getCurrency: (id: string) => new Map(Object.entries(CURRENCIES)).get(id),
       getConfig: () => ({
         defaultCurrencySignificantDigits: 1,
         defaultDecimalSeparator: ',',
@@ -126,6 +131,21 @@ test('an empty grouping separator turns grouping off when formatting, but the de
   });
   expect(app.currency.formatAmountLocale(1234.5)).toBe('$1234.50');
   expect(app.currency.unformatAmountLocale("$1'234.50")).toBe('1234.50');
+});
+
+test.each([
+  ['\u22125,5', '-5.5'],
+  ['-$5', '-5'],
+  ['\u200fCHF \u22125', '-5'],
+  ['fr.\u0665', '5'],
+  ['\u20aa5', '5'],
+  ['--5', ''],
+  ['-$-5', ''],
+  ['(5)', ''],
+  ['minus 5', ''],
+  ['5-', ''],
+])('reads the amount "%s" as "%s"', (text, amount) => {
+  expect(app.currency.unformatAmountLocale(text)).toBe(amount);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { app } from '../app';
 import { toDecimal } from './decimals';
-import { formatNumber, unformatNumberString } from './numbers';
+import { formatNumber, toPlainNumber, unformatNumberString } from './numbers';
 
 export interface NumberFormat {
   /** Number of decimals. */
@@ -40,6 +40,12 @@ export function getReadingFormat(): NumberFormat {
 export function formatNumberLocale(value: unknown): string {
   const { precision, groupingSeparator, decimalSeparator } = completeNumberFormat(getUserNumberFormat());
   return formatNumber(value, precision, precision, groupingSeparator, decimalSeparator);
+}
+
+/** Replaces digits, signs and separators of other scripts with those of the user's number format. */
+export function toPlainNumberLocale(text: string): string {
+  const { groupingSeparator, decimalSeparator } = getReadingFormat();
+  return toPlainNumber(text, groupingSeparator, decimalSeparator);
 }
 
 /** Parses text in the user's number format. Returns plain decimal text, or a number if asked to. */

@@ -25,6 +25,32 @@ function isDecimals(count: number | null | undefined): count is number {
   return typeof count === 'number' && count >= 0;
 }
 
+/** Characters that keyboards, web pages and tables write in place of those that the user's number format has. */
+const VARIANTS: [RegExp, string][] = [
+  // Invisible marks, most of them for the text direction.
+  [/[\u061c\u200b-\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g, ''],
+  [/[\u2010-\u2013\u2212\ufe63\uff0d]/g, '-'],
+  [/[\u02bc\u2018\u2019\uff07]/g, "'"],
+  [/[\u00a0\u2000-\u200a\u202f\u3000]/g, ' '],
+  [/[\u066a\uff05]/g, '%'],
+];
+
+/** Arabic, Persian and full-width digits. The last four bits of their codes are their values. */
+const OTHER_DIGITS = /[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g;
+
+/** Replaces digits, signs and separators of other scripts and fonts with plain ones and those of the number format. */
+export function toPlainNumber(text: string, groupingSeparator = ',', decimalSeparator = '.'): string {
+  const group = hasGroups(groupingSeparator, decimalSeparator) ? groupingSeparator : '\u066c';
+  const separated = text.replaceAll('\u066c', group).replaceAll('\u066b', decimalSeparator);
+  const plain = VARIANTS.reduce((rest, [variant, sign]) => rest.replace(variant, sign), separated);
+  return plain.replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) % 16));
+}
+
+/** If both separators are the same, it must be the decimal separator: removing it would multiply the amount. */
+function hasGroups(groupingSeparator: string, decimalSeparator: string): boolean {
+  return groupingSeparator !== '' && groupingSeparator !== decimalSeparator;
+}
+
 /**
  * Parses text in the given format. Returns plain decimal text, or a number if asked to. Invalid text gives an empty
  * string or NaN.
@@ -47,17 +73,16 @@ export function unformatNumberString(
   decimalSeparator = '.',
   toNumber = false,
 ): string | number {
-  // If both separators are the same, it must be the decimal separator: removing it would multiply the amount.
-  const isGrouped = groupingSeparator !== '' && groupingSeparator !== decimalSeparator;
-  const typed = text.trim();
-  const digits = isGrouped ? typed.replaceAll(groupingSeparator, '') : typed;
+  const [group = '', point = ''] = [groupingSeparator, decimalSeparator].map((each) => toPlainNumber(each));
+  const typed = toPlainNumber(text, group, point).trim();
+  const digits = hasGroups(group, point) ? typed.replaceAll(group, '') : typed;
   // If the decimal separator is a comma, a period that isn't a grouping separator is a typing error.
-  const hasStrayPoint = decimalSeparator !== '.' && digits.includes('.');
+  const hasStrayPoint = point !== '.' && digits.includes('.');
   // Nobody writes an amount as "1e3".
   const hasExponent = /e/i.test(digits);
-  const hasStrayGroup = digits !== typed && !isWellGrouped(typed, groupingSeparator, decimalSeparator);
+  const hasStrayGroup = digits !== typed && !isWellGrouped(typed, group, point);
   const isMistyped = hasExponent || hasStrayPoint || hasStrayGroup;
-  const plain = digits.replace(decimalSeparator, '.');
+  const plain = digits.replace(point, '.');
   if (isMistyped || !toDecimal(plain)) return toNumber ? Number.NaN : '';
   return toNumber ? Number(plain) : plain;
 }
