@@ -73,7 +73,7 @@ function toTexts(list: unknown): string[] {
 }
 
 function findRange(config: Record<string, unknown>, probability: number): string | undefined {
-  if (config.forecast_setup === 0) return undefined;
+  if (Number(config.forecast_setup) === 0) return undefined;
   const ranges = Object.entries(membersOf(config[`${config.forecast_ranges}_ranges`]));
   const [name] =
     ranges.find(([, range]) => {

@@ -7,6 +7,7 @@ import { HttpRequest } from './http-request';
 import type { PageOpener } from './login-page';
 import { printRequest } from './print-request';
 import type { RequestCallbacks, RequestHandle, RequestMethod, RequestOptions } from './record-requests';
+import { tidyAnswer } from './tidy-answer';
 import { TokenRenewal } from './token-renewal';
 import { createMemoryStore, type TokenStore, Tokens } from './tokens';
 
@@ -187,6 +188,7 @@ export abstract class RequestSender {
       this.#fail(request, new HttpError(request, outcome.textStatus, outcome.errorThrown));
       return;
     }
+    tidyAnswer(outcome.answer);
     try {
       request.callbacks.success?.(outcome.answer, request);
     } finally {

@@ -31,7 +31,7 @@ export class Language {
   /** The text of a label: the module's, or the app's, or the key itself. */
   get(key: string, module?: string, context?: LabelContext): string {
     const text = (module && this.getModString(key, module)) || this.getAppString(key) || key;
-    return fill(text, context);
+    return fill(String(text || ''), context);
   }
 
   /** An application label, or undefined. */

@@ -224,6 +224,26 @@ test.each<[what: string, odd: object, path: string]>([
   expect(warnings).toEqual(path ? [`Left out metadata.${path}, which the app can't read`] : []);
 });
 
+test('flags and labels mean the same when the server writes them as text and as numbers', async () => {
+  const list = { meta: { panels: [{ fields: [{ name: 'city', default: '0', readonly: '1' }] }] } };
+  const city = { ...fields.city, required: '0', readonly: 'false', default: '0', len: '1' };
+  Object.assign(server.metadata, {
+    ...accounts({ fields: { ...fields, city }, views: { list }, favoritesEnabled: '0' }),
+    modules_info: { Accounts: { enabled: '1', visible: '0' } },
+    app_list_strings: { moduleList: { Accounts: 2027 } },
+    mod_strings: { Accounts: { LBL_YEAR: 2026 } },
+  });
+  expect(await sync()).toBeUndefined();
+  const { metadata, lang } = app;
+  expect(metadata.getModule('Accounts')).toMatchObject({
+    favoritesEnabled: false,
+    fields: { city: { required: false, readonly: false, default: '0', len: '1' } },
+    views: { list: { meta: { panels: [{ fields: [{ default: false, readonly: true }] }] } } },
+  });
+  expect(metadata.getModuleNames({ filter: 'visible' })).not.toContain('Accounts');
+  expect([lang.getModuleName('Accounts'), lang.get('LBL_YEAR', 'Accounts')]).toEqual(['2027', '2026']);
+});
+
 test('notices when another tab has stored newer metadata', async () => {
   await sync();
   expect(app.metadata.isOutdated()).toBe(false);

@@ -14,6 +14,7 @@ import { dropOddEntries } from './reduction/drop-odd-entries';
 import { prepareMetadata } from './reduction/prepare-metadata';
 import { reduceMetadata } from './reduction/reduce-metadata';
 import { dropSupersededModules } from './reduction/superseded-modules';
+import { tidyValues } from './reduction/tidy-values';
 
 declare module '../app' {
   interface Services {
@@ -101,6 +102,7 @@ export class MetadataManager extends MetadataReader {
     const previous = this.metadata;
     const hash = this.getHash();
     try {
+      tidyValues(metadata);
       dropOddEntries(metadata);
       this.#apply(metadata, isPublic, reset);
     } catch (error) {

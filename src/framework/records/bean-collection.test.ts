@@ -53,6 +53,14 @@ test('loads page by page, and the total stays when a page is added or replaces t
   expect(list.hasMoreRecords()).toBe(false);
 });
 
+test('the list ends with a page that says nothing about a next one', () => {
+  const list = loadList();
+  list.paginate({ add: true });
+  lastRequest().answer({ records: page(21, 23).records });
+  expect(list).toMatchObject({ length: 23, offset: 23 });
+  expect(list.hasMoreRecords()).toBe(false);
+});
+
 test('a page that overlaps the list is only added if it still follows the list', () => {
   const list = loadList();
   list.paginate({ add: true, overlap: true });

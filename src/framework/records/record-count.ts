@@ -3,6 +3,7 @@ import { app } from '../app';
 import { membersOf } from '../utils/members';
 import type { BeanCollection } from './bean-collection';
 import type { Attributes } from './model';
+import { hasMoreRecords } from './offsets';
 import { toFilter } from './sync/query-parameters';
 import type { FilterDefinition, SyncSettings } from './sync-options';
 
@@ -45,7 +46,7 @@ export function hasAtLeast(list: BeanCollection, count: number, options: ProbeOp
     limit: options.limit ?? count,
   });
   const onAnswer = ({ records = [], next_offset }: { records?: Attributes[]; next_offset?: number } = {}) => {
-    success?.(records.length >= count, { length: records.length, hasMore: next_offset !== -1 });
+    success?.(records.length >= count, { length: records.length, hasMore: hasMoreRecords(next_offset) });
     list.reset([], { silent: true });
   };
   const callbacks = { success: onAnswer, error, complete };

@@ -7,7 +7,7 @@ import { createTestStorage, type TestStorage } from '../storage/test-storage';
 import { BulkDownload } from './bulk-download';
 import type { Bucket, ModuleOrder } from './download-state';
 
-type Answer = { records: { id: string }[]; next_offset: number } | HttpError;
+type Answer = { records: { id: string }[]; next_offset?: number } | HttpError;
 
 let ground: TestStorage;
 let answer: (module: string, parameters: QueryParams) => Answer;
@@ -102,6 +102,18 @@ test('an interrupted download continues where it stopped, and later ones only re
   second.start();
   await expect.poll(() => requests).toEqual(['Accounts from 0', 'Calls from 3', 'Calls from 0']);
   await expect.poll(countStored).toEqual({ Accounts: 5, Calls: 5 });
+});
+
+test('a download ends with a page that says nothing about a next one', async () => {
+  const download = startDownload();
+  answer = (...asked) => {
+    const page = answerPage(...asked);
+    return 'next_offset' in page && page.next_offset === -1 ? { records: page.records } : page;
+  };
+  download.enqueue(bucket(order('Accounts', { limit: 9 }), order('Calls')));
+  download.start();
+  await waitForEnd();
+  expect(await countStored()).toEqual({ Accounts: 5, Calls: 4 });
 });
 
 test('a module that gets new fields is read from the start, also during its last page', async () => {

@@ -265,7 +265,8 @@ export class BulkDownload {
     progress.serverOffset += records.length - overlap;
     const last = records.at(-1)?.date_modified;
     if (last) progress.lastRecordTimestamp = String(last);
-    const isListEnd = next_offset === -1;
+    // Some servers leave the offset out on the last page.
+    const isListEnd = (next_offset ?? -1) === -1;
     if (isListEnd) {
       progress.serverOffset = 0;
       progress.gtFilterTimestamp = progress.firstRecordTimestamp ?? progress.gtFilterTimestamp;

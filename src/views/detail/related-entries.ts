@@ -65,5 +65,8 @@ export function readCount(
   if (status !== 200) return { recordsCount: '!', isEmpty: false };
   const { records, next_offset } = membersOf(contents);
   if (!Array.isArray(records)) return { recordsCount: undefined, isEmpty: false };
-  return { recordsCount: next_offset === -1 ? records.length : `${limit}+`, isEmpty: !records.length };
+  return {
+    recordsCount: (next_offset ?? -1) === -1 ? records.length : `${limit}+`,
+    isEmpty: !records.length,
+  };
 }

@@ -129,7 +129,8 @@ function readPage(list: BeanCollection, options: SyncOptions, page: Page): unkno
   list.hasShifted = isComparable && !first;
   if (list.hasShifted) return [];
   list.hasGained = Boolean(options.update && (list.hasGained || (isComparable && first !== list.last())));
-  const { next_offset } = page;
+  // Some servers leave the offset out on the last page.
+  const { next_offset = -1 } = page;
   if (typeof next_offset === 'number') {
     const start = typeof options.offset === 'number' ? options.offset : 0;
     list.offset = next_offset === -1 ? start + records.length : next_offset;

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { startApp } from '../../test-app';
+import { app } from '../app';
+
+test('flags, ids and offsets have one form, however the server writes them', async () => {
+  const network = startApp();
+  const answer = app.api.callAsync('read', app.api.buildURL('Quotes'));
+  await network.last('Quotes').answer({
+    next_offset: '-1',
+    total: '3',
+    // A list with gaps.
+    records: {
+      1: {
+        _module: 'Quotes',
+        id: 7,
+        name: '0',
+        total: '12',
+        quote_num: 3,
+        assigned_user_id: 2,
+        opportunity_id: 0,
+        shipping_account_id: '5',
+        deleted: '0',
+        my_favorite: '1',
+        quote_stage: '0',
+        bundles: {
+          next_offset: { product_bundles: '-1' },
+          records: [{ _module: 'ProductBundles', _link: 'product_bundles', id: 8, default_group: 'false' }],
+        },
+        email: [{ email_address: 'a@b.example', opt_out: '0', primary_address: '1' }],
+        assigned_user_link: { id: 2, name: '1' },
+      },
+    },
+  });
+  expect(await answer).toEqual({
+    next_offset: -1,
+    total: 3,
+    records: [
+      {
+        _module: 'Quotes',
+        id: '7',
+        name: '0',
+        total: '12',
+        quote_num: 3,
+        assigned_user_id: '2',
+        opportunity_id: '',
+        shipping_account_id: '5',
+        deleted: false,
+        my_favorite: true,
+        quote_stage: '0',
+        bundles: {
+          next_offset: { product_bundles: -1 },
+          records: [{ _module: 'ProductBundles', _link: 'product_bundles', id: '8', default_group: false }],
+        },
+        email: [{ email_address: 'a@b.example', opt_out: false, primary_address: true }],
+        assigned_user_link: { id: '2', name: '1' },
+      },
+    ],
+  });
+});
+
+test('a user can sign in whose id is a number and whose modules are a list with gaps', async () => {
+  const network = startApp();
+  const loaded = new Promise((resolve) => app.user.load(resolve));
+  const module_list = { 2: 'Contacts', 5: 'Accounts' };
+  await network.answer('/me', { current_user: { id: 2, module_list, cookie_consent: '1' } });
+  expect(await loaded).toBeUndefined();
+  expect(app.user.id).toBe('2');
+  expect(app.metadata.getModuleNames({ filter: 'display_tab' })).toEqual(['Contacts', 'Accounts']);
+});

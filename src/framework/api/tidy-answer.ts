@@ -1,0 +1,48 @@
+import { isObject, mapValues } from 'lodash-es';
+import { app } from '../app';
+import { isNumberType } from '../metadata/field-types';
+import { lookUp } from '../metadata/look-up';
+import type { FieldDefinitions } from '../metadata/metadata-types';
+import { readFlag } from '../utils/is-on';
+import { membersOf } from '../utils/members';
+
+/** Flags that no module defines: those of all records, of addresses and teams, and of the signed-in user. */
+const FLAG =
+  /^(deleted|following|my_favorite|(primary|opt|invalid|cookie|has|is)_\w+|primary|selected|\w+_show_preferred)$/;
+const ID = /(_i|I)d$|^created_by$/;
+const LIST = /^(records|module_list)$/;
+const COUNT = /^(next_offset|total)$/;
+
+/**
+ * Some servers write a flag as "0", an id as a number, an offset as text, or a list with gaps as an object. Changes them
+ * in place to what the rest of the app relies on. The definitions of a record's fields decide what is a flag or an id.
+ */
+export function tidyAnswer(answer: unknown): void {
+  const part = membersOf(answer);
+  const fields = part._module ? app.metadata.getModule(String(part._module), 'fields') : undefined;
+  for (const name of Object.keys(part)) {
+    const value = part[name];
+    if (isObject(value)) {
+      if (LIST.test(name)) part[name] = Object.values(value);
+      // A field with several links has an offset for each.
+      if (name === 'next_offset') part[name] = mapValues(value, Number);
+      else tidyAnswer(part[name]);
+    } else if (typeof value === 'number') {
+      // No record has the id 0: it stands for none.
+      if (isId(name, fields)) part[name] = String(value || '');
+    } else if (typeof value === 'string' && value.length < 10) {
+      part[name] = readText(name, value, fields);
+    }
+  }
+}
+
+function isId(name: string, fields?: FieldDefinitions): boolean {
+  const type = lookUp(fields, name)?.type;
+  return name === 'id' || type === 'id' || (ID.test(name) && !isNumberType(type));
+}
+
+function readText(name: string, text: string, fields?: FieldDefinitions): unknown {
+  const field = lookUp(fields, name);
+  if (field ? field.type === 'bool' : FLAG.test(name)) return readFlag(text);
+  return !field && COUNT.test(name) && /^-?\d+$/.test(text) ? Number(text) : text;
+}
