@@ -2,11 +2,14 @@ import { defineConfig } from 'vite';
 import { appSources } from './build/app-sources.ts';
 import { checkAreas } from './build/check-areas-plugin.ts';
 import { localRun } from './build/local-run-plugin.ts';
+import { oldestPhones } from './build/oldest-phones.ts';
 import { readRunSettings } from './build/run-settings.ts';
 import { LOCAL_BUILD } from './build/start-app.ts';
 
 /** The log that users send to support names screens by their classes. */
 const keepNames = { class: true, function: false };
+
+const { ios, webView } = oldestPhones;
 
 /**
  * `vite` and the mode "preview" run the app on this machine, with its own CRM server and phone. A plain build
@@ -24,7 +27,13 @@ export default defineConfig(({ command, mode }) => {
     server: listen,
     preview: listen,
     worker: { format: 'es' },
+    // For the text that older phones show.
+    define: {
+      'import.meta.env.OLDEST_IOS': JSON.stringify(ios),
+      'import.meta.env.OLDEST_WEB_VIEW': JSON.stringify(webView),
+    },
     build: {
+      target: [`chrome${webView}`, `ios${ios}`],
       outDir: isLocalRun ? LOCAL_BUILD : 'dist',
       emptyOutDir: true,
       // Older web views just load each script when they need it.

@@ -111,7 +111,7 @@ journey('changes made offline are sent the next morning, once and in order', asy
     log.findLastIndex(({ method, path }) => method !== 'GET' && path.endsWith(end)),
   );
   expect(sent).not.toContain(-1);
-  expect(sent).toEqual(sent.toSorted((one, other) => one - other));
+  expect(sent).toEqual([...sent].sort((one, other) => one - other));
 });
 
 journey(

@@ -79,10 +79,7 @@ describe('without offline mode, which would store the change', () => {
     await save(page);
     await getTitle(page, 'Moreau-Lee').waitFor();
     const { body } = await (await signInAt(app.address, 'sally')).send('GET Contacts');
-    expect(body.records.map(({ name }: { name: string }) => name).toSorted()).toEqual([
-      'Ann Lee',
-      'Moreau-Lee',
-    ]);
+    expect(body.records.map(({ name }: { name: string }) => name).sort()).toEqual(['Ann Lee', 'Moreau-Lee']);
   });
 });
 

@@ -38,7 +38,7 @@ describe('without offline mode, so that a list and a record are requested at the
     await getTitle(page, 'Bakery').waitFor();
     await page.getByRole('article').getByText('Bakery').waitFor();
     const [list, record] = ['GET Accounts', 'GET Accounts/bakery'];
-    const noted = leaveOutBackground(requests).toSorted();
+    const noted = leaveOutBackground(requests).sort();
     expect(noted).toEqual([list, list, record, record, 'POST oauth2/token']);
   });
 });
@@ -93,7 +93,7 @@ onEachDevice(() => {
     await enter(page, 'sally');
     await getTitle(page, 'Global Search').waitFor();
     await openMenu();
-    expect(await menu.allTextContents()).toEqual(order.with(0, expect.stringContaining('Sally')));
+    expect(await menu.allTextContents()).toEqual([expect.stringContaining('Sally'), ...order.slice(1)]);
     const left = (await readDevice(page)) + (await page.content());
     expect(traces.filter((trace) => left.includes(trace))).toEqual([]);
   });

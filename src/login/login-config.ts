@@ -1,4 +1,5 @@
 import { getHashCode } from '../app/utils/plain-text';
+import { parseUrl } from '../framework/utils/urls';
 
 /** Server, user and method of a sign-in. */
 export interface SignIn {
@@ -69,7 +70,7 @@ export function normalizeServerUrl(typed: string, useHttps: boolean): string {
   if (!address) return '';
   const isSecure = scheme.toLowerCase() !== 'no-ssl://' && (useHttps || isHttps(scheme));
   const url = `${isSecure ? 'https' : 'http'}://${address}`;
-  return URL.canParse(url) && new URL(url).username ? '' : url;
+  return parseUrl(url)?.username ? '' : url;
 }
 
 /** Fills in the values of a sign-in. Missing ones come from the default configuration. */

@@ -1,3 +1,5 @@
+import { parseUrl } from '../framework/utils/urls';
+
 const ENVELOPE = 'DocuEnvelope';
 
 /** The app for electronic signatures: how to detect it on the phone, and the address that opens an envelope in it. */
@@ -20,7 +22,7 @@ export function findEnvelope(
   url: string,
   platform: keyof typeof SIGNATURE_APPS,
 ): { test: string; link: string } | undefined {
-  const envelope = URL.canParse(url) && new URL(url).searchParams.get(ENVELOPE);
+  const envelope = parseUrl(url)?.searchParams.get(ENVELOPE);
   if (!envelope) return undefined;
   const { test, buildLink } = SIGNATURE_APPS[platform];
   return { test, link: buildLink(encodeURIComponent(envelope)) };

@@ -227,7 +227,7 @@ export class LayoutManager {
     const closed = closing.map(({ layout }) => layout);
     const uncovered = difference(compact(closing.map(({ covered }) => covered)), closed);
     // The upper ones return what the user has entered there to the forms below.
-    for (const layout of closed.toReversed()) {
+    for (const layout of [...closed].reverse()) {
       const pane = layout.getDefinition().appendTo;
       if (pane.layoutRef === layout) this.#empty(pane);
       else layout.dispose();

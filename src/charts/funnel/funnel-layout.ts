@@ -158,7 +158,7 @@ function chooseLabels<Side extends { label: Label; amount: number }>(
 /** Moves overlapping labels apart: down from the top, or up from the bottom if they would end below it. */
 function stackLabels(labels: readonly Label[], length: number): void {
   let next = Number.NEGATIVE_INFINITY;
-  for (const label of labels.toReversed()) {
+  for (const label of [...labels].reverse()) {
     label.top = Math.max(label.top, next);
     next = label.top + label.height + GAP;
   }
@@ -183,7 +183,7 @@ export function getLeaders({ shape, slices, labels, sideStart }: FunnelLayout): 
     return label.isSide && label.isShown && slice ? [{ label, slice }] : [];
   });
   let above: { end: number; bottom: number } | undefined;
-  for (const [index, { label, slice }] of [...sides.entries()].toReversed()) {
+  for (const [index, { label, slice }] of [...sides.entries()].reverse()) {
     const underline = Math.round(label.height) + 0.5;
     const edge = Math.round(slice.bottom - label.top) - 0.5;
     const bottom = label.top + label.height + GAP;

@@ -173,7 +173,7 @@ function createSeries(type: ChartType, barType: string | undefined, prepared: Pr
     }));
   }
   if (type === 'funnel') {
-    return items.toReversed().map((item) => ({ ...describe(item), values: [{ x: 0, y: sum(item) }] }));
+    return items.map((item) => ({ ...describe(item), values: [{ x: 0, y: sum(item) }] })).reverse();
   }
   const series = items.map(
     (item): ChartSeries => ({ ...describe(item), values: toValues(item).map(toPoint) }),

@@ -84,7 +84,7 @@ export class CloudDrive {
     let path = readPath(answer.path);
     if (this.rules.findsFoldersByName) path = await locateFolders(path, this.#findFolder);
     else if (answer.root === false && path.length) {
-      path = path.with(-1, { name: '', ...path.at(-1), isNotExist: true });
+      path = [...path.slice(0, -1), { name: '', ...path.at(-1), isNotExist: true }];
     }
     const driveId = readText(answer.driveId);
     // Missing folders belong on this drive.

@@ -67,7 +67,7 @@ test.each([
 );
 
 test('names the groups of a yes/no field in words', async () => {
-  await open({ reportType: 'summary', summaryColumns: columns.toReversed() });
+  await open({ reportType: 'summary', summaryColumns: [...columns].reverse() });
   const records = [['2', 'No'].map((value) => ({ value }))];
   await network.answer(TABLE, { header, records, reportType: 'summary' });
   await expect.poll(getCells).toEqual(['No', '2']);

@@ -67,6 +67,6 @@ export function makePrimary(entries: EmailEntry[], index: number): EmailEntry[] 
 
 /** Removes an address. If it was the primary one, the first remaining address replaces it. */
 export function removeEntry(entries: EmailEntry[], index: number): EmailEntry[] {
-  const rest = entries.toSpliced(index, 1);
+  const rest = entries.filter((_entry, place) => place !== index);
   return entries[index]?.primary_address ? makePrimary(rest, 0) : rest;
 }

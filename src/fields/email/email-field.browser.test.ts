@@ -86,7 +86,7 @@ it('keeps an address of a colleague that arrives while the user chooses an actio
   field.model.set('email', [{ email_address: 'cy@x.example' }, ann, bob]);
   const [labels = [], options] = showActionSheet.mock.lastCall ?? [];
   options?.onSelectCb?.(labels.indexOf('LBL_REMOVE'));
-  expect(getState().addresses.toSorted()).toEqual(['ann@x.example', 'cy@x.example']);
+  expect([...getState().addresses].sort()).toEqual(['ann@x.example', 'cy@x.example']);
 });
 
 it('marks invalid addresses until the user changes them', () => {

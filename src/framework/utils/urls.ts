@@ -32,6 +32,15 @@ export function _normalizeUrl(url: string, encode = false): string {
   return address.startsWith('../') ? page + address : `http://${address}`;
 }
 
+/** Reads a complete address. Returns undefined if the text isn't one. */
+export function parseUrl(text: string): URL | undefined {
+  try {
+    return new URL(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Resolves a link against the base URL of its page. */
 export function resolveUrl(url: string, base: string): string {
   return new URL(url, new URL(base, document.baseURI)).href;

@@ -132,7 +132,7 @@ test('a restored draft of a logged call keeps what the user had entered', async 
     date_end: '2026-07-01T09:20:00.000Z',
     status: 'Held',
   });
-  expect(getForm().unsaved?.enteredFields.toSorted()).toEqual(['date_end', 'name']);
+  expect(getForm().unsaved?.enteredFields.slice().sort()).toEqual(['date_end', 'name']);
 });
 
 test.each([

@@ -77,7 +77,8 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override getDisplayFields(): ViewField[] {
     const fields = super.getDisplayFields();
-    return fields.toSpliced(fields.findIndex(({ name }) => name === 'date') + 1, 0, RECURRENCE);
+    const place = fields.findIndex(({ name }) => name === 'date') + 1;
+    return [...fields.slice(0, place), RECURRENCE, ...fields.slice(place)];
   }
 
   /** Adds the parent of a new call or meeting as a guest, if possible. */

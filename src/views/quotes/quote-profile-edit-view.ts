@@ -49,7 +49,7 @@ export class QuoteProfileEditView extends EditView {
     const shown = this.context.isCreate() ? fields.filter(({ name }) => name !== 'quote_num') : fields;
     const place = shown.findIndex(({ name }) => name === CUSTOMER);
     const choice = { name: AUTO_POPULATE, type: 'bool', label: 'LBL_QUOTES_POPULATE_ADDRESS' };
-    return place < 0 ? shown : shown.toSpliced(place, 0, choice);
+    return place < 0 ? shown : [...shown.slice(0, place), choice, ...shown.slice(place)];
   }
 
   override getFullFieldList(): string[] {

@@ -48,7 +48,7 @@ export class QuotesDetailView extends DetailView {
       view: QliBundlesSummaryView,
       viewId: LINE_ITEMS,
     };
-    return tabs.toSpliced(1, 0, { ...lineItems, module });
+    return [...tabs.slice(0, 1), { ...lineItems, module }, ...tabs.slice(1)];
   }
 
   #isShowingLineItems(): boolean {

@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { generateUUID } from '../../framework/utils/uuid';
 import { cleanHtml } from './clean-html';
 
 const HEAD = '<!doctype html><meta charset="utf-8"><meta name="referrer" content="no-referrer">';
@@ -40,7 +41,7 @@ const EDITOR_STYLES =
 
 /** Builds an empty document for the editor. Only the editor's own script can run in it. */
 export function buildEditorDocument(html: string, css: string, scriptUrl: string): string {
-  const nonce = crypto.randomUUID();
+  const nonce = generateUUID();
   const policy = `${getQuotePolicy(html)}script-src 'nonce-${nonce}'; frame-src 'none'; object-src 'none'; form-action 'none'`;
   const script = document.createElement('script');
   Object.assign(script, { src: new URL(scriptUrl, document.baseURI).href, nonce });

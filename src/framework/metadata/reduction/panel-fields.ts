@@ -104,7 +104,8 @@ export function getAddressLabel(group: string): string {
 /** Adds the fields that the server's own screens show outside of their panels. */
 function addMissing(fields: ViewField[], { moduleName, view }: Place): ViewField[] {
   if (view === 'edit' && ['Meetings', 'Calls'].includes(moduleName)) return [...fields, ...INVITATION_FIELDS];
-  if (view === 'list' && moduleName === 'Emails') return fields.toSpliced(1, 0, EMAIL_STATUS);
+  if (view === 'list' && moduleName === 'Emails')
+    return [...fields.slice(0, 1), EMAIL_STATUS, ...fields.slice(1)];
   return fields;
 }
 

@@ -53,7 +53,7 @@ export async function pairAgain(update: LogUpdate, former: LogRow[], changed: Lo
       some.flatMap((row) => listChoices(model, row)).filter((choice) => nameOf(choice) === relationship),
     ) as [Choice[], Choice[]];
     const pairs = await findPairs(update, all);
-    for (const { own, before, after, takenFrom } of all.toReversed()) {
+    for (const { own, before, after, takenFrom } of [...all].reverse()) {
       if (pairs.of(own) !== after) continue;
       pairs.part(own);
       pairs.joinAgain(own, before);
