@@ -1,3 +1,4 @@
+import { browserslistToTargets } from 'lightningcss';
 import { defineConfig } from 'vite';
 import { appSources } from './build/app-sources.ts';
 import { checkAreas } from './build/check-areas-plugin.ts';
@@ -27,6 +28,11 @@ export default defineConfig(({ command, mode }) => {
     server: listen,
     preview: listen,
     worker: { format: 'es' },
+    // Phones get the same styles from `vite` as from a build.
+    css: {
+      transformer: 'lightningcss',
+      lightningcss: { targets: browserslistToTargets([`chrome ${webView}`, `ios_saf ${ios}`]) },
+    },
     // For the text that older phones show.
     define: {
       'import.meta.env.OLDEST_IOS': JSON.stringify(ios),
