@@ -55,9 +55,13 @@ export const userRoutes: UserRoute[] = [
   ['GET', 'ping', session.ping],
   ['GET', 'ping/whattimeisit', session.tellTime],
   ['GET', 'metadata', metadata.readMetadata],
+  ['GET', 'me', profile.readProfile],
+];
+
+/** Only for clients with current metadata and preferences. */
+export const recordRoutes: UserRoute[] = [
   ['GET', 'ExpressionEngine/functions', metadata.readExpressionFunctions],
   ['GET', 'connectors', metadata.listConnectors],
-  ['GET', 'me', profile.readProfile],
   ['PUT', 'me', profile.changeProfile],
   ['PUT', 'me/preferences', profile.changePreferences],
   ['POST', 'me/password', session.verifyPassword],
@@ -66,10 +70,7 @@ export const userRoutes: UserRoute[] = [
   ['GET', 'me/last_states/base', profile.exchangeLastStates],
   ['PUT', 'me/last_states/base', profile.exchangeLastStates],
   ['POST', 'bulk', answerBulk],
-];
 
-/** Only for clients with current metadata and preferences. */
-export const recordRoutes: UserRoute[] = [
   ['GET', 'recent', listRecent],
   ['GET', 'Recents', listRecent],
   ['POST', 'globalsearch', searchEverywhere],

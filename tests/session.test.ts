@@ -12,6 +12,7 @@ import {
   noteRequests,
   onEachDevice,
   signIn,
+  skipSetup,
 } from './journey.ts';
 
 const EXPIRED = { status: 401, body: { error: 'invalid_grant' } };
@@ -143,6 +144,15 @@ describe('while requests are running', () => {
     await expect.poll(async () => Number(await users.textContent())).toBeGreaterThan(0);
     expect((await readAllStores(page)) + (await page.content())).not.toContain('Hush');
   });
+});
+
+journey('a new user agrees to cookies, and the server gets to know it', async ({ app, page }) => {
+  await signIn(page, 'teresa');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await skipSetup(page);
+  await getTitle(page, 'Global Search').waitFor();
+  const teresa = await signInAt(app.address, 'teresa');
+  expect((await teresa.send('GET me')).body.current_user.cookie_consent).toBe(true);
 });
 
 journey('the log never contains a password or a token', async ({ app, page }) => {

@@ -45,7 +45,7 @@ test('loads the user, and asks for consent to cookies once per server and user n
   expect(stored.get('userpref:hash')).toBe('h1');
   const login = { serverUrl: 'https://crm.example', userName: 'mia' };
   expect(consent.setConsentForCookies).toHaveBeenCalledWith(login);
-  expect(me).toHaveBeenLastCalledWith('update', { cookie_consent: true }, undefined, expect.anything());
+  expect(me.mock.lastCall?.slice(0, 2)).toEqual(['update', { cookie_consent: true }]);
 
   consent.checkCookieConsent.mockReturnValueOnce(true);
   await load();

@@ -1,5 +1,5 @@
 import { pick, pickBy } from 'lodash-es';
-import type { RequestCallbacks, RequestMethod } from '../api/record-requests';
+import type { RequestCallbacks, RequestMethod, RequestOptions } from '../api/record-requests';
 import { app } from '../app';
 import { type Attributes, Model } from '../records/model';
 import type { AccessMap } from './access-map';
@@ -77,14 +77,14 @@ export class User extends Model<UserAttributes> {
   }
 
   /** Changes the user on the server and applies the answer. */
-  update(method: RequestMethod, data: object, callback?: UserCallback): void {
+  update(method: RequestMethod, data: object, callback?: UserCallback, options?: RequestOptions): void {
     if (!app.api.isAuthenticated()) callback?.();
-    else app.api.me(method, data, undefined, this.#takeUser(callback));
+    else app.api.me(method, data, undefined, this.#takeUser(callback), options);
   }
 
   /** Changes the user's language on the server and in the app. */
   updateLanguage(language: string, callback?: UserCallback): void {
-    this.update('update', { preferred_language: language }, (error) => {
+    this.#updateInSync({ preferred_language: language }, (error) => {
       if (!error) app.lang.updateLanguage(language);
       callback?.(error);
     });
@@ -142,10 +142,15 @@ export class User extends Model<UserAttributes> {
       callback?.();
     } else if (await consent.askCookieConsent()) {
       consent.setConsentForCookies(login);
-      this.update('update', { cookie_consent: true }, callback);
+      this.#updateInSync({ cookie_consent: true }, callback);
     } else {
       callback?.(Object.assign(new Error('Cookie consent denied'), { code: 'cookie_error' }));
     }
+  }
+
+  /** While the app syncs, its metadata may be out of date, or another user's. The server would refuse its hash. */
+  #updateInSync(data: object, callback?: UserCallback): void {
+    this.update('update', data, callback, { skipMetadataHash: true });
   }
 
   #onLogout(clear?: boolean | string | number): void {

@@ -109,8 +109,14 @@ export class RestClient extends SessionClient implements RecordRequests {
     return this.#read(this.buildURL('metadata', isPublic ? 'public' : '', null, query), callbacks);
   }
 
-  me(method: RequestMethod, data?: unknown, params?: QueryParams, callbacks?: RequestCallbacks): HttpRequest {
-    return this.call(method, this.buildURL('me', method, null, params), data, callbacks);
+  me(
+    method: RequestMethod,
+    data?: unknown,
+    params?: QueryParams,
+    callbacks?: RequestCallbacks,
+    options?: RequestOptions,
+  ): HttpRequest {
+    return this.call(method, this.buildURL('me', method, null, params), data, callbacks, options);
   }
 
   verifyPassword(password: string, callbacks?: RequestCallbacks): HttpRequest {
