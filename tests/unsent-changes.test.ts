@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
 import type { App } from '../src/framework/app.ts';
 import { readAllStores } from './device-store.ts';
-import { enter, getTitle, journey, signIn } from './journey.ts';
+import { enter, getTitle, journey, noteRequests, signIn } from './journey.ts';
 
 const Accounts = [
   { id: 'bakery', name: 'Bakery' },
@@ -74,6 +74,8 @@ journey(
 );
 
 journey('a conflict waits until the user decides, and asks nobody who signs out', async ({ app, page }) => {
+  // Each question sends the app to the background, as on some phones.
+  await page.evaluate(() => localStorage.setItem('phone:dialogs', 'early'));
   await enter(page, 'sally');
   await getTitle(page, 'Global Search').waitFor();
   await rename(page, 'Bakery', 'Mill');
@@ -88,9 +90,12 @@ journey('a conflict waits until the user decides, and asks nobody who signs out'
   await answer(page, 'Stay');
   const question = page.getByRole('dialog', { name: 'Smithy' });
   await question.waitFor();
+  const requests = noteRequests(page);
   await page.keyboard.press('Escape');
   await page.goto('/#Offline/TxLog');
-  await page.getByText('Synchronization conflict').waitFor();
+  await page.locator('#content').getByText('Synchronization conflict').waitFor();
+  // The change isn't sent again, which would lead to the same question.
+  expect(requests).not.toContain('PUT Accounts/bakery');
   await page.getByRole('button', { name: /^Updated Account/ }).click();
   await question.waitFor();
   await answer(page, 'Discard');

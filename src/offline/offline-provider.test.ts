@@ -62,3 +62,29 @@ test('a user who works offline has one question to answer, however often they re
   provider.onAppResume();
   expect(showConfirm).toHaveBeenCalledOnce();
 });
+
+test('the user is asked again what they have left open after an hour away, not after each photo', async () => {
+  vi.useFakeTimers();
+  startApp();
+  const askAgain = vi.fn();
+  const session = {
+    keeper: { takeOver: async () => true },
+    prepareDb() {},
+    enter() {},
+    remind() {},
+    askAgain,
+  };
+  Object.assign(app, { areas: { load: async () => ({ openOfflineSession: async () => session }) } });
+  const provider = new OfflineProvider(new OfflineMode());
+  await provider.start();
+  const counts = [1, 59, 61, 1].map((minutes) => {
+    provider.onAppPause();
+    vi.advanceTimersByTime(minutes * 60_000);
+    // Some phones tell the app twice that it returns.
+    provider.onAppResume();
+    provider.onAppResume();
+    return askAgain.mock.calls.length;
+  });
+  expect(counts).toEqual([0, 0, 1, 1]);
+  vi.useRealTimers();
+});

@@ -20,11 +20,16 @@ const USER_SWITCH = { store: Stores.SETTINGS, name: 'offlineEnabled' } as const;
 /** The phone's error code for a database that it can't use. */
 const UNUSABLE = '5';
 
+/** After this time away, in milliseconds, the user is asked again what they have left open. */
+const LONG_ABSENCE = 3_600_000;
+
 /** Turns offline mode on and off. Its main code is only loaded when it is needed. */
 export class OfflineProvider {
   readonly #mode: OfflineMode;
   readonly #queue = new SerialQueue();
   #session?: OfflineSession;
+  /** When the user left the app. Not set while they use it. */
+  #leftAt?: number;
 
   constructor(mode: OfflineMode) {
     this.#mode = mode;
@@ -162,10 +167,18 @@ export class OfflineProvider {
 
   // App events
 
-  /** Called each time the user returns to the app. */
+  onAppPause(): void {
+    this.#leftAt = Date.now();
+  }
+
+  /** Called each time the user returns to the app, even if they have only taken a photo. */
   onAppResume(): void {
+    // The phone's clock may have been set back meanwhile.
+    const absence = Math.abs(Date.now() - (this.#leftAt ?? Date.now()));
+    this.#leftAt = undefined;
     if (!app.api.isAuthenticated() || !this.#session) return;
     this.#session.remind();
+    if (absence > LONG_ABSENCE) this.#session.askAgain();
     this.#offerReconnect();
   }
 

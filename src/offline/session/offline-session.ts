@@ -140,9 +140,13 @@ export class OfflineSession {
     this.#layers.syncManager.sync();
   };
 
-  /** The user comes back: shows refused changes and open questions again, and looks for the server. */
-  remind(): void {
+  /** Asks the questions again that the user has closed without an answer. */
+  askAgain(): void {
     this.#layers.push.questions.askAgain();
+  }
+
+  /** The user comes back: shows refused changes again, and looks for the server. */
+  remind(): void {
     this.#monitor.lookAgain();
     this.#monitor.showStateAlert({ isRepeated: true });
     this.#cleanUp();

@@ -842,7 +842,7 @@ const steps = {
     await history.answerQuestion(a % 3);
   },
 
-  /** The user comes back to the app. */
+  /** The user comes back to the app after a long time. */
   async resume({ phone }: History): Promise<void> {
     phone.layers.push.questions.askAgain();
   },

@@ -85,7 +85,7 @@ test('what a colleague has changed in other fields is taken over without a quest
 });
 
 test.each<[when: string, happen: () => unknown]>([
-  ['comes back to the app', () => phone.layers.push.questions.askAgain()],
+  ['comes back after a long time', () => phone.layers.push.questions.askAgain()],
   ['opens the change', () => phone.layers.push.questions.askAgain('a1')],
   ['starts the app again', () => phone.start()],
   [
