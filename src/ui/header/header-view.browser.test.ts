@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { icons } from '../../app/config/icons';
 import { DeviceOrientationManager, Orientation } from '../../app/device/orientation-manager';
 import { ActiveComponents } from '../../app/screens/active-components';
@@ -17,6 +18,7 @@ import { setUpApp } from '../test-app';
 import { ActionsBarView } from './actions-bar-view';
 import { HeaderEditView } from './header-edit-view';
 import { HeaderView } from './header-view';
+import './header.css';
 
 class CalendarScreen extends StaticView {
   menuType = 'calendar';
@@ -295,6 +297,21 @@ test('updates the offline icons when a header is shown again', () => {
   status.state = State.ERROR;
   header.onAfterShow();
   expect(header.$('.offline-icon').attr('class')).toBe('offline-icon status-error');
+});
+
+test.each([
+  [601, State.ERROR, true],
+  [601, State.OK, false],
+  // The list beside the record shows it.
+  [602, State.ERROR, false],
+])('on a tablet of %d pixels, a record shows the status %d: %s', async (width, state, isShown) => {
+  await page.viewport(width, 900);
+  document.body.className = 'tablet';
+  Object.assign(app, { offline: { State, status: { state } } });
+  const header = open({ offlineEnabled: true }, HeaderView);
+  header.$el.wrap('<div id="content-child">');
+  expect(header.$('.offline-icon').get(0)?.checkVisibility()).toBe(isShown);
+  document.body.className = '';
 });
 
 test('an action of a bar runs its handler, then triggers its event', () => {
