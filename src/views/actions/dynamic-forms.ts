@@ -186,7 +186,7 @@ async function rememberPlace({ name, view }: Field): Promise<(record: TarvoBean)
     const form = getEditForm(screen);
     const items = form?.parts instanceof ContainerView ? form.parts : undefined;
     const others = screen instanceof TarvoView ? screen.getAllViews() : [];
-    const views: View[] = form ? [form, ...(items?.getViews() ?? [])] : others;
+    const views: View[] = form && items ? [form, ...items.getViews()] : others;
     return { screen, items, views };
   };
   const layouts = app.controller.layoutManager.getLayouts({ withCovered: true });

@@ -23,9 +23,8 @@ import { getTimestamp } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import type { ActionHandlers, ComponentActions } from '../../ui/component-actions';
-import { SwitchContainerView } from '../../ui/container/switch-container-view';
 import { followTab, holdTyping } from '../../ui/keep-focus';
-import type { ScreenData } from '../../ui/tarvo-view';
+import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { confirmDuplicates } from './duplicate-check';
@@ -689,10 +688,12 @@ function isAnswer(error: ValidationErrors | { responseText: string }): error is 
   return isString(error.responseText);
 }
 
-/** Finds the form of an edit screen. On a screen with tabs, the form is one of the tabs. */
+/**
+ * Finds the form of an edit screen. It can be one of several tabs or, on the screen of an extension, lie even deeper. A
+ * form for a part of the record doesn't count.
+ */
 export function getEditForm(screen: unknown): EditView | undefined {
   if (screen instanceof EditView) return screen;
-  return screen instanceof SwitchContainerView
-    ? screen.getViews().find((tab) => tab instanceof EditView)
-    : undefined;
+  const views = screen instanceof TarvoView ? screen.getAllViews() : [];
+  return views.filter((view) => view instanceof EditView).find((form) => !form.options.isPart);
 }

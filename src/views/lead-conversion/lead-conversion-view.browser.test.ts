@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
+import { frameForms } from '../edit/test-framed-form';
 import leadConversion from '.';
 import { LeadConversionView } from './lead-conversion-view';
 
@@ -108,6 +109,20 @@ test('keeps a new record selected when the search for duplicates ends late', asy
   await expect.poll(getChoices).toEqual(entered);
   await network.answer('Contacts/duplicateCheck', { records: SIMILAR });
   expect(getChoices()).toEqual(entered);
+});
+
+test('takes over what the user enters on the edit screen of an extension', async () => {
+  frameForms('Contacts');
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  for (const number of ['352', '353']) {
+    document.querySelector<HTMLElement>('.dupe-item__edit')?.click();
+    await expect.poll(() => app.controller.layoutManager.getLayouts()[0]?.module).toBe('Contacts');
+    app.controller.layoutManager.getLayouts()[0]?.model?.set('phone_mobile', number);
+    press('Save');
+    await expect.poll(getChoices).toEqual([expect.stringContaining(number)]);
+  }
+  expect(document.querySelector('h1')?.textContent).toBe('Contact');
 });
 
 test.each([
