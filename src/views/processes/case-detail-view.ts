@@ -11,7 +11,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNameModel } from '../../framework/utils/names';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ViewDefinition } from '../../ui/container/view-definition';
-import { type PanelData, PopupActionPanelView } from '../../ui/overlays/popup-action-panel-view';
+import type { PanelData, PopupActionPanelView } from '../../ui/overlays/popup-action-panel-view';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { EditView } from '../edit/edit-view';
 import { chooseFields } from './case-edit-view';
@@ -74,8 +74,17 @@ export class CaseDetailView extends ContainerView {
         context,
         openEditScreen: (data?: Record<string, unknown>) => this.openEditScreen(data),
       },
-      { viewId: 'actionPanel', view: PopupActionPanelView, isCollapsible: false },
+      {
+        viewId: 'actionPanel',
+        view: app.componentRegistry.getViewClass('popup-action-panel'),
+        isCollapsible: false,
+      },
     ];
+  }
+
+  /** An extension can replace the panel with one that has the same methods. */
+  get #panel(): PopupActionPanelView | undefined {
+    return this.viewRefs.actionPanel as PopupActionPanelView | undefined;
   }
 
   override getChildViewEvents(child: TarvoView): Record<string, EventHandler> {
@@ -131,13 +140,12 @@ export class CaseDetailView extends ContainerView {
       this.render();
       this.onAfterShow();
     }
-    const { actionPanel: panel, detail } = this.viewRefs;
-    if (panel instanceof PopupActionPanelView) panel.setData(describeCase(processCase));
+    this.#panel?.setData(describeCase(processCase));
     app.controller.updateHeader(this, (header) => {
       header.setTitle(this.#title);
       return undefined;
     });
-    return this._loadView(detail, { ...options, forceFetch: true });
+    return this._loadView(this.viewRefs.detail, { ...options, forceFetch: true });
   }
 
   #createRecord(processCase: ProcessCase): TarvoBean {
@@ -145,8 +153,7 @@ export class CaseDetailView extends ContainerView {
     this.listenToOnce(record, 'sync', () => {
       const isNameMissing = record.getFieldDefinition('full_name') && !record.get('full_name');
       if (isNameMissing) record.set('full_name', formatNameModel(record.module, record.attributes));
-      const { actionPanel: panel } = this.viewRefs;
-      if (panel instanceof PopupActionPanelView) panel.toggleVisible(true);
+      this.#panel?.toggleVisible(true);
     });
     return record;
   }

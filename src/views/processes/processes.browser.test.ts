@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import type { DomEvents } from '../../framework/components/element-owner';
 import { Bean } from '../../framework/records/bean';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
+import type { PanelData } from '../../ui/overlays/popup-action-panel-view';
+import { TarvoView } from '../../ui/tarvo-view';
 import { getInput, nextTurn, writeText } from '../edit/test-form';
+import { frameForms } from '../edit/test-framed-form';
 import processes from '.';
 
 const CASE = {
@@ -191,6 +195,32 @@ test.each([
   const changed = { id: 'r1', name: 'Costa', last_name: 'Costa' };
   await network.answer(`/${list}?`, { next_offset: -1, records: [changed] });
   await expect.poll(() => find('article')?.textContent).toContain('Costa');
+});
+
+test('decides on the edit screen and in the panel of an extension', async () => {
+  class OwnPanel extends TarvoView {
+    data: PanelData = {};
+    override template = () => '<button type="button">Decide</button>';
+    override events(own?: DomEvents): DomEvents {
+      const decide = () => this.trigger('popup:actions:click', this.data.actions?.[0]);
+      return super.events({ 'click button': decide, ...own });
+    }
+    setData(data: PanelData): void {
+      this.data = data;
+    }
+    toggleVisible(): void {}
+  }
+  app.customizationApi.register(OwnPanel, { baseType: 'popup-action-panel' });
+  frameForms('Contacts');
+  await open();
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  press('Decide');
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  await writeText('Description', 'Bakes');
+  press('Done');
+  press('Approve');
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  expect(JSON.parse(String((await network.next('engine_route')).body)).description).toBe('Bakes');
 });
 
 test("asks before a decision replaces a colleague's text", async () => {
