@@ -185,7 +185,10 @@ export abstract class RequestSender {
   /** Reports the outcome of a request to its caller, unless the request can be repeated with a new token. */
   #settle(request: HttpRequest, outcome: HttpOutcome): void {
     if (outcome.textStatus !== 'success') {
-      this.#fail(request, new HttpError(request, outcome.textStatus, outcome.errorThrown));
+      const error = new HttpError(request, outcome.textStatus, outcome.errorThrown);
+      // A conflict comes with the newer record.
+      tidyAnswer(error.payload);
+      this.#fail(request, error);
       return;
     }
     tidyAnswer(outcome.answer);

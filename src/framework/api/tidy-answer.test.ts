@@ -58,6 +58,15 @@ test('flags, ids and offsets have one form, however the server writes them', asy
   });
 });
 
+test('the newer record of a conflict has this form, too', async () => {
+  const network = startApp();
+  const save = app.api.callAsync('update', app.api.buildURL('Quotes', 'update', { id: '7' }), {});
+  const record = { _module: 'Quotes', id: 7, deleted: '0' };
+  const refused = expect(save).rejects.toMatchObject({ newerRecord: { id: '7', deleted: false } });
+  await network.last('Quotes').answer({ error: 'edit_conflict', record }, 409);
+  await refused;
+});
+
 test('a user can sign in whose id is a number and whose modules are a list with gaps', async () => {
   const network = startApp();
   const loaded = new Promise((resolve) => app.user.load(resolve));
