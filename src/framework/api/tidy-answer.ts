@@ -12,6 +12,8 @@ const FLAG =
 const ID = /(_i|I)d$|^created_by$/;
 const LIST = /^(records|module_list)$/;
 const COUNT = /^(next_offset|total)$/;
+/** A whole number or a flag that is written as text. Only then the name matters, which keeps long lists fast. */
+const WRITTEN = /^(-?\d+|true|false)$/;
 
 /**
  * Some servers write a flag as "0", an id as a number, an offset as text, or a list with gaps as an object. Changes them
@@ -30,7 +32,7 @@ export function tidyAnswer(answer: unknown): void {
     } else if (typeof value === 'number') {
       // No record has the id 0: it stands for none.
       if (isId(name, fields)) part[name] = String(value || '');
-    } else if (typeof value === 'string' && value.length < 10) {
+    } else if (typeof value === 'string' && WRITTEN.test(value)) {
       part[name] = readText(name, value, fields);
     }
   }
@@ -44,5 +46,5 @@ function isId(name: string, fields?: FieldDefinitions): boolean {
 function readText(name: string, text: string, fields?: FieldDefinitions): unknown {
   const field = lookUp(fields, name);
   if (field ? field.type === 'bool' : FLAG.test(name)) return readFlag(text);
-  return !field && COUNT.test(name) && /^-?\d+$/.test(text) ? Number(text) : text;
+  return !field && COUNT.test(name) ? Number(text) : text;
 }
