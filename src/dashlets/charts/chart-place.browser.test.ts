@@ -31,6 +31,20 @@ test('hides the tooltip when the chart gets another size, because its parts move
   await expect.poll(() => document.querySelector('.xy-tooltip')).toBeNull();
 });
 
+test('highlights no part any more when a tap on it has opened another screen', () => {
+  const { element, place } = addPlace();
+  place.draw(charts, charts.charts.pieChart(), { data: [{ key: 'Won', value: 3 }] });
+  const slice = element.querySelector('.fv-slice .fv-base');
+  const tap = () => slice?.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
+  const isLit = () => element.querySelector('.hover') !== null;
+  tap();
+  expect(isLit()).toBe(true);
+  place.hideTooltip();
+  expect(isLit()).toBe(false);
+  tap();
+  expect(isLit()).toBe(true);
+});
+
 test('draws a tree, although it has no legend and no tooltips, and fits it into another size', async () => {
   const { element, place } = addPlace();
   const tree = charts.charts.treeChart();

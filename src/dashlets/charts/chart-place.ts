@@ -78,7 +78,10 @@ export class ChartPlace {
     this.#size = this.#measure();
   }
 
+  /** Also ends the highlight below the pointer: a tap that opens another screen leaves without a "mouseout". */
   hideTooltip(): void {
+    const leave = () => new MouseEvent('mouseout', { bubbles: true });
+    for (const part of this.#svg.querySelectorAll('.hover')) part.dispatchEvent(leave());
     this.#hideTooltip();
   }
 
