@@ -24,9 +24,13 @@ const getModuleKey = (module: string) => `meta:module:${module}`;
  * it uses, and a sync only writes the modules that have changed.
  */
 export class MetadataCache {
+  /** What `isComplete` has parsed, for `read`. With many modules, parsing it takes long. */
+  #checked?: StoredData;
+
   /** The stored metadata, or undefined if a part of it is missing. */
   read(): Metadata | undefined {
-    const data = readData();
+    const data = this.#checked ?? readData();
+    this.#checked = undefined;
     if (!data || !isWhole(data)) return undefined;
     const modules = {};
     for (const name of getNames()) addOnUse(modules, name, app.cache.defer(getModuleKey(name)));
@@ -35,6 +39,7 @@ export class MetadataCache {
   }
 
   write({ modules = {}, ...others }: Metadata): void {
+    this.#checked = undefined;
     const names = Object.keys(modules);
     for (const name of getNames()) if (!Object.hasOwn(modules, name)) app.cache.cut(getModuleKey(name));
     for (const name of names) app.cache.set(getModuleKey(name), modules[name]);
@@ -46,11 +51,12 @@ export class MetadataCache {
   }
 
   isComplete(): boolean {
-    const data = readData();
-    return data !== undefined && isWhole(data);
+    this.#checked = readData();
+    return this.#checked !== undefined && isWhole(this.#checked);
   }
 
   clear(): void {
+    this.#checked = undefined;
     for (const key of [...getNames().map(getModuleKey), MODULES_KEY, DATA_KEY]) app.cache.cut(key);
   }
 }
