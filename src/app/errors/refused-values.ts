@@ -9,11 +9,14 @@ const REFUSALS: [message: RegExp, label: string][] = [
   [/Recurrence rules do not result in an event/, 'ERROR_RECURRENCE_EVENT_PARAMS'],
 ];
 
-/** Explains why the server rejected a request. The alert stays until the user closes it. */
+/** The alert for these messages. Unlike others, it stays until the user closes it. */
+export const REFUSAL = 'meta_error';
+
+/** Explains why the server rejected a request. */
 export function showRefusal(error: HttpError): void {
   const { message } = error;
   const known = describeRefusal(message);
-  if (known) app.alert.show('meta_error', { level: 'error', messages: known });
+  if (known) app.alert.show(REFUSAL, { level: 'error', messages: known });
   else if (message) app.alert.show('system_error', { level: 'error', messages: message });
   else showSystemError(error);
 }

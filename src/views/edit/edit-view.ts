@@ -1,4 +1,5 @@
-import { isEmpty, isString, omit, union } from 'lodash-es';
+import { compact, isEmpty, isString, omit, union } from 'lodash-es';
+import { describeRefusal, REFUSAL } from '../../app/errors/refused-values';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -596,19 +597,23 @@ export class EditView extends RecordView implements ActionHandlers {
   onValidationError(error: ValidationErrors | { responseText: string }): void {
     revealFirstError(this.el);
     const others = isAnswer(error) ? [error.responseText] : describeHiddenErrors(this, error);
-    const messages = [app.lang.get('ERR_MOBILE_VALIDATION'), ...others];
+    const messages = compact([app.lang.get('ERR_MOBILE_VALIDATION'), ...others]);
     app.alert.show('validation_error', { level: 'error', messages, autoClose: true, forceUpdate: true });
   }
 
-  /** Marks the values that the server rejected. This replaces the alert that appears when there is no form. */
-  showRefusal(error: HttpError): void {
-    app.alert.dismiss('system_error');
-    const refused = readRefusal(this, error);
+  /**
+   * Marks the values that the server rejected. This replaces the alert that appears when there is no form. A line item has
+   * fields with the same names, which aren't in this form.
+   */
+  showRefusal(error: HttpError, { isOfPart = false } = {}): void {
+    for (const key of ['system_error', REFUSAL]) app.alert.dismiss(key);
+    const responseText = describeRefusal(error.message) ?? error.message;
+    const refused = isOfPart ? {} : readRefusal(this, error, responseText);
     for (const [name, broken] of Object.entries(refused)) {
       this.model?.trigger(`error:validation:${name}`, broken);
     }
     this.trigger('form:invalid');
-    this.onValidationError(isEmpty(refused) ? { responseText: error.message } : refused);
+    this.onValidationError(isEmpty(refused) ? { responseText } : refused);
   }
 
   // Files

@@ -36,8 +36,12 @@ export function describeHiddenErrors(view: TarvoView, errors: ValidationErrors):
 const RULES: Record<string, string> = { missing_parameter: 'required' };
 
 /** Finds the fields whose values the server rejected, if its message names fields of this form. */
-export function readRefusal(view: TarvoView, { code = '', message }: HttpError): ValidationErrors {
+export function readRefusal(
+  view: TarvoView,
+  { code = '', message }: HttpError,
+  text: string,
+): ValidationErrors {
   const names = [...view.fields.values()].map(({ name }) => name);
   const refused = names.filter((name) => new RegExp(`\\b${escapeRegExp(name)}\\b`).test(message));
-  return Object.fromEntries(refused.map((name) => [name, { [RULES[code] ?? 'refused']: message }]));
+  return Object.fromEntries(refused.map((name) => [name, { [RULES[code] ?? 'refused']: text }]));
 }

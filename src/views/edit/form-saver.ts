@@ -241,14 +241,14 @@ export class FormSaver {
       form.syncAlert({ err: outcome.result });
       return;
     }
-    const { error } = outcome;
+    const { error, step } = outcome;
     form.syncAlert({ err: error });
     // The user has already been told why the device can't store this. The form keeps what was entered.
     if (error instanceof OfflineError) return;
     if (!(error instanceof HttpError)) throw error;
     // The error service reports all other errors to the user.
     if (error.isFileUploadError) this.#onUploadError(error);
-    else if (error.status === 422) form.showRefusal(error);
+    else if (error.status === 422) form.showRefusal(error, { isOfPart: step === 'parts' });
   }
 
   /** The server deletes a new record when it rejects its file, but not when it only asks the user to sign in again. */

@@ -15,7 +15,7 @@ export type SaveStop = (typeof STOPS)[number];
 const STOPS = ['unchanged', 'invalid', 'duplicate', 'conflict', 'offline', 'cancelled'] as const;
 
 /** The result of a save. */
-export type SaveOutcome = { result: 'saved' | SaveStop } | { result: 'error'; error: unknown };
+export type SaveOutcome = { result: 'saved' | SaveStop } | { result: 'error'; error: unknown; step?: string };
 
 interface NamedStep {
   name: string;
@@ -30,14 +30,16 @@ export type SaveStep = NamedStep | CallbackStep;
 
 /** Runs the steps in order until one of them stops the save. */
 export async function runSaveSteps(steps: SaveStep[]): Promise<SaveOutcome> {
+  let name: string | undefined;
   try {
     for (const step of steps) {
+      ({ name } = step);
       const stop = await (typeof step === 'function' ? runWithCallback(step) : step.run());
       if (stop) return { result: stop };
     }
     return { result: 'saved' };
   } catch (error) {
-    return { result: 'error', error };
+    return { result: 'error', error, step: name };
   }
 }
 

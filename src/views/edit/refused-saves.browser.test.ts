@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { app } from '../../framework/app';
+import quotes from '../quotes';
+import { QuoteLineItems } from '../quotes/quote-line-items';
+import { openForm, startWithServer } from './test-server-form';
+
+const INVALID = 'Record is invalid';
+
+test.each([
+  [
+    'the text for it',
+    'Quotes/*',
+    'Recurrence rules do not result in an event',
+    'Invalid recurrence settings',
+  ],
+  ["the server's text, if there is no other", 'Quotes/*', 'It is locked', 'It is locked'],
+  ['a general text, if the server says nothing', 'Quotes/*', '', undefined],
+  [
+    "a text, if it is about a line item's field",
+    'Products/*',
+    'Invalid value for name',
+    'Invalid value for name',
+  ],
+])('the user learns once why a save was refused, with %s', async (_text, path, error_message, reason) => {
+  await startWithServer('refusals', quotes);
+  const { form, record } = await openForm('Quotes/quote-1/edit');
+  record.set('name', 'Ovens');
+  if (form.parts instanceof QuoteLineItems) form.parts.products[0]?.set('quantity', 7);
+  const refusal = { method: 'PUT', path, times: 1, status: 422, body: { error: 'refused', error_message } };
+  const body = JSON.stringify(refusal);
+  await fetch('/_servers/refusals/_sample/faults', { method: 'POST', body });
+  const listAlerts = () => [...app.alert.getAll().values()].map(({ options }) => options.messages);
+  expect(await form.save()).toMatchObject({ result: 'error' });
+  expect(listAlerts()).toEqual([reason ? [INVALID, reason] : [INVALID]]);
+  expect(document.querySelector('.field.error')).toBeNull();
+  await form.save();
+  expect(listAlerts()).toEqual([['Saved']]);
+});
