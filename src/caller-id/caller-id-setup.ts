@@ -1,5 +1,6 @@
 import { openSetupScreen } from '../app/start-up/setup-screen';
 import { app } from '../framework/app';
+import { answerInTime } from '../framework/utils/answer-in-time';
 
 declare module '../framework/app' {
   interface Services {
@@ -13,8 +14,9 @@ export class CallerIdSetup {
   /** The phone's last answer. */
   isCallerIdEnabled = false;
 
+  /** Without an answer, the feature is offered. */
   async checkCallerId(): Promise<void> {
-    this.isCallerIdEnabled = await app.deviceServices.isCallerIdEnabled();
+    this.isCallerIdEnabled = await answerInTime(app.deviceServices.isCallerIdEnabled()).catch(() => false);
   }
 
   /** Whether the feature is available and not enabled on the phone yet. */

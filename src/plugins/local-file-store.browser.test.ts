@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fileSystem } from '../../phone/file-system';
 import { standInPhone } from '../../phone/stand-in-phone';
 import { app } from '../framework/app';
 import { LocalFileStore } from './local-file-store';
+import type { StoredFile } from './platform-calls';
 
 const store = new LocalFileStore();
 const save = (fileName: string | undefined, text: string, useCacheFolder = false) =>
@@ -46,6 +47,24 @@ test('a clean-up keeps the named files and those of the viewer', async () => {
   await store.clear({ filesToKeep: ['b'] });
   expect(await read('b')).toBe('b');
   await expect(read('a')).rejects.toThrow('no file');
+});
+
+test('a clean-up does not wait for a phone that is silent, and deletes nothing when the list comes late', async () => {
+  vi.useFakeTimers();
+  let answerLate = (_files: StoredFile[]) => {};
+  const remove = vi.fn();
+  const list = () =>
+    new Promise<StoredFile[]>((resolve) => {
+      answerLate = resolve;
+    });
+  window.nativeBridge = standInPhone({ FileSystem: { list, remove } });
+  const clearing = store.clear();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await clearing;
+  answerLate([{ name: 'a', uri: '', url: '', internalUri: '' }]);
+  await vi.runAllTimersAsync();
+  expect(remove).not.toHaveBeenCalled();
+  vi.useRealTimers();
 });
 
 test('in a plain web page, files are not stored and no error is reported', async () => {

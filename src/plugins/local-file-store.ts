@@ -1,5 +1,6 @@
 import { app } from '../framework/app';
 import { generateUUID } from '../framework/utils';
+import { answerInTime } from '../framework/utils/answer-in-time';
 import { callNative, hasNativeBridge } from './native-bridge';
 import type { StoredFile } from './platform-calls';
 
@@ -64,12 +65,16 @@ export class LocalFileStore {
     if (fileName && hasNativeBridge()) await callNative('FileSystem', 'remove', STORE_DIRECTORY, fileName);
   }
 
-  /** Deletes the files of records one by one, except for the given ones. */
+  /**
+   * Deletes the files of records one by one, except for the given ones. A list that comes too late deletes nothing: by
+   * then, other files may be needed.
+   */
   async clear({ filesToKeep = [] }: { filesToKeep?: string[] } = {}): Promise<void> {
     if (!hasNativeBridge()) return;
-    const files = await callNative('FileSystem', 'list', STORE_DIRECTORY).catch(() => []);
+    const files = await answerInTime(callNative('FileSystem', 'list', STORE_DIRECTORY)).catch(() => []);
     for (const { name } of files) {
-      if (!filesToKeep.includes(name)) await callNative('FileSystem', 'remove', STORE_DIRECTORY, name);
+      if (filesToKeep.includes(name)) continue;
+      await answerInTime(callNative('FileSystem', 'remove', STORE_DIRECTORY, name));
     }
   }
 

@@ -1,6 +1,7 @@
 import { createRestClient } from '../../framework/api/create-rest-client';
 import { TOKEN_KEYS } from '../../framework/api/tokens';
 import { app } from '../../framework/app';
+import { answerInTime } from '../../framework/utils/answer-in-time';
 import { callNative } from '../../plugins/native-bridge';
 import { setFontSize } from '../device/font-size';
 import { setSecureModeState } from '../device/secure-mode';
@@ -38,7 +39,7 @@ const appInitSteps: StartUpStep[] = [
 const postInitSteps: StartUpStep[] = [
   { name: 'listen to the device', run: listenToDevice },
   { name: 'apply the theme', run: initTheme },
-  { name: 'apply the secure mode', run: () => setSecureModeState().catch(logError) },
+  { name: 'apply the secure mode', run: () => answerInTime(setSecureModeState()).catch(logError) },
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
   { name: 'watch the session', run: followSession },
   { name: 'clear the call log', run: () => app.telephony.clearCallLog() },
