@@ -14,9 +14,9 @@ export function getCurrentLocationFilterDefs(definition: FilterClause[] = []): R
 
 /**
  * Adds the device's position to a filter that needs it. Returns whether the filter can be used: without any position,
- * it finds nothing. The user is told why.
+ * it finds nothing. The user is told why, unless they have gone on to another screen.
  */
-export async function setCurrentLocation(filter: SavedFilter): Promise<boolean> {
+export async function setCurrentLocation(filter: SavedFilter, isOnShow: () => boolean): Promise<boolean> {
   if (!filter.requiresCurrentLocation) return true;
   const conditions = getCurrentLocationFilterDefs(filter.filter_definition);
   try {
@@ -25,7 +25,7 @@ export async function setCurrentLocation(filter: SavedFilter): Promise<boolean> 
     for (const nearby of conditions) Object.assign(nearby, { latitude, longitude });
     return true;
   } catch (error) {
-    app.mapsApps.handleGetCurrentLocationError(error);
+    if (isOnShow()) app.mapsApps.handleGetCurrentLocationError(error);
     return conditions.every(({ latitude }) => latitude !== undefined);
   }
 }

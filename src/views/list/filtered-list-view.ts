@@ -160,7 +160,7 @@ export class FilteredListView extends ContainerView {
   /** Waits for the device's position if a filter asks for records nearby. Without it, restores the previous filter. */
   async handleCurrentLocationFilters(): Promise<void> {
     const filter = this.filterBar?.getActiveFilter();
-    const isUsable = !filter || (await setCurrentLocation(filter));
+    const isUsable = !filter || (await setCurrentLocation(filter, () => this.el.isConnected));
     if (isUsable || this.disposed || this.filterBar?.getActiveFilter()?.id !== filter.id) return;
     this.filterBar.resetToPreviousFilter();
     this.loadData({ forceFetch: true });

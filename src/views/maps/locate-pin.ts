@@ -46,8 +46,9 @@ export async function locateAddress(
   address: string,
   provider: MapProvider,
 ): Promise<Coordinates | undefined> {
+  const isOnShow = app.controller.layoutManager.watchShown();
   const places = await provider.findPlaces(address).catch(logError);
-  if (places?.[0]) return places[0];
+  if (places?.[0] || !isOnShow()) return places?.[0];
   const label = places ? 'LBL_MOBILE_ADDRESS_NOT_GEOCODED' : 'ERR_MOBILE_CONNECTION_FAILED';
   const messages = app.lang.get(label, undefined, { address });
   app.alert.show(PLACE_ALERT, { level: 'error', messages, autoClose: true });

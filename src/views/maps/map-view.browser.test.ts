@@ -58,3 +58,30 @@ test.each([
     await expect.poll(getAlerts).toEqual(alerts);
   }
 });
+
+test.each([
+  ['a route', true],
+  ['an address', false],
+])('a user who has left the map does not hear that %s can not be found', async (_what, isRoute) => {
+  startScreens();
+  enterArea(maps);
+  const failures: ((reason: unknown) => void)[] = [];
+  const fail = () => new Promise<never>((_resolve, reject) => failures.push(reject));
+  const map = { addPinOnMap() {}, fitPins() {}, removeAllPins() {}, dispose() {} };
+  const provider = { canFindPlaces: true, createMap: () => map, findPlaces: fail, findRoute: fail };
+  const record = app.data.createBean('Accounts', { id: 'a1', name: 'Bakery' });
+  const geocode = app.data.createBean('Geocode', { latitude: 41.1, longitude: -8.6 });
+  const pin = { record, addresses: [{ Office: { city: 'Porto' } }] };
+  const pins = isRoute ? [1, 2].map(() => ({ ...pin, geocode })) : [pin];
+  for (const isLeft of [false, true]) {
+    const context = new Context({ module: 'Accounts', skipFetch: true });
+    app.controller.loadScreen({ view: MapView, context, data: { provider, isRoute, pins }, isDynamic: true });
+    await expect.poll(() => failures.length).toBe(1);
+    if (isLeft) app.controller.disposeDynamic();
+    failures.pop()?.(new Error('Not found'));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(document.querySelectorAll('#alerts > *').length > 0).toBe(!isLeft);
+    app.alert.dismissAll();
+    if (!isLeft) app.controller.disposeDynamic();
+  }
+});

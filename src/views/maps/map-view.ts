@@ -112,7 +112,7 @@ export class MapView extends StaticView {
         ...(provider.canFindRoutes && { buildRouteHandler }),
       });
     } catch (error) {
-      app.mapsApps.handleGetCurrentLocationError(error);
+      if (!this.disposed) app.mapsApps.handleGetCurrentLocationError(error);
     } finally {
       this.#setRouting(false);
     }
@@ -145,6 +145,7 @@ export class MapView extends StaticView {
       if (route) this.#drawRoute(route, places);
       else warn('route_error', 'LBL_MAPS_ROUTE_NOT_FOUND');
     } catch (error) {
+      if (this.disposed) return;
       const messages = error instanceof Error ? error.message : app.lang.get('LBL_MAP_ERROR_LOAD');
       app.alert.show('route_error', { level: 'error', messages, autoClose: true });
     }

@@ -36,8 +36,10 @@ const provider = new LeafletProvider();
  * user.
  */
 export async function openMap(source: MapSource, screen: MapScreen, position?: Coordinates): Promise<void> {
+  const isOnShow = app.controller.layoutManager.watchShown();
   try {
     const [pins] = await coverWhile(Promise.all([buildPins(source), provider.initializeEnvironment()]));
+    if (!isOnShow()) return;
     const addressFieldGroup = 'model' in source ? source.addressFieldGroup : undefined;
     const data: MapData = { pins, provider, addressFieldGroup, isRoute: screen === 'route', position };
     const [pin, ...others] = pins;
@@ -46,7 +48,7 @@ export async function openMap(source: MapSource, screen: MapScreen, position?: C
     else if (others.length || pin.geocode) loadMapScreen(data);
     else await openUnplaced(pin, data);
   } catch (error) {
-    showMapError(error);
+    if (isOnShow()) showMapError(error);
   }
 }
 
@@ -100,8 +102,10 @@ function show(
 
 /** Shows the route between two records in the device's preferred app. */
 export async function openRoute(ends: { model: TarvoBean }[]): Promise<void> {
+  const isOnShow = app.controller.layoutManager.watchShown();
   try {
     const found = await coverWhile(Promise.all(ends.map(buildPins)));
+    if (!isOnShow()) return;
     if (found.some((pins) => pins.length > 1)) {
       const { maxCollectionLength: num } = app.config.korvelMaps;
       throw new Error(app.lang.get('LBL_MAPS_MAX_COLLECTION_LENGTH', undefined, { num }));
@@ -115,7 +119,7 @@ export async function openRoute(ends: { model: TarvoBean }[]): Promise<void> {
       useDefaultNavigator: true,
     });
   } catch (error) {
-    showMapError(error);
+    if (isOnShow()) showMapError(error);
   }
 }
 
