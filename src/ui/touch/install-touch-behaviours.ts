@@ -3,6 +3,7 @@ import { dropStrayTaps } from './drop-stray-taps';
 import { sendGestures } from './gestures';
 import { highlightTouchedRows } from './highlight-touched-rows';
 import { keepTaps } from './keep-taps';
+import { markTappedPage } from './mark-tapped-page';
 import { trackInputFocus } from './track-input-focus';
 import { typeOver } from './type-over';
 
@@ -12,6 +13,7 @@ export function installTouchBehaviours(): void {
   dropStrayTaps();
   keepTaps();
   highlightTouchedRows();
+  markTappedPage();
   clearInputsByButton();
   trackInputFocus();
   typeOver();

@@ -7,6 +7,7 @@ import type { Platform } from '../../framework/utils/platform';
 import { type GestureEvent, swipeHelper } from './gestures';
 import { installTouchBehaviours } from './install-touch-behaviours';
 import { Finger } from './test-finger';
+import './touch.css';
 
 const IPHONE = { ios: true } as Platform;
 
@@ -325,4 +326,19 @@ test('a number that was just typed goes on after "Keep editing"', () => {
   returnFocus();
   document.execCommand('insertText', false, '6');
   expect((find('input') as HTMLInputElement).value).toBe('456.00');
+});
+
+test('only people who use keys see a frame around what a script gives the focus', () => {
+  show('<style>:focus-visible { outline: 2px solid }</style><button>Delete</button><input>');
+  const isFramed = () => getComputedStyle(document.activeElement ?? document.body).outlineStyle === 'solid';
+  const press = (key: string) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  find('input').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  find('input').focus();
+  press('a');
+  expect(isFramed()).toBe(true);
+  find('button').focus();
+  expect(isFramed()).toBe(false);
+  press('Tab');
+  expect(isFramed()).toBe(true);
 });
