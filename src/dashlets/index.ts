@@ -20,6 +20,7 @@ import { OpportunityMetricsDashlet } from './charts/opportunity-metrics-dashlet'
 import { DashboardView } from './dashboard/dashboard-view';
 import { CloudDriveDashlet } from './drives/cloud-drive-dashlet';
 import { BubbleChartDashlet } from './forecasts/bubble-chart-dashlet';
+import { ForecastChartDashlet } from './forecasts/forecast-chart-dashlet';
 import { ForecastDetailsDashlet } from './forecasts/forecast-details-dashlet';
 import { ForecastParetoDashlet } from './forecasts/forecast-pareto-dashlet';
 import { ForecastPipelineDashlet } from './forecasts/forecast-pipeline-dashlet';
@@ -60,6 +61,8 @@ const dashlets: Area = {
     { baseType: 'cases-summary', cmp: CasesSummaryDashlet },
     { baseType: 'opportunity-metrics', cmp: OpportunityMetricsDashlet },
     { baseType: 'bubblechart', cmp: BubbleChartDashlet },
+    { baseType: 'donutchart', cmp: DonutChartDashlet },
+    { baseType: 'forecastchart', cmp: ForecastChartDashlet },
     { baseType: 'forecast-pareto', cmp: ForecastParetoDashlet },
     { baseType: 'forecast-pipeline', cmp: ForecastPipelineDashlet },
     { baseType: 'forecastdetails', cmp: ForecastDetailsDashlet },

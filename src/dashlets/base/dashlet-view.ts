@@ -29,6 +29,8 @@ export interface DashletViewOptions extends SwitchContainerOptions {
   /** The dashlet's type, if the settings don't contain it. */
   dashletName?: string;
   dashboardId?: string;
+  /** The id of the dashlet's entry. */
+  dashletId?: string;
   /** The record that the dashboard belongs to ... */
   parentModel?: TarvoBean;
   /** ... and a function that loads the record if it is missing. */
@@ -87,6 +89,9 @@ class ViewState {
   }
 }
 
+/** The same as plain values. */
+export type Choices = Partial<Pick<ViewState, 'visibility' | 'filtersDef'>> & { filters?: Attributes };
+
 /**
  * The base class of all dashlets. It provides a title, a toolbar with filters and buttons, and notices while there is
  * no content. It remembers what the user chooses in the toolbar. Dashlets that load their own data call `loadContent`.
@@ -102,8 +107,8 @@ export class DashletView extends SwitchContainerView {
   title = '';
   /** Text after the title in the header. */
   dataTitle = '';
-  /** The server's settings for this type, for example tabs and filters. */
-  dashletParams: ViewMetadata = {};
+  /** The server's settings for this type, for example tabs and filters. A subclass can have its own. */
+  declare dashletParams: ViewMetadata;
   /** The user can choose between their own records and those of their teams. */
   isManager = false;
   /** The labels of that choice. */
@@ -135,7 +140,7 @@ export class DashletView extends SwitchContainerView {
   override events(own?: DomEvents): DomEvents {
     return super.events({
       'click .visibility-switcher__btn': this.onChangeVisibilityClick,
-      'click .dashlet-options__action': this.onDashletActionClick,
+      'click .dashlet-options_actions [data-index]': this.onDashletActionClick,
       'click .dashlet-options__search': () => this.searchBox?.showSearch(),
       'click .dashlet-notice__retry': () => this.#retry(),
       ...own,
@@ -158,7 +163,7 @@ export class DashletView extends SwitchContainerView {
     );
     options.meta = { id, context, view: settings };
     if (app.offlineEnabled) this.cacheStorage = app.tarvo.dashboards.cacheDashletStore;
-    this.dashletParams = this.readParams(settings, name);
+    this.dashletParams ??= this.readParams(settings, name);
     this.title = app.tarvo.dashboards.getDashletTitle(settings);
     super.initialize(options);
     this.initDashletOptions();
@@ -274,6 +279,14 @@ export class DashletView extends SwitchContainerView {
 
   get #place() {
     return { dashboardId: this.options.dashboardId, dashletId: this.meta.id };
+  }
+
+  /** Shows these choices in the toolbar. They are neither saved nor loaded. */
+  applyViewState({ filters, filtersDef, visibility }: Choices): void {
+    if (filtersDef) this.viewState.filtersDef = filtersDef;
+    if (visibility) this.viewState.visibility = visibility;
+    this.viewState.filters.set({ ...filters }, { silent: true });
+    if (this._rendered && this.dashletOptionsEnabled()) this.renderDashletOptions();
   }
 
   // The search box

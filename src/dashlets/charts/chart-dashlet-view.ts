@@ -9,17 +9,13 @@ import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { pullToRefreshScroller } from '../../ui/scrolling/pull-to-refresh-scroller';
-import type { Visibility } from '../base/dashlet-states';
-import { type AlertChoice, DashletView, type DashletViewOptions } from '../base/dashlet-view';
+import { type AlertChoice, type Choices, DashletView, type DashletViewOptions } from '../base/dashlet-view';
 import { toUserCurrency, writeShortUserAmount, writeUserAmount } from './chart-locality';
-import { ChartPlace, type Charts } from './chart-place';
+import { ChartPlace, type Charts, type FollowedChart } from './chart-place';
 
 /** A response that is cached for offline use, with the choices that it was loaded for. */
-interface KeptAnswer {
+interface KeptAnswer extends Choices {
   chartData: unknown;
-  filters: Attributes;
-  filtersDef?: Record<string, ViewField>;
-  visibility?: Visibility;
   last_fetched: number;
   /** The record whose dashboard showed the dashlet. The same dashlet has different data for other records. */
   parentId?: string;
@@ -37,8 +33,6 @@ interface Loaded<Answer> {
 
 /** Gets an error or the answer. */
 type AnswerCallback = (error: unknown, answer?: unknown) => void;
-
-type OwnChart = Parameters<ChartPlace['follow']>[0];
 
 const takeAnswer = (ask: (callback: AnswerCallback) => void): Promise<unknown> =>
   new Promise((resolve, reject) => ask((error, answer) => (error ? reject(error) : resolve(answer))));
@@ -71,7 +65,10 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   override template = 'chart-dashlet';
   /** The chart library. It loads with the first data. */
   declare charts: Charts;
-  readonly chartPlace = new ChartPlace();
+  readonly chartPlace = new ChartPlace(() => {
+    this.updateChartLegend();
+    this.rerenderChart();
+  });
   #hasContent = true;
   /** The day on which the options of the filters were loaded. Tomorrow, the current quarter may be another one. */
   #preparedOn = '';
@@ -112,7 +109,7 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   // For extensions that load with callbacks and draw their chart themselves
 
   /** The chart, and the data that it draws. */
-  chart: OwnChart | null = null;
+  chart: FollowedChart | null = null;
   chartData: ChartData | null = null;
   /** The chart shows the latest data. Set it to false to load again the next time. */
   loaded = false;
@@ -172,6 +169,25 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
   /** Draws the chart again after its data has changed. */
   updateChart(): void {
     this.renderChart();
+  }
+
+  /** Adapts the legend to the size of the dashlet, for example after the user has rotated the phone ... */
+  updateChartLegend(): void {
+    this.chartPlace.limitLegends();
+  }
+
+  /** ... and then the whole chart. */
+  rerenderChart(): void {
+    this.chartPlace.redraw();
+  }
+
+  /** Says that the dashlet is loading, until `hidePreloader` is called. */
+  showPreloader(): void {
+    this.showNotice('loading');
+  }
+
+  hidePreloader(): void {
+    if (this.notice === 'loading') this.showNotice();
   }
 
   /** Creates the chart. */
@@ -282,18 +298,15 @@ export class ChartDashletView<Answer extends object = object> extends DashletVie
     const kept: Partial<KeptAnswer> = { ...membersOf(await this.cacheStorage?.get(this.meta.id)) };
     const isOfThisRecord = kept.parentId === this.options.parentModel?.id;
     if (!kept.chartData || !isOfThisRecord) return undefined;
-    return { chartData: kept.chartData, filters: {}, last_fetched: 0, ...kept };
+    return { chartData: kept.chartData, last_fetched: 0, ...kept };
   }
 
   /** Restores the choices that the data was loaded for, and shows how old it is. */
-  #applyKept({ filters, filtersDef, visibility, last_fetched }: KeptAnswer): void {
+  #applyKept(kept: KeptAnswer): void {
     // The next load starts from the user's own choices and the current period again.
     this.#preparedOn = '';
-    if (filtersDef) this.viewState.filtersDef = filtersDef;
-    this.viewState.filters.set(filters, { silent: true });
-    this.viewState.visibility = visibility;
-    if (this._rendered && this.dashletOptionsEnabled()) this.renderDashletOptions();
-    const lastFetched = app.date(last_fetched).fromNow();
+    this.applyViewState(kept);
+    const lastFetched = app.date(kept.last_fetched).fromNow();
     const messages = app.lang.get('LBL_SHOWING_CACHED_DATA', undefined, { lastFetched });
     app.alert.show(KEPT_DATA_ALERT, { level: 'warning', messages, autoClose: false, closeable: true });
   }

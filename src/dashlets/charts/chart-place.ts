@@ -22,6 +22,9 @@ export interface DrawnChart<Data = ChartData> {
   dispatch: { call(type: 'tooltipHide', that?: object): void };
 }
 
+/** What the place needs of a chart to keep it in shape. */
+export type FollowedChart = Pick<DrawnChart, 'render' | 'dispatch' | 'legend' | 'barLegend'>;
+
 const LEGEND_ROWS = 4;
 
 /**
@@ -36,10 +39,17 @@ export class ChartPlace {
   readonly #hiddenKeys = new Set<string>();
   readonly #selectedOptions = new Set<string>();
   #size = '';
-  #layOut = () => {};
-  #hideTooltip = () => {};
+  #chart?: FollowedChart;
+  readonly #adapt: () => void;
 
-  constructor() {
+  /** `adapt` is called when the place has another size, and can do more than draw the chart again. */
+  constructor(adapt?: () => void) {
+    this.#adapt =
+      adapt ??
+      (() => {
+        this.limitLegends();
+        this.redraw();
+      });
     this.#svg.classList.add('fravel');
   }
 
@@ -63,26 +73,26 @@ export class ChartPlace {
   }
 
   /** Adapts a chart to the size of the place, also one that its dashlet has drawn here itself. */
-  follow(chart: Pick<DrawnChart, 'render' | 'dispatch' | 'legend' | 'barLegend'>): void {
-    this.#hideTooltip = () => chart.dispatch.call('tooltipHide', chart);
-    const limitLegends = () => {
-      for (const legend of [chart.legend, chart.barLegend]) legend?.rowsCount(getLegendRows());
-    };
-    this.#layOut = () => {
-      // Its part of the chart moves.
-      this.hideTooltip();
-      limitLegends();
-      chart.render();
-    };
-    limitLegends();
+  follow(chart: FollowedChart): void {
+    this.#chart = chart;
+    this.limitLegends();
     this.#size = this.#measure();
+  }
+
+  limitLegends(): void {
+    const { legend, barLegend } = this.#chart ?? {};
+    for (const each of [legend, barLegend]) each?.rowsCount(getLegendRows());
+  }
+
+  redraw(): void {
+    this.#chart?.render();
   }
 
   /** Also ends the highlight below the pointer: a tap that opens another screen leaves without a "mouseout". */
   hideTooltip(): void {
     const leave = () => new MouseEvent('mouseout', { bubbles: true });
     for (const part of this.#svg.querySelectorAll('.hover')) part.dispatchEvent(leave());
-    this.#hideTooltip();
+    this.#chart?.dispatch.call('tooltipHide', this.#chart);
   }
 
   destroy(): void {
@@ -95,7 +105,9 @@ export class ChartPlace {
     // A hidden dashlet has no size.
     if (size === this.#size || !this.#element?.clientWidth) return;
     this.#size = size;
-    this.#layOut();
+    // Its part of the chart moves.
+    this.hideTooltip();
+    this.#adapt();
   }
 
   #measure(): string {

@@ -1,11 +1,26 @@
 import type { ChartSeries } from '../../charts/base/chart-data';
 import { app } from '../../framework/app';
+import type { DashletViewOptions } from '../base/dashlet-view';
 import { ChartDashletView } from './chart-dashlet-view';
 import { getChartLocality } from './chart-locality';
 import { getChartTexts } from './chart-texts';
 
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    donutchart: typeof DonutChartDashlet;
+  }
+}
+
+/** All slices, the one that was tapped, and the chart. */
+export type SliceTap = [slices: unknown[], tap: { series: ChartSeries }, chart: unknown];
+
+export interface DonutChartOptions extends DashletViewOptions {
+  onSegmentClick?: (...tap: SliceTap) => void;
+}
+
 /** A donut or pie chart with the total in the middle. */
 export class DonutChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
+  declare options: DonutChartOptions;
   isDonut = true;
   isLegendVisible = false;
   areLabelsVisible = true;
@@ -25,7 +40,9 @@ export class DonutChartDashlet<Answer extends object = object> extends ChartDash
   }
 
   /** Called when the user taps a slice. */
-  onSegmentClick?(slice: ChartSeries): void;
+  onSegmentClick(...tap: SliceTap): void {
+    this.options.onSegmentClick?.(...tap);
+  }
 
   // For extensions that load with callbacks
 
@@ -57,7 +74,7 @@ export class DonutChartDashlet<Answer extends object = object> extends ChartDash
       .direction(app.lang.direction)
       .locality(getChartLocality())
       .strings(getChartTexts())
-      .seriesClick((_data, { series }) => this.onSegmentClick?.(series));
+      .seriesClick((slices, tap, own) => this.onSegmentClick(slices, tap, own));
     this.chartPlace.draw(this.charts, chart, { data });
     return true;
   }

@@ -154,6 +154,7 @@ export class DashboardView extends SwitchContainerView {
       meta: { ...dashlet },
       module,
       dashboardId: this.#dashboard?.id,
+      dashletId: dashlet.id,
       parentModel: this.#parentModel,
       readParent: () => this.#loadParent(),
     };

@@ -10,11 +10,17 @@ import { readParentRecord } from '../base/explained-error';
 import { ChartDashletView } from '../charts/chart-dashlet-view';
 import { getSetupNotice, type SetupNotice } from './forecast-setup';
 
+declare module '../../ui/component-registry' {
+  interface ViewTypes {
+    forecastchart: typeof ForecastChartDashlet;
+  }
+}
+
 /** The closing date of a deal, as a day and in seconds. It decides which period the deal belongs to. */
 const CLOSING_FIELDS = ['date_closed', 'date_closed_timestamp'];
 
 /** The base class of forecast dashlets. If forecasts aren't set up, it shows a message and sends no requests. */
-export abstract class ForecastChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
+export class ForecastChartDashlet<Answer extends object = object> extends ChartDashletView<Answer> {
   override template = 'forecast-dashlet';
   /** The module whose records the forecasts add up. */
   forecastBy = '';

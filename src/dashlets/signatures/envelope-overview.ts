@@ -1,15 +1,14 @@
 import { mapValues } from 'lodash-es';
 import type { ChartSeries } from '../../charts/base/chart-data';
 import { membersOf } from '../../framework/utils/members';
-import type { DashletViewOptions } from '../base/dashlet-view';
-import { DonutChartDashlet } from '../charts/donut-chart-dashlet';
+import { DonutChartDashlet, type DonutChartOptions, type SliceTap } from '../charts/donut-chart-dashlet';
 import { buildAddress } from './docusign';
 import { type EnvelopeStatus, getEnvelopeStatuses } from './envelope-statuses';
 
 /** The total number of envelopes, and the number in each status. */
 type EnvelopeCounts = Partial<Record<'all' | EnvelopeStatus, number>>;
 
-export interface EnvelopeOverviewOptions extends DashletViewOptions {
+export interface EnvelopeOverviewOptions extends DonutChartOptions {
   /** Whose envelopes to count. */
   scope: { recordModule: string; recordId?: string };
   onStatusClick(status: EnvelopeStatus): void;
@@ -36,8 +35,8 @@ export class EnvelopeOverview extends DonutChartDashlet<EnvelopeCounts> {
       .map(({ status, text, color }) => ({ key: text, value: counts[status], color }));
   }
 
-  override onSegmentClick({ key }: ChartSeries): void {
-    const row = getEnvelopeStatuses().find(({ text }) => text === key);
+  override onSegmentClick(...[, { series }]: SliceTap): void {
+    const row = getEnvelopeStatuses().find(({ text }) => text === series.key);
     if (row) this.options.onStatusClick(row.status);
   }
 }
