@@ -24,6 +24,9 @@ declare module '../../ui/component-registry' {
   }
 }
 
+/** The dashlets that list what the user has to do, or has done. */
+const ACTIVITIES = ['planned-activities', 'active-tasks', 'inactive-tasks', 'history'];
+
 /** The dashlet's own criteria for a list request, in addition to those of the list. */
 export type ListCriteria = Pick<ListLoadOptions, 'filter' | 'myItems' | 'endpoint'>;
 
@@ -39,11 +42,10 @@ export class ListViewDashlet extends DashletView {
 
   override getViewDefs(options: DashletViewOptions): ViewDefinition[] {
     const settings: DashletSettings = { ...options.meta?.view };
-    const link = settings.link || (isOn(settings.intelligent) && settings.linked_fields);
     return [
       this.defineList(options, {
         module: settings.module,
-        link: link ? String(link) : undefined,
+        link: getLink(settings),
         display_columns: toNames(settings.display_columns),
         filter_id: settings.filter_id ? String(settings.filter_id) : undefined,
         filter: isObject(settings.filter) ? settings.filter : undefined,
@@ -59,8 +61,11 @@ export class ListViewDashlet extends DashletView {
   ): ViewDefinition & ConfigurableListOptions {
     const { module } = listParams;
     const { parentModel, meta } = options;
+    const listItemTpl = this.getItemTemplate(module, meta?.view.type);
+    const hasTemplate = app.template.has(listItemTpl);
     const list: ConfigurableListOptions = {
       module,
+      ...(hasTemplate && { listItemTpl, isConfigurableListEnabled: false }),
       listParams: { parentModel, limit: Number(meta?.view.limit) || undefined, ...listParams },
       isInfiniteScrollEnabled: false,
       // Swiping an item sideways turns the page of the dashboard.
@@ -73,6 +78,12 @@ export class ListViewDashlet extends DashletView {
     };
     const view = app.componentRegistry.getViewClass({ baseType: 'configurable-list', module });
     return { ...list, viewId: `list-${index}`, view };
+  }
+
+  /** The template with which an extension can give the items a look of their own. */
+  getItemTemplate(module?: string, type = ''): string {
+    if (!ACTIVITIES.includes(type)) return '';
+    return module === 'Emails' ? 'emails-user-activity-list-item' : 'user-activity-list-item';
   }
 
   /** The user's choices at the time of the request. */
@@ -119,6 +130,12 @@ export class ListViewDashlet extends DashletView {
     const options = { today: getCapitalized('LBL_TODAY'), future: getCapitalized('LBL_FUTURE') };
     return [...fields, { name: 'date', type: 'radioenum', label: 'LBL_MOBILE_DASHLET_DAYS', options }];
   }
+}
+
+/** Returns the link from the dashboard's record to the records of a list. Servers name it in one of two ways. */
+export function getLink({ link, linked_fields, intelligent }: Record<string, unknown>): string | undefined {
+  const name = link || (isOn(intelligent) && linked_fields);
+  return name ? String(name) : undefined;
 }
 
 const getCapitalized = (key: string) => upperFirst(app.lang.get(key));

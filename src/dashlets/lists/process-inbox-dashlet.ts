@@ -34,6 +34,10 @@ export class ProcessInboxDashlet extends TabbedListViewDashlet {
     };
   }
 
+  override getItemTemplate(): string {
+    return 'dashlet-inbox-list-item';
+  }
+
   override getFilterFields(): ViewField[] {
     const getText = (key: string) => app.lang.get(key, this.settings.module);
     const options = { true: getText('LBL_ZULO_LABEL_CURRENT'), false: getText('LBL_ZULO_LABEL_OVERDUE') };

@@ -12,6 +12,9 @@ export interface ListTab {
   label?: string;
   /** The link from the dashboard's record to the records of the list. */
   link?: string;
+  /** The same link, if `intelligent` is on. */
+  linked_fields?: string;
+  intelligent?: unknown;
   /** The filters by field. */
   filters?: Record<string, unknown>;
   /** The date field that the day filter applies to. */

@@ -11,7 +11,7 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
 import { InnerListView } from '../../views/list/inner-list-view';
 import type { DashletViewOptions } from '../base/dashlet-view';
-import { type ListCriteria, ListViewDashlet } from './list-view-dashlet';
+import { getLink, type ListCriteria, ListViewDashlet } from './list-view-dashlet';
 import { getTabFilters, type ListTab } from './tab-filters';
 
 declare module '../../ui/component-registry' {
@@ -50,7 +50,11 @@ export class TabbedListViewDashlet extends ListViewDashlet {
     return this.tabs.map((tab, index) => ({
       ...this.defineList(
         options,
-        { module: tab.module, link: tab.link, display_columns: this.#getColumns(tab, options.meta?.view) },
+        {
+          module: tab.module,
+          link: getLink({ ...tab }),
+          display_columns: this.#getColumns(tab, options.meta?.view),
+        },
         index,
       ),
       title: this.getTabTitle(tab),
