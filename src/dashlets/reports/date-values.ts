@@ -9,21 +9,25 @@ const DAY = 24 * 60 * 60 * 1000;
 const toDay = (year: number, month: number, day: number) =>
   new Date(Date.UTC(year, month, day)).toISOString().slice(0, 10);
 
-const months = (year: number, month: number, count: number): [string, string] => [
-  toDay(year, month, 1),
-  toDay(year, month + count, 0),
+const months = (year: number, month: number, count: number, day = 1): [string, string] => [
+  toDay(year, month, day),
+  toDay(year, month + count, day - 1),
 ];
 
-/** The server writes fiscal periods without leading zeros. */
-const shorten = (days: [string, string]): [string, string] => [trim(days[0]), trim(days[1])];
-const trim = (day: string) => day.replace(/-0/g, '-');
+/** Returns part of a fiscal year. The server writes its days without leading zeros. */
+function fiscalMonths(year: number, month: number, count: number, start = ''): [string, string] {
+  const [, first = 1, day = 1] = /^\d{4}-(\d\d?)-(\d\d?)/.exec(start) ?? [];
+  const [from, to] = months(year, Number(first) - 1 + month, count, Number(day));
+  return [from.replace(/-0/g, '-'), to.replace(/-0/g, '-')];
+}
 
 /** Parses the label of each kind of period ("Q2 2026", "March 2026", "12 2026") and returns its first and last day. */
-const READERS: Record<string, (label: string) => [start: string, end: string] | undefined> = {
+const READERS: Record<string, (label: string, start?: string) => [start: string, end: string] | undefined> = {
   year: (label) => onYear(label, (year) => months(year, 0, 12)),
-  fiscalYear: (label) => onYear(label, (year) => shorten(months(year, 0, 12))),
+  fiscalYear: (label, start) => onYear(label, (year) => fiscalMonths(year, 0, 12, start)),
   quarter: (label) => onNumber(label, (quarter, year) => months(year, 3 * (quarter - 1), 3)),
-  fiscalQuarter: (label) => onNumber(label, (quarter, year) => shorten(months(year, 3 * (quarter - 1), 3))),
+  fiscalQuarter: (label, start) =>
+    onNumber(label, (quarter, year) => fiscalMonths(year, 3 * (quarter - 1), 3, start)),
   week: (label) => onNumber(label, getWeek),
   month(label) {
     const [, name = '', year = ''] = /^(.+?) (\d{4})$/.exec(label.trim()) ?? [];
@@ -32,10 +36,13 @@ const READERS: Record<string, (label: string) => [start: string, end: string] | 
   },
 };
 
-/** Returns the days that the label of a group covers, or nothing if the label can't be parsed. */
-export function getDateValues(label: string, kind: string): Period | undefined {
+/**
+ * Returns the days that the label of a group covers, or nothing if the label can't be parsed. `fiscalStart` is the first
+ * day of any fiscal year, by default that of a calendar year.
+ */
+export function getDateValues(label: string, kind: string, fiscalStart?: string): Period | undefined {
   if (kind === 'day') return /^\d{4}-\d\d-\d\d$/.test(label) ? [label] : undefined;
-  const days = READERS[kind]?.(label);
+  const days = READERS[kind]?.(label, fiscalStart);
   return days && [...days, kind];
 }
 

@@ -37,14 +37,16 @@ function pairLabels({ group_defs = [] }: ReportData, { group, series }: ChosenPa
   return second && series !== undefined ? [...pairs, [second, series]] : pairs;
 }
 
-/** Returns the filters for the records behind a part of a chart. */
+/** Returns the filters for the records behind a part of a chart. Fiscal years begin on the day of `fiscalStart`. */
 export function createGroupFilters(
   { reportData = {}, enums = {} }: ReportAnswer,
   part: ChosenPart,
+  fiscalStart?: string,
 ): GroupFilter[] {
   return pairLabels(reportData, part).map(([grouping, label]) => {
     const key = getGroupingKey(grouping);
-    return { [key]: getValues(label, grouping, getFieldDef(grouping, reportData), enums[key]) };
+    const field = getFieldDef(grouping, reportData);
+    return { [key]: getValues(label, grouping, { field, choices: enums[key], fiscalStart }) };
   });
 }
 
@@ -62,15 +64,21 @@ export function buildFilterName(reportData: ReportData, part: ChosenPart): Repor
   };
 }
 
+/** What it takes to read the label of a group. */
+interface LabelMeaning {
+  field?: FieldDefinition;
+  choices?: Record<string, string>;
+  fiscalStart?: string;
+}
+
 function getValues(
   label: string,
   { column_function: period = '' }: Grouping,
-  field: FieldDefinition | undefined,
-  choices: Record<string, string> = {},
+  { field, choices = {}, fiscalStart }: LabelMeaning,
 ): unknown[] {
   const text = label === getNoLabel() ? '' : label;
   if (text === '') return [''];
-  if (isPeriodKind(period)) return getDateValues(text, period) ?? [];
+  if (isPeriodKind(period)) return getDateValues(text, period, fiscalStart) ?? [];
   if (field?.type === 'bool') {
     const { on, off } = app.lang.getAppListStrings('dom_switch_bool');
     return text === on ? ['1'] : text === off ? [0] : [];

@@ -17,6 +17,13 @@ export class ReportChartView extends SavedReportsChartDashlet {
     return this.options.source.state?.filtersDef;
   }
 
+  /** An extension says it once for all reports. */
+  override getFiscalStartDate(): string | undefined {
+    const { prototype } =
+      app.componentRegistry.getViewClass('saved-reports-chart') ?? SavedReportsChartDashlet;
+    return prototype.getFiscalStartDate.call(this);
+  }
+
   override getChoice(): object {
     return { ...super.getChoice(), conditions: this.getFilterDefinition() };
   }

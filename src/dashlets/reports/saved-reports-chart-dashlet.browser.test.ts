@@ -4,6 +4,7 @@ import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { setDashboard, startDashlets } from '../test-dashboard';
 import { ReportChartView } from './report-chart-view';
+import { SavedReportsChartDashlet } from './saved-reports-chart-dashlet';
 
 const answer = {
   reportData: { module: 'Opportunities', group_defs: [] },
@@ -72,6 +73,32 @@ test('opens the records behind a bar across both panes of a tablet', async () =>
   await network.next('Reports/r1/records');
   expect(document.body.classList.contains('show-content-child')).toBe(false);
 });
+
+test.each(['saved-reports-chart', 'report-dashlet'])(
+  'an extension says when the fiscal year starts (%s)',
+  async (type) => {
+    const network = startDashlets();
+    class FiscalReports extends SavedReportsChartDashlet {
+      override getFiscalStartDate(): string {
+        return '2020-04-01';
+      }
+    }
+    app.customizationApi.register(FiscalReports, { metadataType: 'saved-reports-chart' });
+    const group_defs = [{ name: 'date_closed', table_key: 'self', column_function: 'fiscalQuarter' }];
+    const chartData = { ...plain.chartData, values: [{ label: 'Q1 2026', values: [3] }], label: ['Q1 2026'] };
+    const view = { type, reportId: 'r1', saved_report_id: 'r1', chartType: 'vBarF' };
+    setDashboard([{ id: 'x', view }]);
+    app.controller.navigate('Dashboards/d1/x');
+    if (type === 'report-dashlet') await network.answer('Reports/r1/filter', {});
+    await network.answer('Reports/r1/chart', {
+      reportData: { module: 'Opportunities', group_defs },
+      chartData,
+    });
+    await expect.poll(getPlaces).toBe(1);
+    document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+    expect(decodeURIComponent((await network.next('Reports/r1/records')).url)).toContain('2026-4-1');
+  },
+);
 
 test('asks for the chart of a report in the order of its table, under both names of the order', async () => {
   const network = startDashlets();

@@ -233,7 +233,7 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     const initOptions = {
       reportId: this.reportId,
       reportModule,
-      groupFilters: createGroupFilters(answer, part),
+      groupFilters: createGroupFilters(answer, part, this.getFiscalStartDate()),
       groupFiltersNameDef: buildFilterName(reportData, part),
       filtersDef,
       useSavedFilters: !filtersDef,
@@ -250,6 +250,13 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
 
   /** The filters that the user selected to replace those of the report. */
   getFilterDefinition(): object | undefined {
+    return undefined;
+  }
+
+  // For extensions
+
+  /** Returns the first day of any fiscal year, such as "2026-04-01". Without it, fiscal years are calendar years. */
+  getFiscalStartDate(): string | undefined {
     return undefined;
   }
 }
