@@ -16,6 +16,7 @@ export const INBOX_FIELDS = [
   'is_a_person',
   'pro_title',
   'cas_due_date',
+  'cas_assignment_method',
   'cas_korvel_module',
   'id2',
 ];
@@ -30,8 +31,18 @@ export const inboxItemProvider: ProviderDefinition & { name: string } = {
   name: 'dashlet-inbox-list-item',
   prepareItemData(record, view) {
     const data = baseProvider.prepareItemData.call(this, record, view);
-    const texts = compact([record.get('pro_title'), getDueText(record)]);
-    return { ...data, title: getTitle(record), titlePart: undefined, lines: texts.map((text) => [{ text }]) };
+    const dueDate = getDueText(record);
+    const texts = compact([record.get('pro_title'), dueDate]);
+    return {
+      ...data,
+      title: getTitle(record),
+      titlePart: undefined,
+      lines: texts.map((text) => [{ text }]),
+      // For the templates of extensions
+      dueDate,
+      isAssigned: record.get('cas_assignment_method') !== 'selfservice',
+      titleField: isOn(record.get('is_a_person')) ? 'full_name' : 'name',
+    };
   },
 };
 
