@@ -18,12 +18,14 @@ export const pushEvents: Announcements['PushNotification'] = {
   initialize(tell) {
     tellApp = tell;
     tell({ name: 'initialize' });
-    window.addEventListener(NOTIFICATION, ({ detail }) => {
-      const data = { notification_type: 'record_assigned', ...detail };
-      tellApp({ name: 'notificationclick', data: { data } });
-    });
+    window.addEventListener(NOTIFICATION, openNotification);
   },
 };
+
+function openNotification({ detail }: WindowEventMap[typeof NOTIFICATION]): void {
+  const data = { notification_type: 'record_assigned', ...detail };
+  tellApp({ name: 'notificationclick', data: { data } });
+}
 
 /** Shows the app's own notifications. */
 export const pushNotifications: Answers['PushNotification'] = {

@@ -62,3 +62,34 @@ test.each<[what: string, isAnswered: boolean, stored: boolean]>([
     expect(app.cache.get('userpref:hash')).toBe('newest');
   },
 );
+
+test("an extension's functions get the phone's events once, however often the service starts", async () => {
+  const listeners: ((event: unknown) => void)[] = [];
+  const starts: unknown[] = [];
+  const exec = (
+    success: (answer: unknown) => void,
+    _failure: unknown,
+    _service: string,
+    action: string,
+    args: unknown,
+  ) => {
+    if (action === 'initialize') {
+      listeners.push(success);
+      starts.push(args);
+    }
+    success(answers[action] ?? { name: 'initialize' });
+  };
+  vi.stubGlobal('window', { nativeBridge: { exec } });
+  const push = new PushNotifications();
+  vi.spyOn(push, 'registerForNotifications').mockResolvedValue(PushStatus.OK);
+  await Promise.all([push.initialize(), push.initialize()]);
+  const notificationreceive = vi.fn();
+  await push.initialize({ onForegroundMsg: 1, channelTitle: 'News', events: { notificationreceive } });
+  await push.initialize();
+  expect(starts).toEqual([
+    [0, expect.any(String)],
+    [1, 'News'],
+  ]);
+  for (const listen of listeners) listen({ name: 'notificationreceive', data: 'hello' });
+  expect(notificationreceive.mock.calls).toEqual([['hello']]);
+});

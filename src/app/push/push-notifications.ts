@@ -1,5 +1,6 @@
 import { every, isNil } from 'lodash-es';
 import { app } from '../../framework/app';
+import { callSafely } from '../../framework/call-safely';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import type { LocalNotification } from '../../plugins/device-services';
 import { callNative, listenToNative } from '../../plugins/native-bridge';
@@ -38,6 +39,16 @@ export const NotificationSettings = {
 
 const CACHE_KEY = 'push_notifications';
 
+/** What an extension can add to the start of the phone's push service. */
+export interface PushOptions {
+  /** 1 if the phone reports a notification as "notificationreceive" while the app is open, instead of showing it. */
+  onForegroundMsg?: 0 | 1;
+  /** The name of the app's notifications in the settings of an Android phone. */
+  channelTitle?: string;
+  /** Functions for events of the phone, by the name of the event. The app's own ones run, too. */
+  events?: Record<string, (data: unknown) => void>;
+}
+
 /** Ends a failed registration with a status. */
 class RegistrationError extends Error {
   readonly status: Status;
@@ -54,7 +65,10 @@ export class PushNotifications {
   readonly Status = PushStatus;
   readonly PushService = PushService;
   #status: Status = PushStatus.NOT_INITIALIZED;
-  #isStarted = false;
+  readonly #settings: Omit<PushOptions, 'events'> = {};
+  readonly #events: Required<PushOptions>['events'] = {};
+  /** The latest start of the phone's push service. */
+  #started?: { settings: string; whenReady: Promise<void> };
 
   isSupported(): boolean {
     return (
@@ -63,9 +77,11 @@ export class PushNotifications {
   }
 
   /** Registers the phone at every start. If that fails, the app continues without notifications. */
-  async initialize(): Promise<Status> {
+  async initialize({ events, ...settings }: PushOptions = {}): Promise<Status> {
+    Object.assign(this.#settings, settings);
+    Object.assign(this.#events, events);
     if (!this.isSupported()) return this.uninitialize();
-    if (!this.#isStarted) await this.#start();
+    await this.#start();
     return this.registerForNotifications();
   }
 
@@ -75,26 +91,30 @@ export class PushNotifications {
     return this.#status;
   }
 
-  /** The plugin keeps calling back while the app runs. */
+  /** Starts the phone's push service once, and again for other settings. It keeps calling back while the app runs. */
   #start(): Promise<void> {
-    return new Promise((resolve, reject) => {
+    const { onForegroundMsg = 0, channelTitle = app.lang.get('LBL_NOTIFICATIONS_CHANNEL') } = this.#settings;
+    const settings = JSON.stringify(this.#settings);
+    if (this.#started?.settings === settings) return this.#started.whenReady;
+    const whenReady = new Promise<void>((resolve, reject) => {
       const onEvent = (event: PushEvent) => {
-        if (event.name !== 'initialize') this.#handle(event);
-        this.#isStarted = true;
+        // The phone may go on reporting to the listener of an earlier start.
+        if (event.name !== 'initialize' && this.#started?.settings === settings) this.#handle(event);
         resolve();
       };
-      listenToNative(
-        'PushNotification',
-        'initialize',
-        [0, app.lang.get('LBL_NOTIFICATIONS_CHANNEL')],
-        onEvent,
-        reject,
-      );
+      listenToNative('PushNotification', 'initialize', [onForegroundMsg, channelTitle], onEvent, reject);
     });
+    this.#started = { settings, whenReady };
+    whenReady.catch(() => {
+      this.#started = undefined;
+    });
+    return whenReady;
   }
 
   #handle({ name, data }: PushEvent): void {
     if (!this.isSupported()) return;
+    const own = this.#events[name];
+    if (own) callSafely(`The extension's function for "${name}"`, () => own(data));
     if (name === 'notificationclick') openNotification(membersOf(data).data);
     if (name !== 'tokenreceive') return;
     if (data) this.registerForNotifications();

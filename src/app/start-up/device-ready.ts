@@ -1,9 +1,9 @@
 import { app } from '../../framework/app';
-import { callSafely } from '../../framework/call-safely';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 import { logError, logProd } from '../logger';
 import { createClientInfo } from './client-info';
 import { reportInternalError } from './internal-error';
+import { overrideConfig } from './override-config';
 import { onAppSyncComplete } from './post-sync';
 import { startApp } from './start-app';
 import { showStartFailure } from './start-failure';
@@ -13,7 +13,7 @@ import { appInit, postInit, preInit } from './start-up-steps';
 export async function deviceReady(): Promise<void> {
   logProd('Device is ready.');
   app.isNative = hasNativeBridge();
-  callSafely('The function that changes the settings', () => app.tarvo.overrideConfig?.(app.config));
+  overrideConfig();
   app.clientInfo = createClientInfo();
   // The phone may already ask for a screen.
   const admitInterruptions = app.interruptions.hold();
