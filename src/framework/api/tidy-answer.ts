@@ -10,7 +10,8 @@ import { membersOf } from '../utils/members';
 const FLAG =
   /^(deleted|following|my_favorite|(primary|opt|invalid|cookie|has|is)_\w+|primary|selected|\w+_show_preferred)$/;
 const ID = /(_i|I)d$|^created_by$/;
-const LIST = /^(records|module_list)$/;
+/** Names of lists, and types of the fields that have one as value. */
+const LIST = /^(records|module_list|email|multienum|tag|teamset)$/;
 const COUNT = /^(next_offset|total)$/;
 /** A whole number or a flag that is written as text. Only then the name matters, which keeps long lists fast. */
 const WRITTEN = /^(-?\d+|true|false)$/;
@@ -25,7 +26,7 @@ export function tidyAnswer(answer: unknown): void {
   for (const name of Object.keys(part)) {
     const value = part[name];
     if (isObject(value)) {
-      if (LIST.test(name)) part[name] = Object.values(value);
+      if (LIST.test(lookUp(fields, name)?.type ?? name)) part[name] = Object.values(value);
       // A field with several links has an offset for each.
       if (name === 'next_offset') part[name] = mapValues(value, Number);
       else tidyAnswer(part[name]);
