@@ -75,6 +75,7 @@ test('shows the cached data of the record when offline, and how old it is', asyn
 
 test('draws the chart of an extension that loads with callbacks', async () => {
   const steps: string[] = [];
+  const sizes: string[] = [];
   class OldDashlet extends ChartDashletView {
     override chart = { render() {}, dispatch: { call() {} } };
     override loadInitData(callback: (error: unknown) => void): void {
@@ -93,6 +94,12 @@ test('draws the chart of an extension that loads with callbacks', async () => {
     }
     override prepareChartObject(): void {
       this.chartData = { data: [{ key: 'Won', value: 3 }] };
+    }
+    override updateChartLegend(): void {
+      sizes.push('legend');
+    }
+    override rerenderChart(): void {
+      sizes.push('chart');
     }
     override renderChart(): void {
       if (super.renderChart()) this.$('.fv-chart').append('<svg><text>3 won</text></svg>');
@@ -120,6 +127,9 @@ test('draws the chart of an extension that loads with callbacks', async () => {
     await view.loadData({ forceFetch: true });
     await expect.element(page.getByText('3 won')).toBeVisible();
   }
+  sizes.length = 0;
+  view.el.style.width = '200px';
+  await expect.poll(() => sizes.slice(0, 2)).toEqual(['legend', 'chart']);
 });
 
 test('an extension draws a donut with its own total, and says itself what is wrong', async () => {
