@@ -1,5 +1,6 @@
 import { isObject } from 'lodash-es';
 import { app } from '../../framework/app';
+import { callSafely } from '../../framework/call-safely';
 import type { Bean } from '../../framework/records/bean';
 import { Context } from '../../framework/records/context';
 import type { NavigationTarget } from '../screens/navigation-target';
@@ -49,11 +50,14 @@ export class Router {
 
   /** Shows the screen of a step and what lay on top of it, or calls the route's own handler. */
   load(step: StepRecord): void {
-    const { stepDef, screenOptions, data } = step;
+    const { stepDef, screenOptions, data, url } = step;
     if (!stepDef) return;
+    const { route } = stepDef;
     const options = { data, ...screenOptions };
-    if (stepDef.route.handler) stepDef.route.handler(options);
+    if (route.handler) route.handler(options);
     else showScreen(step, options);
+    const parameters = stepDef.readParameters(url.slice(1));
+    callSafely("An extension's function after a route", () => app.routing.after(route.name, parameters));
   }
 
   /** Builds the address of a module's list, of a record, or of an action on a record. */

@@ -1,9 +1,18 @@
 import { app } from '../../framework/app';
 import { convertExternalRoute } from './external-routes';
+import type { Router } from './router';
 
 declare module '../../framework/app' {
   interface Services {
     routing: Routing;
+  }
+}
+
+declare module '../../framework/event-hub' {
+  interface AppEvents {
+    /** The app is about to open its first screen. Extensions can still add routes. */
+    'router:start': [router: Router];
+    'router:init': [];
   }
 }
 
@@ -12,8 +21,16 @@ export class Routing {
   readonly utils = { convertExternalRoute };
 
   start(): void {
-    app.router.start();
+    const { router } = app;
+    app.events.trigger('router:start', router);
+    app.events.trigger('router:init');
+    router.start();
   }
+
+  // For extensions
+
+  /** Runs after each route. An extension can put its own function here. */
+  after(_name: string, _parameters: (string | undefined)[]): void {}
 
   /** Kept for extensions. They now stop the router directly. */
   stop(): void {

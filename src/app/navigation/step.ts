@@ -72,8 +72,12 @@ export class Step {
 
   /** Reads the screen options from an address of this step. */
   readScreenOptions(url: string): RouteOptions {
-    const [, ...parameters] = this.url.regexp.exec(url) ?? [];
-    return this.route.getScreenOptions(...parameters);
+    return this.route.getScreenOptions(...this.readParameters(url));
+  }
+
+  /** Reads the parts of an address that differ, in order. */
+  readParameters(url: string): (string | undefined)[] {
+    return this.url.regexp.exec(url)?.slice(1) ?? [];
   }
 
   buildUrlFromTemplate(options: ScreenOptions): string {

@@ -7,6 +7,7 @@ import { NavigationHistory } from './navigation-history';
 import { NavigationInitiator } from './navigation-initiator';
 import { NavigationManager } from './navigation-manager';
 import { Router } from './router';
+import { Routing } from './routing';
 import { StepRegistry } from './step-registry';
 
 const LINKS: Record<string, string> = { contacts: 'Contacts', calls: 'Calls', emails: 'Emails' };
@@ -99,6 +100,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
       getRelatedModule: (_module: string, link: string) => LINKS[link] ?? false,
     },
     interruptions: new Interruptions(),
+    routing: new Routing(),
     loginManager: {
       getSetting: (name: string) => world.settings[name],
       removeSetting: (name: string) => delete world.settings[name],

@@ -346,6 +346,15 @@ export abstract class RequestSender {
     this.#state.clear();
   }
 
+  isAuthRequest(url?: string): boolean {
+    return isSignInAddress(url);
+  }
+
+  /** Whether a request signs the user in, or renews the session. */
+  isLoginRequest(url = ''): boolean {
+    return url.includes('/oauth2/token');
+  }
+
   /** Sets how the server's login page is opened. */
   setExternalLoginUICallback(openPage: PageOpener): void {
     this.#openPage = openPage;

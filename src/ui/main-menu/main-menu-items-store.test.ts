@@ -69,6 +69,9 @@ test('sorts entries of extensions by rank, and finds them again by their label',
   const items = mainMenuItemsStore.getMenuItems();
   expect(items.map(({ label }) => label)).toEqual(['All B', 'Scan', 'All A']);
   expect(items[1]?.handler).toBe(second);
+  // For extensions: what is stored, without the removed entry.
+  const stored = mainMenuItemsStore.getStoredMenuItems();
+  expect(stored?.map(({ label, handler }) => handler ?? label)).toEqual(['All B', second, 'All A']);
 });
 
 test('hides entries of extensions that are not visible now, also if the user has moved them', () => {

@@ -25,8 +25,8 @@ export const mainMenuItemsStore = {
    * starts with the entries that are new since the user set it.
    */
   getMenuItems(): MainMenuItem[] {
-    const present = getMetaMenuItems();
-    const stored = getStoredMenuItems();
+    const present = this.getMetaMenuItems();
+    const stored = this.getStoredMenuItems();
     if (!stored) return present;
     const kept = uniq(compact(stored.map((item) => present.find(isSameAs(item)))));
     return [...difference(present, kept), ...kept];
@@ -38,27 +38,33 @@ export const mainMenuItemsStore = {
 
   /** Updates the user's order after a sync. */
   onSyncComplete(): void {
-    if (getStoredMenuItems()) this.saveItems(this.getMenuItems());
+    if (this.getStoredMenuItems()) this.saveItems(this.getMenuItems());
+  },
+
+  /** The entries in the user's order. Those of extensions that only have a function get the present one, or are left out. */
+  getStoredMenuItems(): MainMenuItem[] | undefined {
+    const stored = app.settingsStore.getSetting(place);
+    // Another version of the app may have stored something else.
+    if (!Array.isArray(stored)) return undefined;
+    const own = app.customizationApi.getCustomMainMenuItems();
+    return stored.flatMap((item: MainMenuItem) =>
+      item.hasHandler ? (own.find(isSameAs(item)) ?? []) : item,
+    );
+  },
+
+  /** The entries that are available now, in the server's order. */
+  getMetaMenuItems(): MainMenuItem[] {
+    const modules = app.metadata.getModuleNames({ filter: ['visible', 'display_tab'], access: 'list' });
+    const items = modules.map((module) => ({
+      route: module,
+      label: app.lang.getModuleName(module, { plural: true }),
+      rank: MODULE_RANK,
+    }));
+    return sortBy([...items, ...app.customizationApi.getCustomMainMenuItems()], 'rank');
   },
 };
-
-function getStoredMenuItems(): MainMenuItem[] | undefined {
-  const stored = app.settingsStore.getSetting(place);
-  // Another version of the app may have stored something else.
-  return Array.isArray(stored) ? stored : undefined;
-}
 
 /** An entry without a route of its own gets a different one in each run, so its label identifies it. */
 function isSameAs({ label, route, hasHandler }: MainMenuItem): (item: MainMenuItem) => boolean {
   return (item) => (hasHandler ? item.label === label : item.route === route);
-}
-
-function getMetaMenuItems(): MainMenuItem[] {
-  const modules = app.metadata.getModuleNames({ filter: ['visible', 'display_tab'], access: 'list' });
-  const items = modules.map((module) => ({
-    route: module,
-    label: app.lang.getModuleName(module, { plural: true }),
-    rank: MODULE_RANK,
-  }));
-  return sortBy([...items, ...app.customizationApi.getCustomMainMenuItems()], 'rank');
 }
