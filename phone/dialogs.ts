@@ -67,10 +67,10 @@ export function ask({
   const field = create('input', { className: 'popup__input', ariaLabel: message || title, ...input });
   const items = create('div', { className: 'popup__items' });
   const footer = create('footer', { className: 'popup__footer' });
-  const buttons = [...choices, ...buttonLabels].map((textContent, index) => {
+  const buttons = [...choices, ...buttonLabels].map((text, index) => {
     const className = index < choices.length ? 'item' : 'popup__button';
     const onclick = () => dialog.close(String(index + 1));
-    return create('button', { className, textContent, type: 'button', onclick });
+    return write(create('button', { className, type: 'button', onclick }), text);
   });
   items.append(...buttons.slice(0, choices.length));
   footer.append(...buttons.slice(choices.length));
@@ -79,8 +79,8 @@ export function ask({
   if (last) last.type = 'submit';
   if (!choices.length) last?.classList.add('popup__button--main');
   last?.classList.toggle('popup__danger', isDestructive);
-  if (title) form.append(create('h2', { className: 'popup__title', textContent: title }));
-  if (message) form.append(create('p', { className: 'popup__message', textContent: message }));
+  if (title) form.append(write(create('h2', { className: 'popup__title' }), title));
+  if (message) form.append(write(create('p', { className: 'popup__message' }), message));
   if (content) form.append(content);
   if (input) form.append(field);
   if (choices.length) form.append(items);
@@ -118,6 +118,12 @@ export function closeOnBack(): void {
     else history.forward();
     isReturning = !isReturning;
   });
+}
+
+/** A phone writes each text in the direction of its language. */
+function write<Place extends HTMLElement>(place: Place, text: string): Place {
+  place.append(create('bdi', { textContent: text }));
+  return place;
 }
 
 function create<Name extends keyof HTMLElementTagNameMap>(

@@ -1,4 +1,5 @@
 import { app } from '../framework/app';
+import { isolate } from '../framework/language/isolate';
 
 /** A single text, or a list of texts, most of them with a label as in {Office: '555-0100'}. */
 export type Choices = string | (string | Record<string, unknown>)[];
@@ -24,7 +25,9 @@ export async function choose(choices: Choices, question: Question): Promise<stri
 }
 
 async function ask(choices: Choice[], { title, withValues }: Question): Promise<string | undefined> {
-  const texts = choices.map(({ label, value }) => (withValues ? `${label} - ${value}` : label));
+  const texts = choices.map(({ label, value }) =>
+    withValues ? `${label} - ${isolate(value, label)}` : label,
+  );
   const index = await app.dialogs.showActionSheet(texts, { title: app.lang.get(title) });
   return index === undefined ? undefined : choices[index]?.value;
 }

@@ -118,6 +118,12 @@ test('the user chooses among the numbers of a record', async () => {
   expect(showActionSheet.mock.calls[0]?.[0]).toEqual(['Mobile - 1', 'Office - 2', 'Office - 3']);
   expect(calls).toEqual([['PhoneDialer', 'call', ['3']]]);
 
+  // Without the marks, this number would read backwards. They aren't dialled.
+  showActionSheet.mockResolvedValue(0);
+  await phone.callPhone([{ נייד: '+972 1' }, { Office: '2' }]);
+  expect(showActionSheet.mock.calls[1]?.[0]).toEqual(['נייד - \u2068+972 1\u2069', 'Office - 2']);
+  expect(calls.pop()).toEqual(['PhoneDialer', 'call', ['+972 1']]);
+
   showActionSheet.mockResolvedValue(undefined);
   await phone.callPhone('1;2');
   expect(calls).toHaveLength(1);

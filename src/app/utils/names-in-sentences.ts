@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { isolate } from '../../framework/language/isolate';
 import type { Bean } from '../../framework/records/bean';
 import { getRecordName } from '../../framework/records/record-names';
 import { writeMentionsPlain } from './mentions';
@@ -13,5 +14,5 @@ const TEXT_FIELDS: Partial<Record<string, string>> = {
 export function nameInSentence(record: Bean): string {
   const field = TEXT_FIELDS[record.module];
   const name = field ? writeMentionsPlain(String(record.get(field) ?? '')) : getRecordName(record);
-  return name || app.lang.get('LBL_RECORD_UNNAMED');
+  return isolate(name) || app.lang.get('LBL_RECORD_UNNAMED');
 }

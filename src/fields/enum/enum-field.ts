@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isolate } from '../../framework/language/isolate';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { EnumFetchItem } from '../../framework/records/enum-options';
 import { getCurrentField } from '../base/current-field';
@@ -168,13 +169,14 @@ export class EnumField extends TarvoField {
   /** Prepares the options that the user can select. */
   setRenderItems(items: Options): void {
     const status = this.module === 'Leads' ? this.model.get('status') : undefined;
-    this.renderItems = arrangeChoices(toChoices(items, this.module), {
+    const choices = arrangeChoices(toChoices(items, this.module), {
       value: this.getValue(),
       roleFilter: getRoleFilter(this.def.options),
       // A lead can only be converted by its own process.
       withheld: status && status !== 'Converted' ? ['Converted'] : [],
       isSortedByText: Boolean(this.def.sort_alpha),
     });
+    this.renderItems = choices.map(([key, text]) => [key, isolate(text)]);
   }
 
   // Display

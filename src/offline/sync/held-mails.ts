@@ -1,6 +1,7 @@
 import { omit } from 'lodash-es';
 import { addToLastingAlert } from '../../app/errors/lasting-alert';
 import { app } from '../../framework/app';
+import { isolate } from '../../framework/language/isolate';
 import type { Attributes } from '../../framework/records/model';
 import { isLinkRow, type LogRow } from '../sql/log-row';
 import type { ChangeLog } from '../storage/offline-storage';
@@ -31,7 +32,7 @@ export async function settleMail(log: ChangeLog, row: LogRow, outcome: PushOutco
   if (row._tx_bean_module !== 'Emails' || isLinkRow(row)) return;
   if (outcome.kind === 'accepted' && isHeldMail(row)) {
     const subject = String(outcome.record?.name ?? '');
-    const sentence = app.lang.get('LBL_MOBILE_EMAIL_NOT_SENT', undefined, { subject });
+    const sentence = app.lang.get('LBL_MOBILE_EMAIL_NOT_SENT', undefined, { subject: isolate(subject) });
     const news = { id: row._tx_bean_id, sentence, name: subject };
     addToLastingAlert('mails_not_sent', app.lang.get('LBL_MOBILE_EMAILS_NOT_SENT'), news);
   }

@@ -1,6 +1,7 @@
 import { truncate } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
+import { isolate } from '../../framework/language/isolate';
 import type { AddressParts } from '../../framework/records/record-addresses';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -36,7 +37,7 @@ export async function locatePin(
   const position = addressFieldGroup ? undefined : getPosition(pin.geocode);
   if (position || !addresses.length || !provider.canFindPlaces) return position;
   const name = truncate(getRecordTitle(pin.record), { length: LONGEST_NAME + 3 });
-  const title = `${app.lang.get('LBL_MOBILE_CHOOSE_ADDRESS')}: ${name}`;
+  const title = `${app.lang.get('LBL_MOBILE_CHOOSE_ADDRESS')}: ${isolate(name)}`;
   const address = await chooseAddress(addresses, title);
   return address && locateAddress(getAddressAsString(address), provider);
 }
@@ -50,7 +51,7 @@ export async function locateAddress(
   const places = await provider.findPlaces(address).catch(logError);
   if (places?.[0] || !isOnShow()) return places?.[0];
   const label = places ? 'LBL_MOBILE_ADDRESS_NOT_GEOCODED' : 'ERR_MOBILE_CONNECTION_FAILED';
-  const messages = app.lang.get(label, undefined, { address });
+  const messages = app.lang.get(label, undefined, { address: isolate(address) });
   app.alert.show(PLACE_ALERT, { level: 'error', messages, autoClose: true });
   return undefined;
 }

@@ -5,6 +5,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { Field } from '../../framework/components/field';
 import { getTypedInput } from '../../framework/components/redraw-field';
+import { isolate } from '../../framework/language/isolate';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { Context } from '../../framework/records/context';
 import { ADOPTED } from '../../framework/records/record-versions';
@@ -207,7 +208,9 @@ export class QliContainerView extends ContainerView {
 
   async deleteGroup(group: TarvoBean): Promise<void> {
     const name = group.get('name');
-    const question = app.lang.get('LBL_QLI_GROUP_DELETE', 'Quotes', [name ? `"${name}"` : '']);
+    const question = app.lang.get('LBL_QLI_GROUP_DELETE', 'Quotes', [
+      name ? `"${isolate(String(name))}"` : '',
+    ]);
     const action = app.lang.get('LBL_DELETE_BUTTON');
     if (!(await app.dialogs.showConfirm(question, { action, isDestructive: true })) || this.disposed) return;
     this.options.lineItems.removeGroup(group);

@@ -1,6 +1,7 @@
 import type { HeaderConfig } from '../../../app/screens/header-config';
 import { app } from '../../../framework/app';
 import type { DomEvents } from '../../../framework/components/element-owner';
+import { isolate } from '../../../framework/language/isolate';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { pick } from '../../../ui/pick';
 import type { ListLoadOptions } from '../../list/list-state';
@@ -56,7 +57,7 @@ export class UserCalendarPickerView extends SelectionListView {
     const calendar = this.selectedCalendar?.get('name');
     return calendar === undefined
       ? getCalendarTitle()
-      : app.lang.get('LBL_CALENDAR_IS_SELECTED', 'Calendar', { calendar });
+      : app.lang.get('LBL_CALENDAR_IS_SELECTED', 'Calendar', { calendar: isolate(String(calendar)) });
   }
 
   async #chooseCalendar(): Promise<void> {
