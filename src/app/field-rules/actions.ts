@@ -53,10 +53,14 @@ function setValue(run: ActionRun, { value, errorValue }: Params): void {
   }
 }
 
-/** Assigns the record to the user with the given user name. */
 function assignToUser({ record, canSetValue, evaluate }: ActionRun, { value }: Params): void {
-  if (!canSetValue() || !record.has('assigned_user_id') || !record.has('assigned_user_name')) return;
-  const userName = String(evaluate(value));
+  if (canSetValue()) assignToUserName(record, () => String(evaluate(value)));
+}
+
+/** Assigns the record to the user with this user name. */
+export function assignToUserName(record: TarvoBean, getName: () => string): void {
+  if (!record.has('assigned_user_id') || !record.has('assigned_user_name')) return;
+  const userName = getName();
   const answers = ServerAnswers.of(record);
   const question = `user ${userName}`;
   const user = membersOf(answers.get(question, () => askUser(userName)));

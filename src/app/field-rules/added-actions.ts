@@ -32,7 +32,10 @@ class AbstractAction {
   }
 }
 
-/** Extensions add their actions: a rule with the action "Greet" runs `KORVEL.forms.GreetAction`. */
+/**
+ * Extensions add their actions: a rule with the action "Greet" runs `KORVEL.forms.GreetAction`. A class with the name of one
+ * of the app's actions replaces it.
+ */
 export const forms = {
   AbstractAction,
   // The app doesn't highlight values that rules set.
@@ -41,15 +44,17 @@ export const forms = {
   unmarkField() {},
 };
 
+/** Returns false if no extension has added this action. */
 export function runAddedAction(
   name: string,
   params: Record<string, unknown>,
   run: ActionRun,
-  context: DorvaneExpressionContext,
-): void {
+  getContext: () => DorvaneExpressionContext,
+): boolean {
   const Action = Reflect.get(forms, `${name}Action`);
-  if (!Action) return;
+  if (!Action) return false;
   const action: AbstractAction = new Action(params);
-  action.setContext(context, run);
+  action.setContext(getContext(), run);
   action.exec();
+  return true;
 }

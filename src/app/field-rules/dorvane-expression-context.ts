@@ -23,7 +23,7 @@ import { ADOPTED } from '../../framework/records/record-versions';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { ACTIONS, type ActionRun } from './actions';
+import { ACTIONS, type ActionRun, assignToUserName } from './actions';
 import { runAddedAction } from './added-actions';
 import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
 import { getCollectionFieldOf, RecordFormulas, ValueUnknown } from './record-formulas';
@@ -86,6 +86,24 @@ export class DorvaneExpressionContext {
   }
 
   // For extensions, which get the context as `qxContext` of a view
+
+  get view(): RuledView {
+    return this.#view;
+  }
+
+  get model(): TarvoBean | undefined {
+    return this.#record;
+  }
+
+  get collection(): BeanCollection | undefined {
+    return this.#collection;
+  }
+
+  /** Assigns the record to the user with this user name. The field has no effect. */
+  setAssignedUserName(_field: string, userName: string): void {
+    const record = this.#record;
+    if (record) this.#attempt(record, 'assigned user', () => assignToUserName(record, () => userName));
+  }
 
   /** The value of a field as formulas see it: `evaluate()` returns it. */
   getValue(name: string): Expression | undefined {
@@ -246,9 +264,8 @@ export class DorvaneExpressionContext {
     const isUntouched = watchEntries(this.#view, record);
     const canSetValue = () => isUntouchedSoFar(target) && this.#canSetValue(record, target, cause);
     const act = (run: ActionRun) => {
-      const perform = ACTIONS.get(action);
-      if (perform) perform(run, params);
-      else runAddedAction(action, params, run, this.#getContextOf(record));
+      const isAdded = runAddedAction(action, params, run, () => this.#getContextOf(record));
+      if (!isAdded) ACTIONS.get(action)?.(run, params);
     };
     this.#attempt(
       record,
@@ -290,7 +307,9 @@ export class DorvaneExpressionContext {
 
   /** The rules of a list apply to each of its records. */
   #getContextOf(record: TarvoBean): DorvaneExpressionContext {
-    return record === this.#record ? this : new DorvaneExpressionContext(this.#view, record);
+    return record === this.#record
+      ? this
+      : new DorvaneExpressionContext(this.#view, record, this.#collection);
   }
 
   #createRun(record: TarvoBean, target: string, canSetValue: () => boolean): ActionRun {

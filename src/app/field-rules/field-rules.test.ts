@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -509,4 +509,23 @@ test("a rule runs an extension's own action each time its field changes", () => 
     expect(item.get('next_step')).toBe(`Hello ${name}`);
   }
   expect(log).not.toHaveBeenCalled();
+});
+
+test("an extension's action runs in place of the app's, and can assign the record by a user's name", async () => {
+  class AssignToAction extends forms.AbstractAction {
+    override exec(): void {
+      const { view, model, collection } = this.context ?? {};
+      expect([view, model, collection]).toEqual([expect.anything(), ticket, undefined]);
+      this.context?.setAssignedUserName(this.target, `${model?.get('type')}-team`);
+    }
+  }
+  Object.assign(forms, { AssignToAction });
+  onTestFinished(() => void Reflect.deleteProperty(forms, 'AssignToAction'));
+  const ticket = app.data.createBean('Cases', { id: '1', ...sally });
+  follow(ticket, [urgent]);
+  ticket.set({ priority: 'P1', type: 'sales' });
+  const request = await network.last('user_name');
+  expect(request.url).toContain('sales-team');
+  await request.answer({ records: [{ id: 'ina', full_name: 'Ina Vogt' }] });
+  expect(ticket.get('assigned_user_name')).toBe('Ina Vogt');
 });

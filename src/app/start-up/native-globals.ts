@@ -59,10 +59,15 @@ declare global {
 
 /** Publishes what the native side of the app and extensions access by name. */
 export function publishGlobals(): void {
+  const { KORVEL = {} } = window;
+  // Scripts that ran before the app may have added members, such as actions of their own.
+  Object.assign(expressions, KORVEL.expressions);
+  Object.assign(util, KORVEL.util);
+  Object.assign(forms, KORVEL.forms);
   Object.assign(window, {
     app,
     App: app,
-    KORVEL: Object.assign(window.KORVEL ?? {}, { App: app, Api: api, expressions, util, forms }),
+    KORVEL: Object.assign(KORVEL, { App: app, Api: api, expressions, util, forms }),
     alert: (message: string, options?: object) => app.dialogs.showAlert(message, options),
     onNativeError: (error: NativeError, callback?: () => void) => onNativeError(error, callback),
     shouldRotateToOrientation,
