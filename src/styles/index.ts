@@ -9,3 +9,4 @@ import './switch.css';
 import './checkbox.css';
 import './body-scroll.css';
 import './component-styles';
+import './right-to-left.css';

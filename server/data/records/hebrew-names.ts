@@ -7,7 +7,7 @@ const origin = { owner: 'user-noa', age: 20 };
 
 /** Two customers. The name of the first one is too long for a row, and that of the second one mixes two scripts. */
 const companies = [
-  { name: 'המרכז לציוד מאפיות, מסעדות ובתי קפה בע״מ', industry: 'Food', domain: 'bakery-center.example' },
+  { name: 'המרכז לציוד מאפיות, מסעדות ובתי קפה בע"מ', industry: 'Food', domain: 'bakery-center.example' },
   { name: 'סטודיו Blue', industry: 'Media', domain: 'studio-blue.example' },
 ];
 

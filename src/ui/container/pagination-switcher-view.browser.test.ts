@@ -61,6 +61,16 @@ test('shows the page that the container starts with', () => {
   expect(document.body.classList).toContain('has-pagination');
 });
 
+test('pages follow each other from left to right in every language, but not what is on them', () => {
+  document.documentElement.classList.add('rtl');
+  open(2);
+  const { direction } = getComputedStyle(find('.page'));
+  expect([getPosition(), direction]).toEqual([604, 'rtl']);
+  const [previous, next] = ['.prev', '.next'].map((arrow) => find(arrow).getBoundingClientRect().left);
+  expect(previous).toBeLessThan(Number(next));
+  document.documentElement.classList.remove('rtl');
+});
+
 test('arrows turn one page, and stop at both ends', () => {
   const switcher = open();
   find('.prev').click();

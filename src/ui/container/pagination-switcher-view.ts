@@ -1,5 +1,4 @@
 import { clamp } from 'lodash-es';
-import { isDirectionLTR } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../static-view';
@@ -22,7 +21,8 @@ export interface PaginationSwitcherOptions extends SwitcherOptions {
 }
 
 /**
- * Switches between pages of a carousel by swipe or with arrows. One bullet for each page shows the current position.
+ * Switches between pages of a carousel by swipe or with arrows. One bullet for each page shows the current position. The
+ * pages follow each other from left to right in every language.
  */
 export class PaginationSwitcherView extends StaticView implements Switcher {
   declare options: PaginationSwitcherOptions;
@@ -33,12 +33,11 @@ export class PaginationSwitcherView extends StaticView implements Switcher {
   #slider?: Slider;
 
   override events(own?: DomEvents): DomEvents {
-    const [left, right] = isDirectionLTR() ? [1, -1] : [-1, 1];
     return super.events({
       'click .next': () => this.#step(1),
       'click .prev': () => this.#step(-1),
-      swipeLeft: () => this.#step(left),
-      swipeRight: () => this.#step(right),
+      swipeLeft: () => this.#step(1),
+      swipeRight: () => this.#step(-1),
       ...own,
     });
   }

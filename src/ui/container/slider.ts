@@ -51,7 +51,7 @@ export class Slider {
     return [...this.#el.querySelectorAll<HTMLElement>(`.${this.#options.slideClass}`)];
   }
 
-  /** The scroll position that shows this page. It is negative in right-to-left layouts. */
+  /** The scroll position that shows this page. */
   #getPosition(slide?: HTMLElement): number {
     return (slide?.offsetLeft ?? 0) - (this.#slides[0]?.offsetLeft ?? 0);
   }
