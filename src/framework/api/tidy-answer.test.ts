@@ -26,8 +26,12 @@ test('flags, ids and offsets have one form, however the server writes them', asy
           next_offset: { product_bundles: '-1' },
           records: [{ _module: 'ProductBundles', _link: 'product_bundles', id: 8, default_group: 'false' }],
         },
-        email: { 2: { email_address: 'a@b.example', opt_out: '0', primary_address: '1' } },
+        shipping_contact: {
+          _module: 'Contacts',
+          email: { 2: { email_address: 'a@b.example', opt_out: '0', primary_address: '1' } },
+        },
         assigned_user_link: { id: 2, name: '1' },
+        _acl: { fields: { email: { write: 'no' }, tag: {} } },
       },
     },
   });
@@ -51,8 +55,12 @@ test('flags, ids and offsets have one form, however the server writes them', asy
           next_offset: { product_bundles: -1 },
           records: [{ _module: 'ProductBundles', _link: 'product_bundles', id: '8', default_group: false }],
         },
-        email: [{ email_address: 'a@b.example', opt_out: false, primary_address: true }],
+        shipping_contact: {
+          _module: 'Contacts',
+          email: [{ email_address: 'a@b.example', opt_out: false, primary_address: true }],
+        },
         assigned_user_link: { id: '2', name: '1' },
+        _acl: { fields: { email: { write: 'no' }, tag: {} } },
       },
     ],
   });

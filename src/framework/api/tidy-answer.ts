@@ -10,8 +10,9 @@ import { membersOf } from '../utils/members';
 const FLAG =
   /^(deleted|following|my_favorite|(primary|opt|invalid|cookie|has|is)_\w+|primary|selected|\w+_show_preferred)$/;
 const ID = /(_i|I)d$|^created_by$/;
-/** Names of lists, and types of the fields that have one as value. */
-const LIST = /^(records|module_list|email|multienum|tag|teamset)$/;
+const LIST = /^(records|module_list)$/;
+/** The types of fields that have a list as value. */
+const LIST_TYPE = /^(email|multienum|tag|teamset)$/;
 const COUNT = /^(next_offset|total)$/;
 /** A whole number or a flag that is written as text. Only then the name matters, which keeps long lists fast. */
 const WRITTEN = /^(-?\d+|true|false)$/;
@@ -26,7 +27,7 @@ export function tidyAnswer(answer: unknown): void {
   for (const name of Object.keys(part)) {
     const value = part[name];
     if (isObject(value)) {
-      if (LIST.test(lookUp(fields, name)?.type ?? name)) part[name] = Object.values(value);
+      if (isListWithGaps(value) && isList(name, fields)) part[name] = Object.values(value);
       // A field with several links has an offset for each.
       if (name === 'next_offset') part[name] = mapValues(value, Number);
       else tidyAnswer(part[name]);
@@ -37,6 +38,16 @@ export function tidyAnswer(answer: unknown): void {
       part[name] = readText(name, value, fields);
     }
   }
+}
+
+function isListWithGaps(value: object): boolean {
+  return !Array.isArray(value) && Object.keys(value).every((key) => /^\d+$/.test(key));
+}
+
+/** Other objects than records can have members with the names of fields, such as the rights on them. */
+function isList(name: string, fields?: FieldDefinitions): boolean {
+  const type = lookUp(fields, name)?.type;
+  return type ? LIST_TYPE.test(type) : LIST.test(name);
 }
 
 function isId(name: string, fields?: FieldDefinitions): boolean {
