@@ -164,7 +164,7 @@ export class WriteFactory {
       keep: (answer) =>
         Promise.all([
           method === 'create' && this.#storage.copies.link(path, relatedId),
-          method === 'delete' && this.#storage.copies.unlink(path, relatedId),
+          method === 'delete' && this.#storage.copies.unlink(path, relatedId, { isChange: true }),
           this.#keepPair(method === 'delete' ? undefined : path, relatedModule, answer, {
             module: path.module,
           }),

@@ -1082,27 +1082,42 @@ test('a quote shows the total of its line items while the server still lacks a c
   expect([await readTotals(), await listWaiting()]).toEqual([[110, 110], ['UPDATE p1 422']]);
 });
 
-test('an answer from before a line item was sent does not bring back the former total of its quote', async () => {
-  await keepQuotes(storage);
-  const { copies } = storage;
-  const ofQuote = { currency_id: '-99', quote_id: 'q1', subtotal: 20 };
-  const item = { ...ofQuote, id: 'p1', bundle_id: 'g1', discount_price: 10, quantity: 2 };
-  const receive = async (subtotal: number, askedAt: number) => {
-    const [quote, group] = ['q1', 'g1'].map((id) => ({ ...ofQuote, id, subtotal, date_modified: EARLIER }));
-    await copies.saveRecords({ module: 'Quotes', records: [{ ...quote }], askedAt });
-    await copies.saveRecords({ module: 'ProductBundles', records: [{ ...group }], askedAt });
-  };
-  await copies.saveRecords({ module: 'Products', records: [item] });
-  await receive(20, copies.changeCount);
-  await storage.changes.update('Products', { id: 'p1', quantity: 3 });
-  const early = copies.changeCount;
-  await answer({ kind: 'accepted', record: { ...item, quantity: 3, subtotal: 30 } });
-  await receive(20, early);
-  expect(await read('Quotes', 'q1')).toMatchObject({ subtotal: 30 });
-  expect(await read('ProductBundles', 'g1')).toMatchObject({ subtotal: 30 });
-  await receive(50, copies.changeCount);
-  expect(await read('Quotes', 'q1')).toMatchObject({ subtotal: 50 });
-});
+test.each([
+  [
+    'that had waited',
+    async (item: Attributes & { id: string }) => {
+      await storage.changes.update('Products', { id: item.id, quantity: 3 });
+      await answer({ kind: 'accepted', record: item });
+    },
+  ],
+  [
+    'that did not wait',
+    (item: Attributes) => storage.copies.saveRecords({ module: 'Products', records: [item], isChange: true }),
+  ],
+])(
+  'an answer from before the server got a line item %s does not bring back the former total of its quote',
+  async (_how, send) => {
+    await keepQuotes(storage);
+    const { copies } = storage;
+    const ofQuote = { currency_id: '-99', quote_id: 'q1', subtotal: 20 };
+    const item = { ...ofQuote, id: 'p1', bundle_id: 'g1', discount_price: 10, quantity: 2 };
+    const receive = async (subtotal: number, askedAt: number) => {
+      const [quote, group] = ['q1', 'g1'].map((id) => ({ ...ofQuote, id, subtotal, date_modified: EARLIER }));
+      await copies.saveRecords({ module: 'Quotes', records: [{ ...quote }], askedAt });
+      await copies.saveRecords({ module: 'ProductBundles', records: [{ ...group }], askedAt });
+    };
+    await copies.saveRecords({ module: 'Products', records: [item] });
+    await receive(20, copies.changeCount);
+    const early = copies.changeCount;
+    await send({ ...item, quantity: 3, subtotal: 30 });
+    await receive(30, copies.changeCount);
+    await receive(20, early);
+    expect(await read('Quotes', 'q1')).toMatchObject({ subtotal: 30 });
+    expect(await read('ProductBundles', 'g1')).toMatchObject({ subtotal: 30 });
+    await receive(50, copies.changeCount);
+    expect(await read('Quotes', 'q1')).toMatchObject({ subtotal: 50 });
+  },
+);
 
 test('yes or no stays what it is in a change when the device calculates it again', async () => {
   const asks = (name: string, formula: string) => ({

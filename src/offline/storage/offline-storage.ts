@@ -164,7 +164,8 @@ export interface ServerCopies {
   remove(module: string, ids: string[], options?: { isChange?: boolean }): Promise<string[]>;
   /** The server has linked two records. Their other links may stay. */
   link(path: LinkPath, relatedId: string): Promise<void>;
-  unlink(path: LinkPath, relatedId: string): Promise<void>;
+  /** `isChange` tells that the user has just unlinked them. */
+  unlink(path: LinkPath, relatedId: string, options?: { isChange?: boolean }): Promise<void>;
   /**
    * Removes all appointments of a series. `keepsFirst` keeps the first one, for when the server recreates the others.
    */

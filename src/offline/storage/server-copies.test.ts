@@ -208,6 +208,49 @@ test.each([
   expect(await listEach()).toEqual([['a1'], []]);
 });
 
+const revenue = { module: 'Opportunities', id: 'o1', link: 'revenuelineitems' };
+const ofDeal = { opportunity_id: 'o1', currency_id: '-99' };
+
+test.each<[change: string, make: () => Promise<unknown>, amount: number]>([
+  [
+    'changed',
+    () =>
+      storage.copies.saveRecords({
+        module: 'RevenueLineItems',
+        records: [{ ...ofDeal, id: 'r1', likely_case: 130 }],
+        isChange: true,
+      }),
+    150,
+  ],
+  ['deleted', () => storage.copies.remove('RevenueLineItems', ['r1'], { isChange: true }), 20],
+  ['linked', () => storage.copies.link(revenue, 'r3'), 123],
+  ['unlinked', () => storage.copies.unlink(revenue, 'r1', { isChange: true }), 20],
+])(
+  'an answer from before a line item was %s does not bring back the former amount of its deal',
+  async (_change, make, amount) => {
+    const { copies, records } = storage;
+    const items = { r1: 100, r2: 20, r3: 3 };
+    const deal = { id: 'o1', currency_id: '-99', amount: 120, total_revenue_line_items: 2, date_modified };
+    const receive = (record: Attributes, askedAt = copies.changeCount) =>
+      copies.saveRecords({ module: 'Opportunities', records: [record], isWhole: true, askedAt });
+    await copies.saveRecords({
+      module: 'RevenueLineItems',
+      records: Object.entries(items).map(([id, likely_case]) => ({
+        ...{ ...ofDeal, id, likely_case },
+        ...(id === 'r3' && { opportunity_id: '' }),
+      })),
+    });
+    await receive(deal);
+    const askedAt = copies.changeCount;
+    await make();
+    await receive(deal, askedAt);
+    expect(await records.read('Opportunities', 'o1')).toMatchObject({ amount });
+    // A later answer knows the change, and what colleagues have done since.
+    await receive({ ...deal, amount: 500 });
+    expect(await records.read('Opportunities', 'o1')).toMatchObject({ amount: 500 });
+  },
+);
+
 test('a deleted record does not return with an answer from before', async () => {
   const list = { module: 'Accounts', records: [account] };
   await storage.copies.saveRecords(list);

@@ -157,11 +157,7 @@ export class SqlChangeLog implements ChangeLog {
     const resolve = () => resolveChange(this.#session, row, outcome);
     return this.#session.run(async () => {
       const deals = await listDeals(this.#session, { module, id }, listIds(row));
-      // Answers to earlier requests have the totals from before this change.
-      if (sent.length) {
-        for (const deal of deals) this.#session.noteChange({ id: deal.id, _server_totals: null });
-        await noteNewTotals(this.#session, { module, id });
-      }
+      if (sent.length) await noteNewTotals(this.#session, { module, id }, deals);
       const keepDocuments = () => keepDocumentTotals(this.#session, [module], resolve, sent);
       return keepDealTotals(this.#session, deals, keepDocuments, (deal) => getAge(deal, row, outcome));
     });

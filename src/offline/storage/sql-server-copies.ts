@@ -6,13 +6,14 @@ import type { RecordReference } from '../sql/log-row';
 import { ident } from '../sql/statement';
 import { keepDealTotals } from './changes/deal-totals';
 import { planSave } from './changes/save-answer';
-import { keepDocumentTotals } from './changes/totals';
+import { keepDocumentTotals, noteNewTotals } from './changes/totals';
 import { WaitingChanges } from './log/waiting-changes';
 import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
-import { listDeals } from './records/owners';
+import { findLinkedPart, listDeals } from './records/owners';
 import { removeRecords } from './records/remove-records';
 import { findLink } from './records/sql-stored-records';
 import type { StorageSession } from './storage-session';
+import type { Age } from './values/deal';
 
 export class SqlServerCopies implements ServerCopies {
   readonly #session: StorageSession;
@@ -34,12 +35,41 @@ export class SqlServerCopies implements ServerCopies {
       await this.#session.write(statements);
       return statements.length > 0;
     };
+    const changed = (answer.isChange ? answer.records : []).map(({ id, _module = answer.module }) => ({
+      module: String(_module),
+      id: String(id),
+    }));
     return this.#session.run(async () => {
       const deals = await this.#listOutdated(answer);
       const isKnown = !deals.length || answer.isWhole || (await this.#hasAll(answer));
       const keepDocuments = () => keepDocumentTotals(this.#session, modules, save);
-      return keepDealTotals(this.#session, deals, keepDocuments, () => (isKnown ? 'outdated' : 'unknown'));
+      return this.#change(changed, deals, keepDocuments, isKnown ? 'outdated' : 'unknown');
     });
+  }
+
+  /**
+   * Makes a change of these records that the server has already made. It has added up again what they belonged to, and what
+   * they belong to now.
+   */
+  async #change<Result>(
+    changed: RecordReference[],
+    deals: RecordReference[],
+    change: () => Promise<Result>,
+    age: Age = 'outdated',
+  ): Promise<Result> {
+    const noteTotals = async () => {
+      for (const record of changed) await noteNewTotals(this.#session, record, deals);
+    };
+    await noteTotals();
+    const result = await keepDealTotals(this.#session, deals, change, () => age);
+    await noteTotals();
+    return result;
+  }
+
+  /** The deals that add up these records, or will. `names` can have their ids. */
+  async #listDeals(records: RecordReference[], names: string[] = []): Promise<RecordReference[]> {
+    const found = await Promise.all(records.map((record) => listDeals(this.#session, record, names)));
+    return uniqBy(found.flat(), 'id');
   }
 
   /** The deals whose totals the server has changed together with the line items of an answer that lacks them. */
@@ -58,9 +88,9 @@ export class SqlServerCopies implements ServerCopies {
 
   remove(module: string, ids: string[], { isChange = false } = {}): Promise<string[]> {
     return this.#session.run(async () => {
-      const deals = (isChange ? ids : []).map((id) => listDeals(this.#session, { module, id }, []));
+      const removed = isChange ? ids.map((id) => ({ module, id })) : [];
       const remove = () => removeCopies(this.#session, module, ids);
-      return keepDealTotals(this.#session, (await Promise.all(deals)).flat(), remove, () => 'outdated');
+      return this.#change(removed, await this.#listDeals(removed), remove);
     });
   }
 
@@ -69,20 +99,22 @@ export class SqlServerCopies implements ServerCopies {
       const link = findLink(this.#session, path);
       const pair = { id: path.id, relatedId };
       this.#session.noteLinkChange(link, pair);
-      const deals = await listDeals(this.#session, { module: link.relatedModule, id: relatedId }, [path.id]);
+      const linked = findLinkedPart(link, pair);
       const replace = () => this.#session.write(buildSqlReplaceRelationship(this.#session.model, link, pair));
-      await keepDealTotals(this.#session, deals, replace, () => 'outdated');
+      await this.#change(linked, await this.#listDeals(linked, [path.id, relatedId]), replace);
     });
   }
 
-  unlink(path: LinkPath, relatedId: string): Promise<void> {
+  unlink(path: LinkPath, relatedId: string, { isChange = false } = {}): Promise<void> {
     return this.#session.run(async () => {
       const link = findLink(this.#session, path);
       const pair = { id: path.id, relatedId };
       this.#session.noteLinkChange(link, pair);
       const waiting = await WaitingChanges.of(this.#session, [path.id, relatedId]);
       if (waiting.holdsPair(link, path.id, relatedId)) return;
-      await this.#session.write(buildDeleteRelationship(this.#session.model, link, pair));
+      const unlinked = isChange ? findLinkedPart(link, pair) : [];
+      const remove = () => this.#session.write(buildDeleteRelationship(this.#session.model, link, pair));
+      await this.#change(unlinked, await this.#listDeals(unlinked), remove);
     });
   }
 

@@ -84,10 +84,15 @@ export async function keepDocumentTotals<Result>(
 }
 
 /**
- * Notes that the server has just added up the quote of a changed record again, and the group in it. Answers to earlier requests
- * have their former totals.
+ * Notes that the server has just added up again what a changed record belongs to: these deals, or its quote and the group in it.
+ * Answers to earlier requests have their former totals.
  */
-export async function noteNewTotals(session: StorageSession, { module, id }: RecordReference): Promise<void> {
+export async function noteNewTotals(
+  session: StorageSession,
+  { module, id }: RecordReference,
+  deals: RecordReference[] = [],
+): Promise<void> {
+  for (const deal of deals) session.noteChange({ id: deal.id, _server_totals: null });
   const owner = await findOwner(session, module, id);
   if (!owner || !isDocument(owner.module)) return;
   const totals = session.table(owner.module).fields.filter(({ calculated }) => calculated);

@@ -3,7 +3,7 @@ import { app } from '../../../framework/app';
 import type { Attributes } from '../../../framework/records/model';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { readText } from '../../sql/column-values';
-import { selectPartners } from '../../sql/link-statements';
+import { type Pair, selectPartners } from '../../sql/link-statements';
 import type { Link } from '../../sql/links';
 import { buildSqlSelectManyRelated } from '../../sql/list-statements';
 import type { RecordReference } from '../../sql/log-row';
@@ -43,6 +43,15 @@ export async function findOwner(
   const owner = OWNERS[module];
   const [ownerId] = owner ? await readPartners(session, [module, owner], id) : [];
   return owner && ownerId ? { module: owner, id: ownerId } : undefined;
+}
+
+/** Of two linked records, the one that the other adds up. Most links have none. */
+export function findLinkedPart(
+  { module, relatedModule }: Link,
+  { id, relatedId }: Pair,
+): [] | [RecordReference] {
+  if (OWNERS[relatedModule] === module) return [{ module: relatedModule, id: relatedId }];
+  return OWNERS[module] === relatedModule ? [{ module, id }] : [];
 }
 
 /** The records that add up a given one: its quote, or its deals. */
