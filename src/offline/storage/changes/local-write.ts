@@ -1,19 +1,17 @@
-import { defaults, intersection, isNull, omit, omitBy, pick, some, uniqBy } from 'lodash-es';
+import { intersection, isNull, omit, omitBy, pick, uniqBy } from 'lodash-es';
 import { createRefusal } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
-import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
 import type { Attributes } from '../../../framework/records/model';
 import { findNews, withCompanions } from '../../../framework/records/record-versions';
-import { formatNameModel, generateUUID, getTimestamp } from '../../../framework/utils';
+import { generateUUID, getTimestamp } from '../../../framework/utils';
 import type { SqlRow, SqlStatement } from '../../../plugins/platform-calls';
-import { readNames, readText } from '../../sql/column-values';
+import { readText } from '../../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
 import { type End, findShowingEnd, getShownColumns, type Link } from '../../sql/links';
 import {
   type FieldChanges,
   isServerFault,
   type LogRow,
-  markSeries,
   NO_ERROR,
   type RecordReference,
   type SyncAction,
@@ -31,32 +29,22 @@ import { describeTransaction } from '../log/storage-events';
 import { takeField } from '../log/take-field';
 import { fileEntryOf, isAbout, WaitingChanges } from '../log/waiting-changes';
 import type { FilePlace, LinkPath, UpdateOptions } from '../offline-storage';
-import { keepAttachments, listAttachments, listFormerIds } from '../records/attachments';
+import { keepAttachments, listFormerIds } from '../records/attachments';
 import { findTop, isDocument, listParts, OWNERS } from '../records/owners';
-import { listOnlyPartners, type OnlyPartner } from '../records/related-fields';
+import { findHolder, listOnlyPartners } from '../records/related-fields';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import { writeRow } from '../records/store-copy';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
-import { listConsequences } from '../values/calculated-values';
-import { listFirstTotals } from '../values/deal';
-import { getBeforeAndAfter, SERVER_DATES } from '../values/field-changes';
+import { SERVER_DATES } from '../values/field-changes';
 import { completeRecord, markDeletedSeries } from './new-records';
+import { type RecordChange, type WorkedOutChange, workOutChange } from './work-out-change';
 
 /** Records that a form adds to a link, creates through it, or removes from it. */
 interface LinkDelta {
   add?: (Attributes | string)[];
   create?: Attributes[];
   delete?: (Attributes | string)[];
-}
-
-/** New values of one record. */
-interface RecordChange extends UpdateOptions {
-  action: SyncAction;
-  values: Attributes & { id: string };
-  path?: LinkPath;
-  /** The name of the stored file, when a file field has changed. */
-  file?: { field: string; name: string | null };
 }
 
 /** One change by the user with everything that follows from it. All statements and log rows are written together. */
@@ -109,70 +97,45 @@ export class LocalWrite {
   }
 
   /** Writes the new values of a record, without its links. */
-  async change(
-    table: ModuleTable,
-    { action, values: given, path, file, isForSeries, seen }: RecordChange,
-  ): Promise<void> {
-    const { stored, waiting } = await this.#find(table, given.id);
-    if (stored && seen) await this.#compare(table, { given, seen, stored });
-    // The stored dates identify the server's version that the change is based on, so they stay.
-    const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
-    const attachments = listAttachments(table, given, stored);
-    const values: RecordChange['values'] = { ...own, id: given.id, ...attachments };
-    const changes = getBeforeAndAfter(table, values, stored) ?? {};
-    for (const only of listOnlyPartners(this.#session.model, table.name)) {
-      const change = changes[only.column];
-      if (change?.after) change.takenFrom = await this.#findHolder(only, String(change.after));
-    }
-    // If the record exists already, an earlier attempt created it and its answer was lost.
-    const isNew = action === SyncActions.CREATE && !stored;
-    if (!isNew && !file && !Object.keys(changes).length) return;
-    // The server is told the star even if only `following` has changed.
-    const star = values.my_favorite;
-    if (action === SyncActions.FAVORITE) changes.my_favorite ??= { before: star, after: star };
-    if (isForSeries) defaults(changes, markSeries(stored?.repeat_type));
-    if (isNew) {
-      const totals = listFirstTotals(this.#session.model, table, values);
-      for (const [name, after] of Object.entries(totals)) if (changes[name]) changes[name].after = after;
-    }
-    const dates = { ...(isNew && { date_entered: this.ts }), _client_date_modified: this.ts };
-    const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
-    const names = { given: Object.keys(own), changed: Object.keys(changes) };
-    const results = stored ? listConsequences(table, { ...names, before: stored, after: row }) : {};
-    for (const [name, after] of Object.entries(results)) {
-      const [former, present] = [stored?.[name] ?? null, after].map((value) => table.toValue(name, value));
-      changes[name] = { before: former, after: present, isLeftToServer: true };
-    }
-    for (const [name, change] of Object.entries(changes)) {
-      const field = table.field(name);
-      if (isCalculatedByServer(field)) change.isLeftToServer = true;
-      else if (isNew && change.after === field?.default) change.isDefault = true;
-    }
-    Object.assign(row, results, some(results, isNull) && { _is_whole: 0 });
-    this.add(...writeRow(this.#session.model, table, row, stored));
+  async change(table: ModuleTable, change: RecordChange): Promise<void> {
+    const { values, seen } = change;
+    const { stored, waiting } = await this.#find(table, values.id);
+    if (stored && seen) await this.#compare(table, { given: values, seen, stored });
+    const result = await workOutChange(this.#session, table, change, { stored, ts: this.ts });
+    if (!result) return;
+    this.add(...writeRow(this.#session.model, table, result.row, stored));
+    await this.#logChange(table, change, result, waiting);
+  }
 
-    const record = { module: table.name, id: values.id };
+  /** Logs the changed fields, with what the server has refused so far. A file has a row of its own. */
+  async #logChange(
+    table: ModuleTable,
+    { action, values: { id }, path, file }: RecordChange,
+    { changes, attachments, isNew }: WorkedOutChange,
+    waiting: WaitingChanges,
+  ): Promise<void> {
+    const record = { module: table.name, id };
     const fileField = file?.field ?? table.attachments?.field ?? '';
     const others = omit(changes, fileField);
-    const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(values.id) : undefined;
+    const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(id) : undefined;
     const faults = [
       ...waiting.rows.filter(isServerFault),
       ...(await this.#listFaultsOfDocument(path ?? record)),
     ];
     const failed = uniqBy(faults, '_tx_uid').filter(({ _tx_uid }) => _tx_uid !== refused?._tx_uid);
     this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
-    this.#session.reconsider(values.id);
+    this.#session.reconsider(id);
     // The server refused the new record, so the corrections are sent with it.
     if (refused) this.add(...(await completeRecord(this.#session, refused, others)));
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }
     // A held file can only be sent after its record.
-    if (isNew) this.#logAgain(waiting.rows.filter((row) => row._tx_bean_id === values.id));
+    if (isNew) this.#logAgain(waiting.rows.filter((row) => row._tx_bean_id === id));
     const ofFile = changes[fileField];
     if (ofFile || file) this.#logFile(waiting, record, fileField, ofFile, file?.name);
     if (table.attachments && changes[table.attachments.field]) {
-      this.add(...keepAttachments(table, values.id, values[table.attachments.field]));
+      this.add(...keepAttachments(table, id, attachments));
       this.#losesFiles = true;
     }
   }
@@ -213,7 +176,7 @@ export class LocalWrite {
     const { link, related } = this.#describe(path, relatedId);
     const before = link ? await this.#findShown(link, { own: path.id, related: relatedId }) : null;
     const only = listOnlyPartners(this.#session.model, path.module).find((each) => each.link === link);
-    const takenFrom = only && (await this.#findHolder(only, relatedId));
+    const takenFrom = only && (await findHolder(this.#session, only, relatedId));
     this.#log(SyncActions.LINK, related, { before, after: related, ...(takenFrom && { takenFrom }) }, path);
     this.#addLink(path, relatedId, values);
     // Fields of the relationship itself, such as a contact's role, are sent as a change of the related record.
@@ -240,11 +203,6 @@ export class LocalWrite {
   async #findStored(table: ModuleTable, id: string): Promise<SqlRow | undefined> {
     const [[row] = []] = await this.#session.read(table.select([id]));
     return row;
-  }
-
-  /** The record that has somebody's only partner. */
-  async #findHolder({ module, holderColumn }: OnlyPartner, id: string): Promise<string> {
-    return readText((await this.#findStored(this.#session.table(module), id)) ?? {}, holderColumn);
   }
 
   /** The stored row, and the record's waiting changes. */
@@ -377,23 +335,6 @@ export class LocalWrite {
       }
     }
   }
-}
-
-/** Adds the values that the server would work out itself. */
-function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
-  const { assigned_user_id, name } = values;
-  const erased = readNames(stored, '_erased_fields');
-  const stillErased = erased.filter((field) => !(field in values));
-  const { first_name, last_name } = values;
-  const isRenamed = name === undefined && (first_name !== undefined || last_name !== undefined);
-  const personName = isRenamed && formatNameModel(table.name, { ...stored, ...values });
-  const nameFields = table.fields.filter(({ type }) => type === 'fullname').map((field) => field.name);
-  return {
-    ...values,
-    ...(Boolean(assigned_user_id) && assigned_user_id === app.user.id && { following: true }),
-    ...(personName && Object.fromEntries(nameFields.map((field) => [field, personName]))),
-    ...(stillErased.length < erased.length && { _erased_fields: stillErased }),
-  };
 }
 
 function toChanges(values: Attributes): FieldChanges {

@@ -3,6 +3,7 @@ import { readText } from '../../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
 import type { TableLink } from '../../sql/links';
 import type { OfflineModel } from '../../sql/offline-model';
+import type { StorageSession } from '../storage-session';
 
 /** A field that shows a partner which can't have a second one, and the partner's field for the record. */
 export interface OnlyPartner {
@@ -20,6 +21,16 @@ export function listOnlyPartners(model: OfflineModel, module: string): OnlyPartn
       ? [{ link, column: own.id, module: link.relatedModule, holderColumn: related.id }]
       : [];
   });
+}
+
+/** The record that has somebody's only partner. */
+export async function findHolder(
+  session: StorageSession,
+  { module, holderColumn }: OnlyPartner,
+  id: string,
+): Promise<string> {
+  const [[row = {}] = []] = await session.read(session.table(module).select([id]));
+  return readText(row, holderColumn);
 }
 
 /**

@@ -1,0 +1,118 @@
+import { defaults, isEmpty, isNull, mapValues, omit, some } from 'lodash-es';
+import { app } from '../../../framework/app';
+import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
+import type { Attributes } from '../../../framework/records/model';
+import { formatNameModel } from '../../../framework/utils';
+import type { SqlRow } from '../../../plugins/platform-calls';
+import { readNames } from '../../sql/column-values';
+import { type FieldChanges, markSeries, type SyncAction, SyncActions } from '../../sql/log-row';
+import type { ModuleTable } from '../../sql/module-table';
+import type { LinkPath, UpdateOptions } from '../offline-storage';
+import { listAttachments } from '../records/attachments';
+import { findHolder, listOnlyPartners } from '../records/related-fields';
+import type { StorageSession } from '../storage-session';
+import { listConsequences } from '../values/calculated-values';
+import { listFirstTotals } from '../values/deal';
+import { getBeforeAndAfter, SERVER_DATES } from '../values/field-changes';
+
+/** New values of one record. */
+export interface RecordChange extends UpdateOptions {
+  action: SyncAction;
+  values: Attributes & { id: string };
+  path?: LinkPath;
+  /** The name of the stored file, when a file field has changed. */
+  file?: { field: string; name: string | null };
+}
+
+/** Everything that follows from new values of a record. */
+export interface WorkedOutChange {
+  /** The device doesn't have the record yet. */
+  isNew: boolean;
+  /** The row to store. */
+  row: SqlRow;
+  /** The fields to log. */
+  changes: FieldChanges;
+  /** The record's list of files, if it has one. */
+  attachments: unknown;
+}
+
+/** Works out what to store and to log, and writes nothing. Returns nothing if no value is different. */
+export async function workOutChange(
+  session: StorageSession,
+  table: ModuleTable,
+  { action, values: given, file, isForSeries }: RecordChange,
+  { stored, ts }: { stored?: SqlRow; ts: string },
+): Promise<WorkedOutChange | undefined> {
+  // The stored dates identify the server's version that the change is based on, so they stay.
+  const own: Attributes = stored ? omit(given, SERVER_DATES) : given;
+  const values: Attributes = { ...own, id: given.id, ...listAttachments(table, given, stored) };
+  // If the record exists already, an earlier attempt created it and its answer was lost.
+  const isNew = action === SyncActions.CREATE && !stored;
+  const entered = getBeforeAndAfter(table, values, stored) ?? {};
+  if (!isNew && !file && isEmpty(entered)) return undefined;
+
+  const star = { before: values.my_favorite, after: values.my_favorite };
+  const marked = defaults(await noteHolders(session, table, entered), {
+    // The server is told the star even if only `following` has changed.
+    ...(action === SyncActions.FAVORITE && { my_favorite: star }),
+    ...(isForSeries && markSeries(stored?.repeat_type)),
+  });
+
+  const dates = { ...(isNew && { date_entered: ts }), _client_date_modified: ts };
+  const row = table.toRow({ ...dates, ...complete(table, values, stored) }, stored);
+  const names = { given: Object.keys(own), changed: Object.keys(marked) };
+  const results = stored ? listConsequences(table, { ...names, before: stored, after: row }) : {};
+  const calculated = mapValues(results, (after, name) => ({
+    before: table.toValue(name, stored?.[name] ?? null),
+    after: table.toValue(name, after),
+    isLeftToServer: true,
+  }));
+
+  const firstTotals = isNew ? listFirstTotals(session.model, table, values) : {};
+  const changes = mapValues({ ...marked, ...calculated }, (change, name) => {
+    const field = table.field(name);
+    const after = name in firstTotals ? firstTotals[name] : change.after;
+    const isDefault = isNew && after === field?.default;
+    const origin = isCalculatedByServer(field) ? { isLeftToServer: true } : isDefault && { isDefault };
+    return { ...change, after, ...origin };
+  });
+  return {
+    isNew,
+    row: { ...row, ...results, ...(some(results, isNull) && { _is_whole: 0 }) },
+    changes,
+    attachments: values[table.attachments?.field ?? ''],
+  };
+}
+
+/** Notes who loses a partner that can only have one. */
+async function noteHolders(
+  session: StorageSession,
+  table: ModuleTable,
+  entered: FieldChanges,
+): Promise<FieldChanges> {
+  const changes = { ...entered };
+  for (const only of listOnlyPartners(session.model, table.name)) {
+    const change = changes[only.column];
+    if (!change?.after) continue;
+    const takenFrom = await findHolder(session, only, String(change.after));
+    changes[only.column] = { ...change, takenFrom };
+  }
+  return changes;
+}
+
+/** Adds the values that the server would work out itself. */
+function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attributes {
+  const { assigned_user_id, name } = values;
+  const erased = readNames(stored, '_erased_fields');
+  const stillErased = erased.filter((field) => !(field in values));
+  const { first_name, last_name } = values;
+  const isRenamed = name === undefined && (first_name !== undefined || last_name !== undefined);
+  const personName = isRenamed && formatNameModel(table.name, { ...stored, ...values });
+  const nameFields = table.fields.filter(({ type }) => type === 'fullname').map((field) => field.name);
+  return {
+    ...values,
+    ...(Boolean(assigned_user_id) && assigned_user_id === app.user.id && { following: true }),
+    ...(personName && Object.fromEntries(nameFields.map((field) => [field, personName]))),
+    ...(stillErased.length < erased.length && { _erased_fields: stillErased }),
+  };
+}
