@@ -8,7 +8,7 @@ import {
 } from '../framework/records/bean-collection';
 import { getMainAddress } from '../framework/records/main-address';
 import { MixedBeanCollection } from '../framework/records/mixed-bean-collection';
-import type { Attributes, SetOptions } from '../framework/records/model';
+import { type Attributes, FROM_SERVER, type SetOptions } from '../framework/records/model';
 import type { FetchOptions, SaveOptions, SyncResult } from '../framework/records/sync-options';
 import { TarvoBean } from '../framework/records/tarvo-bean';
 import type { ServerPage } from './requests/request-wishes';
@@ -92,7 +92,7 @@ function withServerPages<List extends BeanCollection>(
 }
 
 function addServerPage(list: BeanCollection, { records = [], next_offset = -1 }: ServerPage): void {
-  list.add(records, { merge: true, method: 'read' });
+  list.add(records, { merge: true, ...FROM_SERVER });
   list.offset = next_offset === -1 ? list.length : next_offset;
   list.next_offset = next_offset;
 }

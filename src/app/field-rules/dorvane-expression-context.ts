@@ -19,6 +19,7 @@ import { Emitter } from '../../framework/emitter';
 import { isNumberType } from '../../framework/metadata/field-types';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
+import { FROM_SERVER } from '../../framework/records/model';
 import { ADOPTED } from '../../framework/records/record-versions';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -186,7 +187,7 @@ export class DorvaneExpressionContext {
   #followRelated(dependency: Dependency, record: TarvoBean, link: string): void {
     const collection = record.getRelatedCollection(link);
     this.#listener.listenTo(collection, 'add remove reset change', (...details: unknown[]) => {
-      this.#onChange(dependency, record, collection.inSync ? { method: 'read' } : details.at(-1));
+      this.#onChange(dependency, record, collection.inSync ? FROM_SERVER : details.at(-1));
     });
   }
 

@@ -1,7 +1,7 @@
 import { compact, difference, pick, xor } from 'lodash-es';
 import { app } from '../../framework/app';
 import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
-import type { Attributes } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { KeyedStack } from './keyed-stack';
 import { canKeepLayout, getLayoutCacheId } from './layout-cache-id';
@@ -323,7 +323,7 @@ function fillRecord({ model, options }: ScreenLayout, { id, ...values }: Attribu
   const isRecordScreen = ['detail', 'edit'].includes(options.baseType ?? '');
   if (!model || !isRecordScreen || model.id !== id) return;
   model.inSync = true;
-  model.set(values, { method: 'read' });
+  model.set(values, FROM_SERVER);
   model.inSync = false;
 }
 

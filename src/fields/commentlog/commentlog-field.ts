@@ -3,7 +3,7 @@ import { type Mention, readMentions } from '../../app/utils/mentions';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { Attributes } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import { saveOnce } from '../../framework/records/save-once';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -189,7 +189,7 @@ async function saveComment(record: TarvoBean, field: string, comment: TarvoBean)
   // If the record is read meanwhile, the answer doesn't contain the comment yet.
   const keep = () => {
     const log = record.getRecords(field);
-    if (!log?.get(comment) && !log?.get(comment.newId)) log?.add(comment, { method: 'read' });
+    if (!log?.get(comment) && !log?.get(comment.newId)) log?.add(comment, FROM_SERVER);
   };
   record.on(`change:${field}`, keep);
   const save = () => record.saveAsync(null, options);

@@ -18,7 +18,7 @@ import {
 } from './bean-validation';
 import { getCollectionField, setCollectionField } from './collection-fields';
 import { MixedBeanCollection } from './mixed-bean-collection';
-import { type Attributes, Model, type SetOptions } from './model';
+import { type Attributes, FROM_SERVER, Model, type SetOptions } from './model';
 import type { PluginEntry } from './plugin-manager';
 import { isSameFieldValue } from './record-versions';
 import type {
@@ -424,8 +424,7 @@ export class Bean extends Model {
   /** Restores the last values from the server. Other fields keep their values. */
   revertAttributes(options: SetOptions = {}): void {
     const changed = this.changedAttributes(this._syncedAttributes) || {};
-    // The method marks the related records as the server's, so that they don't count as unsaved links.
-    this.set(copyAttributes(changed), { method: 'read', ...options, revert: true });
+    this.set(copyAttributes(changed), { ...FROM_SERVER, ...options, revert: true });
     if (!options.silent) this.trigger('attributes:revert');
   }
 

@@ -21,6 +21,12 @@ export interface SetOptions {
   [option: string]: unknown;
 }
 
+/**
+ * The options for values and records that come from the server, not from the user. Records that are added to a list or
+ * removed from it like this don't count as links to save.
+ */
+export const FROM_SERVER = { method: 'read' } as const;
+
 interface PlainModel<A extends Attributes> extends Emitter {
   attributes: A;
   changed: Partial<A>;

@@ -2,6 +2,7 @@ import { isEqual, omit } from 'lodash-es';
 import { HttpError } from '../api/http-error';
 import { app } from '../app';
 import { generateUUID } from '../utils';
+import { FROM_SERVER } from './model';
 import type { SaveOptions } from './sync-options';
 import type { TarvoBean } from './tarvo-bean';
 
@@ -33,7 +34,7 @@ export async function saveOnce(
     const changed = options.fields.filter(
       (name) => record.has(name) && !record.getRecords(name) && !isEqual(record.get(name), stored[name]),
     );
-    record.set(omit(stored, changed), { method: 'read' });
+    record.set(omit(stored, changed), FROM_SERVER);
     if (record.link) record.link.isNew = false;
     if (changed.length) await record.saveAsync(null, { ...options, fields: changed });
   }

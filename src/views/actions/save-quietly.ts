@@ -1,7 +1,7 @@
 import { pick, union } from 'lodash-es';
 import { enterValues } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
-import type { Attributes } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import { findConflicts, withCompanions } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -27,7 +27,7 @@ export async function saveQuietly(
     return seen;
   } catch (error) {
     const server = error instanceof HttpError ? error.newerRecord : undefined;
-    record.set({ ...pick(seen, fields), ...server }, { method: 'read' });
+    record.set({ ...pick(seen, fields), ...server }, FROM_SERVER);
     if (!server) throw error;
     const typeOf = (name: string) => record.getFieldDefinition(name)?.type;
     const isNews = server.date_modified !== seen.date_modified;

@@ -1,6 +1,6 @@
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { Attributes } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
@@ -56,8 +56,7 @@ export class SentParts {
       const removed = [...parts].filter((part) => !list.models.includes(part));
       list.remove([...parts]);
       for (const part of parts) part.set({ id: part.id ?? part.newId });
-      // With a method, the collection treats them as the server's records.
-      list.add([...parts], { method: 'read' });
+      list.add([...parts], FROM_SERVER);
       list.remove(removed);
     }
     this.#sent.clear();

@@ -2,7 +2,7 @@ import { difference, omit, pick, union, without } from 'lodash-es';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { listReentered, mergeAmounts } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
-import type { Attributes } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import { findConflicts, mergeLists, withCompanions } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -158,7 +158,7 @@ export abstract class UnsavedRecord {
     const kept = { ...own, ...this.merge(own, server) };
     this.#parts.settle(server);
     record.inSync = true;
-    record.set({ ...omit(server, this.keptFields), ...kept }, { method: 'read' });
+    record.set({ ...omit(server, this.keptFields), ...kept }, FROM_SERVER);
     record.inSync = null;
     record.setSyncedAttributes(server);
     if (record.link) record.link.isNew = false;

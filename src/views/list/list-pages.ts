@@ -1,7 +1,7 @@
 import { isOnline } from '../../app/utils/connection';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { SetOptions } from '../../framework/records/model';
+import { FROM_SERVER, type SetOptions } from '../../framework/records/model';
 import type { SyncOptions } from '../../framework/records/sync-options';
 import type { InnerListView } from './inner-list-view';
 import { keepInPlace } from './keep-in-place';
@@ -175,8 +175,7 @@ export class ListPages {
     const surplus = collection.slice(0, Math.max(0, collection.length - list.getMaxPageSize()));
     const last = surplus.length ? list.$('[data-id]').get().at(-1) : undefined;
     const change = () => {
-      // Remove them like a server response would, not like a user who unlinks records.
-      collection.remove(surplus, { method: 'read' });
+      collection.remove(surplus, FROM_SERVER);
       list.findPart('.show-more-top-btn').toggleClass('hide', !list.needShowMoreTopButton());
       list.findPart('.show-more-bottom-btn').toggleClass('hide', !list.needShowMoreBottomBtn());
     };

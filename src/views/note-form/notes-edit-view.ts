@@ -8,6 +8,7 @@ import {
   getMultiAttachmentFields,
   type MultiAttachmentField,
 } from '../../framework/records/documents/multi-attachments';
+import { FROM_SERVER } from '../../framework/records/model';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditViewOptions } from '../edit/edit-view';
@@ -31,7 +32,7 @@ export class NotesEditView extends TasksEditView {
   override _setDuplicateOptions(options: EditViewOptions): void {
     super._setDuplicateOptions(options);
     const { name } = this._multiAttachField ?? {};
-    if (name) options.context?.get('model')?.set(name, [], { method: 'read' });
+    if (name) options.context?.get('model')?.set(name, [], FROM_SERVER);
   }
 
   /** Undefined on servers that store only one file per note. */

@@ -13,7 +13,7 @@ import type { Bean } from '../../framework/records/bean';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { isLeftOut } from '../../framework/records/is-left-out';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
-import type { Attributes, SetOptions } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER, type SetOptions } from '../../framework/records/model';
 import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
 import { listOf, recordsOf } from '../../framework/utils/members';
@@ -120,7 +120,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
    */
   ensureDefaultGroup(): TarvoBean {
     const present = this.groups.find((group) => group.get('default_group'));
-    const options = this.quote.isNew() ? {} : { method: 'read' as const };
+    const options = this.quote.isNew() ? {} : FROM_SERVER;
     return present ?? this.addGroup({ default_group: true, position: 0 }, options);
   }
 
@@ -262,8 +262,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     this.#removedItems.clear();
     this.#removedGroups.clear();
     const stored = this.quote.getSynced(GROUPS) ?? [];
-    // With a method the records count as loaded from the server.
-    this.quote.set({ [GROUPS]: stored }, { method: 'read' });
+    this.quote.set({ [GROUPS]: stored }, FROM_SERVER);
     this.noteBeginning();
   }
 
@@ -298,8 +297,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     const former = this.#present;
     this.#removedItems.clear();
     this.#removedGroups.clear();
-    // With a method the records count as loaded from the server.
-    this.quote.set({ [GROUPS]: stored }, { method: 'read' });
+    this.quote.set({ [GROUPS]: stored }, FROM_SERVER);
     const entered = this.enterDraft(draft);
     for (const [index, record] of former.entries()) {
       const successor = entered[index];

@@ -11,7 +11,7 @@ import type { GlobalEvents } from '../../framework/components/component';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import { copyAttributes } from '../../framework/records/bean-changes';
-import type { Attributes, Model } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER, type Model } from '../../framework/records/model';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -160,8 +160,7 @@ export class RecordView extends SyncView {
     // A search across several modules returns only some fields of each record.
     const values = options.module_list?.length ? omitBy(found, isEmpty) : found;
     if (isModelSynchronized({ attributes: copyAttributes(model.attributes) }, values)) return;
-    // With a method the related records count as loaded from the server, not as links to save.
-    model.set(values, { method: 'read' });
+    model.set(values, FROM_SERVER);
     this._isModelUpdated = true;
   }
 

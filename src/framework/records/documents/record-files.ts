@@ -7,6 +7,7 @@ import type {
 } from '../../api/record-requests';
 import { app } from '../../app';
 import { membersOf } from '../../utils/members';
+import { FROM_SERVER } from '../model';
 import type { TarvoBean } from '../tarvo-bean';
 
 export interface UploadOptions extends FileRequestOptions {
@@ -74,7 +75,7 @@ function applyFileAnswer(
   const { [field]: stored, ...values } = membersOf(answer.record);
   // Two images can have the same name. The value in the answer's record is unique.
   const value = stored ?? membersOf(answer[field]).name;
-  if (!keepsVersion) record.set(values, { method: 'read' });
+  if (!keepsVersion) record.set(values, FROM_SERVER);
   app.data.runningReads.noteSaved(answer.record);
   // Set the field last: its listeners check whether the date above has changed.
   record.set(field, value, { silent: isSilent });

@@ -1,5 +1,5 @@
 import type { DomEvents } from '../../../framework/components/element-owner';
-import type { SetOptions } from '../../../framework/records/model';
+import { FROM_SERVER } from '../../../framework/records/model';
 import type { InnerListOptions } from '../../list/inner-list-view';
 import { AssociateListView, type SelectionOptions } from '../../pickers/associate-list-view';
 
@@ -31,8 +31,7 @@ export class UserCalendarListView extends AssociateListView {
 
   #onDeleteClick(event: JQuery.ClickEvent): false {
     const id: string = event.currentTarget.closest('article').dataset.id;
-    const options: SetOptions = { method: 'read' };
-    this.collection.remove(id, options);
+    this.collection.remove(id, FROM_SERVER);
     this.trigger('calendar:delete', id);
     return false;
   }
