@@ -1,4 +1,4 @@
-import { difference, isEmpty, mapValues, pick, pickBy } from 'lodash-es';
+import { difference, isEmpty, isPlainObject, mapValues, pick, pickBy, without } from 'lodash-es';
 import type { FileRequestOptions, FileUpload, RequestCallbacks, RequestHandle } from '../api/record-requests';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
@@ -34,6 +34,9 @@ export interface Conversion {
   result: Attributes;
 }
 
+/** Gets the values of an answer, and returns those that the record takes over. */
+type AnswerFilter = (values: Attributes, options: SetOptions) => Attributes;
+
 /** The class of one module's records. */
 export type BeanClass = typeof TarvoBean;
 
@@ -51,6 +54,7 @@ export class TarvoBean extends Bean {
   declare relatedAttributes?: Attributes;
   declare isCopied?: boolean;
   declare conversion?: Conversion;
+  declare private answerFilters?: AnswerFilter[];
 
   override preinitialize(attributes?: Attributes | null, options?: SetOptions): void {
     super.preinitialize(attributes, options);
@@ -75,6 +79,21 @@ export class TarvoBean extends Bean {
 
   isCopy(): boolean {
     return this.isCopied === true;
+  }
+
+  /** Lets a form keep values that answers must not overwrite. Returns a function that removes the filter. */
+  filterAnswers(filter: AnswerFilter): () => void {
+    this.answerFilters = [...(this.answerFilters ?? []), filter];
+    return () => {
+      this.answerFilters = without(this.answerFilters, filter);
+    };
+  }
+
+  override parse(answer: unknown, options: SetOptions = {}): unknown {
+    const values = super.parse(answer, options);
+    const { answerFilters = [] } = this;
+    if (!answerFilters.length || !isPlainObject(values)) return values;
+    return answerFilters.reduce((left, filter) => filter(left, options), membersOf(values));
   }
 
   /** Loads the record and resolves with the server's answer. */

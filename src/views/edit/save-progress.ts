@@ -193,12 +193,9 @@ class PartSaver implements RecordForm {
     }
     const fields = this._getChangedFields();
     if (!fields.length) return;
-    const { parse } = record;
     // The response includes the records in its lists. Some of them still have unsaved changes.
-    record.parse = (...answer) => omit(membersOf(parse.apply(record, answer)), separateFields);
-    await this.#saver.save(fields).finally(() => {
-      record.parse = parse;
-    });
+    const endFilter = record.filterAnswers((values) => omit(values, separateFields));
+    await this.#saver.save(fields).finally(endFilter);
     this.#form.noteProgress?.();
   }
 }

@@ -1,4 +1,4 @@
-import { difference, intersection, isPlainObject, omit, pick, pickBy, union } from 'lodash-es';
+import { difference, intersection, omit, pick, pickBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import { enterValues } from '../../fields/currency/choose-currency';
@@ -7,7 +7,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
-import type { Attributes } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import {
   ADOPTED,
   findConflicts,
@@ -77,7 +77,8 @@ export class UnsavedForm extends UnsavedRecord {
   /** Entered after each load, until the user has decided about it. */
   proposal?: Proposal;
   readonly #form: EnteringForm;
-  readonly #parse: TarvoBean['parse'];
+  /** Stops filtering answers before they reach the record. */
+  readonly end: () => void;
   readonly #isForNewRecord: boolean;
   #stored: Attributes | null = null;
   /** The values before the user's first change. Not set until the first touch or key press. */
@@ -88,12 +89,8 @@ export class UnsavedForm extends UnsavedRecord {
   constructor(form: EnteringForm, record: TarvoBean) {
     super(record);
     this.#form = form;
-    this.#parse = record.parse;
     this.#isForNewRecord = !record.id;
-    record.parse = (answer, options) => {
-      const values = this.#parse.call(record, answer, options);
-      return isPlainObject(values) ? this.#withhold(membersOf(values), membersOf(options).method) : values;
-    };
+    this.end = record.filterAnswers((values, { method }) => this.#withhold(values, method));
   }
 
   /** Removes values from a response that must not overwrite the record. */
@@ -153,7 +150,7 @@ export class UnsavedForm extends UnsavedRecord {
     if (!changed.length) return;
     // The button may enter what the user has already seen there. It still counts as a change, and is sent.
     const same = changed.filter((name) => isSameFieldValue(this.typeOf(name), own[name], seen[name]));
-    record.set(pick(seen, 'date_modified'), { method: 'read' });
+    record.set(pick(seen, 'date_modified'), FROM_SERVER);
     this.noteStored(omit({ ...server, ...this.#pickSeen(seen, changed) }, same));
   }
 
@@ -393,10 +390,5 @@ export class UnsavedForm extends UnsavedRecord {
     enterAgain(this.record, draft.values);
     this.record.conversion = draft.conversion;
     if (draft.parts) this.#form.parts?.enterDraft(draft.parts);
-  }
-
-  /** Stops filtering responses before they reach the record. */
-  end(): void {
-    this.record.parse = this.#parse;
   }
 }
