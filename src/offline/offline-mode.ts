@@ -45,7 +45,7 @@ export interface OfflineStatus {
   /** All changes that wait on the device. */
   totalTransactions?: number;
   /** All of them wait for the user's decision about a conflict. */
-  isContested?: boolean;
+  areAllContested?: boolean;
   noConnection: boolean;
   /** The device is connected again, but the server hasn't answered yet. */
   isConnecting: boolean;

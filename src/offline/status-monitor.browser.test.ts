@@ -13,12 +13,12 @@ import { StatusMonitor } from './status-monitor';
 /** The monitor of a device on which one change waits. */
 function createMonitor(
   getServerTime = async () => '',
-  { failedTransactions = 0, isContested = false, space = {} } = {},
+  { failedTransactions = 0, areAllContested = false, space = {} } = {},
 ): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
   app.offlineEnabled = true;
-  const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions, isContested }));
+  const count = vi.fn(async () => ({ totalTransactions: 1, failedTransactions, areAllContested }));
   const layers = {
     storage: { log: { countTransactions: count }, space },
     syncManager: { isSyncing: () => false },
@@ -80,7 +80,7 @@ test('a full device is told once, and again when the user returns, until there i
 });
 
 test('does not promise to send a change that waits for the decision about a conflict', async () => {
-  await createMonitor(undefined, { isContested: true }).update();
+  await createMonitor(undefined, { areAllContested: true }).update();
   expect(app.alert.get('offline_state')?.$el.text()).toContain('Synchronization conflict');
 });
 

@@ -228,11 +228,16 @@ function choosePause(questions: number): number {
   return Math.floor(checks * (1 - Math.random() / 4));
 }
 
-function chooseNotice({ isOutOfSpace, failedTransactions, totalTransactions, isContested }: OfflineStatus) {
+function chooseNotice({
+  isOutOfSpace,
+  failedTransactions,
+  totalTransactions,
+  areAllContested,
+}: OfflineStatus) {
   if (isOutOfSpace) return FULL;
   if (failedTransactions) return REFUSED;
   if (!totalTransactions) return undefined;
-  return isContested ? CONTESTED : WAITING;
+  return areAllContested ? CONTESTED : WAITING;
 }
 
 function judge({

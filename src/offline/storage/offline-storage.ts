@@ -195,13 +195,13 @@ export interface ServerAnswer {
 /** Changes that wait to be sent, in the order in which they were made. */
 export interface ChangeLog {
   /**
-   * `failedTransactions` counts the changes that the server has refused. `isContested` tells that all changes wait for
+   * `failedTransactions` counts the changes that the server has refused. `areAllContested` tells that all changes wait for
    * the user's decision about a conflict.
    */
   countTransactions(): Promise<{
     failedTransactions: number;
     totalTransactions: number;
-    isContested: boolean;
+    areAllContested: boolean;
   }>;
   /**
    * Whether a new change has to wait for those in the log. Only changes that can't be sent don't delay it, if it names

@@ -61,7 +61,7 @@ export class SqlChangeLog implements ChangeLog {
       return {
         failedTransactions: Number(row.failed),
         totalTransactions: Number(row.total),
-        isContested: row.contested === row.total,
+        areAllContested: row.contested === row.total,
       };
     });
   }

@@ -112,9 +112,9 @@ test('a later change of the same record waits for the same decision, and one of 
   await meetConflict();
   await answer(0);
   const { log, changes } = phone.layers.storage;
-  expect(await log.countTransactions()).toMatchObject({ totalTransactions: 2, isContested: true });
+  expect(await log.countTransactions()).toMatchObject({ totalTransactions: 2, areAllContested: true });
   await changes.create('Accounts', { id: 'a2', name: 'Mill' });
-  expect(await log.countTransactions()).toMatchObject({ totalTransactions: 3, isContested: false });
+  expect(await log.countTransactions()).toMatchObject({ totalTransactions: 3, areAllContested: false });
 });
 
 test('the user is asked once if they have undone the first of two changes while the question waited', async () => {

@@ -390,7 +390,7 @@ export class EditView extends RecordView implements ActionHandlers {
       this.#draft?.take();
       keepStoredCurrency(model, this._modelBackup);
     }
-    if (this.isReadOnly || this.isReadOnly !== !model.hasEditAccess()) this.render();
+    if (this.isReadOnly || !model.hasEditAccess()) this.render();
     this.#offerDeletion();
     this.#warnOfLocks(model.get('locked_fields'));
   }
