@@ -45,12 +45,19 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     // The answer may be older than the last changes that the server has accepted.
     const newer = session.listFieldsChangedSince(values.id, answer.askedAt);
     const unclear = await listUnclearTotals(session, table, before, answer);
+    const renamed = listRenamed(session, table, { stored: present, values, askedAt: answer.askedAt });
     if (!before && newer.has('_deleted')) continue;
     // Once the user's changes are sent, the record is read again.
     const row =
       before && columns.size
         ? before
-        : mergeCopy(table, values, present, new Set([...columns, ...newer, ...unclear]), knownLists);
+        : mergeCopy(
+            table,
+            values,
+            present,
+            new Set([...columns, ...newer, ...unclear, ...renamed]),
+            knownLists,
+          );
     // Some fields of a new version don't make the device have it. The server must notice that when it gets a change.
     const known = values._is_whole ? undefined : present?.date_modified;
     const next = known ? { ...row, date_modified: known } : row;
@@ -79,6 +86,19 @@ async function addWaitingItems(session: StorageSession, entries: Map<string, Ent
     const entry = entries.get(keyOf(deal.table.name, readText(deal.row, 'id')));
     if (entry) entry.row = { ...deal.show('current'), date_modified: entry.row.date_modified ?? null };
   }
+}
+
+/** The fields that name other records, if these got new names after the answer was asked for. */
+function listRenamed(
+  session: StorageSession,
+  table: ModuleTable,
+  { stored, values, askedAt }: { stored?: SqlRow; values: Attributes; askedAt?: number },
+): string[] {
+  const named = table.fields.filter(({ id_name = '' }) => {
+    const id = stored?.[id_name];
+    return id && id === values[id_name] && session.listFieldsChangedSince(String(id), askedAt).has('name');
+  });
+  return named.map(({ name }) => name);
 }
 
 /** Reads everything that the answer may change in one go. */
