@@ -67,6 +67,11 @@ export class HttpError extends Error {
     return this.status === 403 && this.isFromCrm;
   }
 
+  /** This user can't read it: it doesn't exist, or they may not see it. */
+  get isOutOfReach(): boolean {
+    return this.isGone || this.isForbidden;
+  }
+
   /** Someone has changed the record in the meantime, or it exists already. */
   get isConflict(): boolean {
     return this.status === 409;

@@ -17,7 +17,11 @@ type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: s
  * Which errors make the request fail if the rest can't be loaded. Nobody must take the first guests of a meeting for all
  * of them. For a list, the caller asks again later if the connection was lost. A change was made in any case.
  */
-const FATAL = { record: (error: unknown) => !isRefused(error), list: isConnectionLost, change: () => false };
+const FATAL = {
+  record: (error: unknown) => !isOutOfReach(error),
+  list: isConnectionLost,
+  change: () => false,
+};
 
 /**
  * The server's answer for a record only has the first records of its collection fields, such as its comments. Loads the
@@ -92,9 +96,9 @@ function getRest(page: unknown): Offset | undefined {
   return hasMoreRecords(offset) ? offset : undefined;
 }
 
-/** The rest is gone or forbidden. The caller must not take this for an answer about the record itself. */
-function isRefused(error: unknown): boolean {
-  return error instanceof HttpError && (error.isGone || error.isForbidden);
+/** Only the rest can't be read. The caller must not take this for an answer about the record itself. */
+function isOutOfReach(error: unknown): boolean {
+  return error instanceof HttpError && error.isOutOfReach;
 }
 
 function isConnectionLost(error: unknown): boolean {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { ServerCalls } from '../requests/server-calls';
@@ -10,6 +11,8 @@ const LATER = '2024-05-02T08:00:00+00:00';
 let device: TestStorage;
 /** The ids of the changed records by module. */
 let changed: Record<string, string[]>;
+/** How the server refuses the accounts, which come before the tags. */
+let refusal: HttpError | undefined;
 /** Their name on the server, and a callback that runs while they are read. */
 let name: string;
 let onRead: () => Promise<void>;
@@ -17,13 +20,16 @@ let onRead: () => Promise<void>;
 beforeEach(async () => {
   device = await createTestStorage();
   app.api.isAuthenticated = () => true;
+  refusal = undefined;
   [changed, name, onRead] = [{ Accounts: ['a1'] }, 'Masts', async () => {}];
   const account = { id: 'a1', name: 'Sails', date_modified: SERVER_TIME };
   await device.storage.copies.saveRecords({ module: 'Accounts', records: [account] });
   vi.spyOn(app.api.recordRequests, 'records').mockImplementation(
     (_method, module, _data, params = {}, callbacks) => {
       const request = { uid: 1, aborted: false, abort() {} };
-      answer(module, params).then((records) => callbacks?.success?.({ records, next_offset: -1 }, request));
+      if (refusal && module === 'Accounts') callbacks?.error?.(refusal);
+      else
+        answer(module, params).then((records) => callbacks?.success?.({ records, next_offset: -1 }, request));
       return request;
     },
   );
@@ -86,6 +92,27 @@ test('the newest records are added, and all others updated, only of modules that
   const { records, space } = device.storage;
   expect((await space.getStats(['Accounts', 'Tags'])).count).toEqual({ Accounts: 1, Tags: 2 });
   expect(await records.read('Tags', 't2')).toMatchObject({ name: 'Masts' });
+});
+
+test.each([
+  ['has no right to a module', createRefusal(403), true],
+  ['asks for a module that the server does not have', createRefusal(404), true],
+  ['gets the answer of a proxy', new HttpError({ xhr: { status: 403, responseText: '<html>' } }), false],
+])('when the user %s, the pull goes on if the CRM itself has refused it', async (_what, error, goesOn) => {
+  changed = { Accounts: ['a1'], Tags: ['t1'] };
+  const hasTag = async () => Boolean(await device.storage.records.read('Tags', 't1'));
+  await device.storage.marks.add('Accounts', [{ id: 'a1', action: 'update' }]);
+  refusal = error;
+  await pull().catch(() => {});
+  expect([await readName(), await hasTag()]).toEqual(['Sails', goesOn]);
+  // What was marked before is still marked. Without it, the next pull has to ask for the whole time since.
+  const marks = await device.storage.marks.read('Accounts', 9);
+  expect(marks).toHaveLength(1);
+  await device.storage.marks.remove(marks);
+
+  refusal = undefined;
+  await pull('2024-05-04T08:00:00+00:00');
+  expect([await readName(), await hasTag()]).toEqual(['Masts', true]);
 });
 
 test('a record that changes while it is read is read again', async () => {

@@ -1,4 +1,6 @@
 import { omit } from 'lodash-es';
+import { logProd } from '../../app/logger';
+import { HttpError } from '../../framework/api/http-error';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Cache } from '../../framework/cache/cache';
@@ -38,6 +40,8 @@ interface PullStatus {
   /** The period of server time whose changes are pulled. Its end is part of the next period. */
   minDate: string | null;
   maxDate: string | null;
+  /** For each module that the server has refused: the start of the first period whose changes are missing. */
+  missedSince?: Record<string, string | null>;
   winsStartedTime: number | null;
   /** How long the last pull took, in milliseconds. */
   winsCompletedTime: number | null;
@@ -124,17 +128,29 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   }
 
   #complete(): void {
-    const { winsStartedTime, maxDate, winsInterruptedTimes, syncedRecords } = this.#status;
+    const { winsStartedTime, maxDate, missedSince, winsInterruptedTimes, syncedRecords } = this.#status;
     const winsCompletedTime = Date.now() - (winsStartedTime ?? Date.now());
     app.events.trigger('offline:wins:completed', { winsCompletedTime, winsInterruptedTimes, syncedRecords });
     this.#status = createStatus();
     // The overlap also matters here: an answer from before a change may be stored after the pull has handled the change.
-    this.#update({ minDate: maxDate && getChangesStart(maxDate) });
+    this.#update({ minDate: maxDate && getChangesStart(maxDate), missedSince });
   }
 
   #update(changes: Partial<PullStatus>): void {
     Object.assign(this.#status, changes);
     this.#cache.set(STATUS_KEY, this.#status);
+  }
+
+  /** Returns false if the server refuses the module. The others are still pulled. */
+  async #tryToRead(module: string, read: () => Promise<void>): Promise<boolean> {
+    try {
+      await read();
+      return true;
+    } catch (error) {
+      if (!(error instanceof HttpError && error.isOutOfReach)) throw error;
+      logProd(`The server refuses the changes of ${module}.`, error);
+      return false;
+    }
   }
 
   // Marking
@@ -143,11 +159,15 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     const maxDate = this.#status.maxDate ?? (await this.#server.getServerTime());
     this.#update({ maxDate });
     for (const module of this.#listModules()) {
-      const { preSyncedModules } = this.#status;
+      const { preSyncedModules, minDate, missedSince = {} } = this.#status;
       if (preSyncedModules.includes(module) || app.config.offline.staticModules.includes(module)) continue;
       if (this.#isStopped) return;
-      await this.#markModule(module);
-      this.#update({ preSyncedModules: [...preSyncedModules, module] });
+      const start = missedSince[module] ?? minDate;
+      const isMarked = await this.#tryToRead(module, () => this.#markModule(module, start));
+      this.#update({
+        preSyncedModules: [...preSyncedModules, module],
+        missedSince: isMarked ? omit(missedSince, module) : { ...missedSince, [module]: start },
+      });
     }
     this.#update({ phase: SYNC });
   }
@@ -168,14 +188,13 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
    * Requests everything at once: if a record changes again between two pages, it leaves the period, and the next page would
    * skip a record.
    */
-  async #markModule(module: string): Promise<void> {
-    const { minDate, maxDate } = this.#status;
+  async #markModule(module: string, start: string | null): Promise<void> {
     const isReference = getReferenceModules().includes(module);
     const { preSyncMaxRecords } = this.options;
     const { records = [] } = await this.#ask(module, {
       fields: 'id',
       deleted: true,
-      filter: [{ date_modified: { $gte: minDate, $lt: maxDate } }],
+      filter: [{ date_modified: { $gte: start, $lt: this.#status.maxDate } }],
       order_by: 'date_modified:DESC',
       max_num: isReference ? getModuleLimit(module) : preSyncMaxRecords,
     });
@@ -192,19 +211,19 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   // Reading
 
   async #readAll(): Promise<void> {
-    for (const module of this.#listModules()) {
-      for (;;) {
-        const marks = this.#isStopped
-          ? []
-          : await this.#storage.marks.read(module, this.options.syncPageSize);
-        if (!marks.length) break;
-        await this.#readMarked(
-          module,
-          marks.map(({ id }) => id),
-        );
-        await this.#storage.marks.remove(marks);
-        this.#update({ syncedRecords: this.#status.syncedRecords + marks.length });
-      }
+    for (const module of this.#listModules()) await this.#tryToRead(module, () => this.#readModule(module));
+  }
+
+  async #readModule(module: string): Promise<void> {
+    while (!this.#isStopped) {
+      const marks = await this.#storage.marks.read(module, this.options.syncPageSize);
+      if (!marks.length) break;
+      await this.#readMarked(
+        module,
+        marks.map(({ id }) => id),
+      );
+      await this.#storage.marks.remove(marks);
+      this.#update({ syncedRecords: this.#status.syncedRecords + marks.length });
     }
   }
 

@@ -227,5 +227,5 @@ export class RecordView extends SyncView {
 function getMissingLabel(record: TarvoBean, error: HttpError): string | undefined {
   if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
   if (error.isGone && record.link) return 'LBL_RELATED_RECORD_NOT_FOUND';
-  return error.isGone || error.isForbidden ? 'LBL_RECORD_NOT_FOUND' : undefined;
+  return error.isOutOfReach ? 'LBL_RECORD_NOT_FOUND' : undefined;
 }

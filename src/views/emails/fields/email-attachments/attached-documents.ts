@@ -35,7 +35,7 @@ export async function findFiles(attachments: BeanCollection): Promise<void> {
 }
 
 function isLost(error: unknown): boolean {
-  return error instanceof HttpError && (error.isGone || error.isForbidden);
+  return error instanceof HttpError && error.isOutOfReach;
 }
 
 function findFile(attachment: TarvoBean): Promise<void> {
