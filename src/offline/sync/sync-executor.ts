@@ -37,11 +37,17 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   }
 
   shouldRun(): boolean {
+    return !this.isWorking() && !this.findObstacle();
+  }
+
+  /** Why no run can start, apart from one that is still going on. */
+  findObstacle(): string | undefined {
     const { enabled, interval = 0 } = this.options;
+    if (!enabled) return 'The settings forbid it.';
+    if (!app.api.isAuthenticated()) return 'Nobody is signed in.';
     // The clock may have been set back in the meantime.
     const rest = this.#lastSyncTime === null ? Infinity : Math.abs(Date.now() - this.#lastSyncTime);
-    const isRested = rest >= interval * 1000;
-    return enabled && app.api.isAuthenticated() && !this.isWorking() && isRested;
+    return rest < interval * 1000 ? `The last attempt was less than ${interval} seconds ago.` : undefined;
   }
 
   /**

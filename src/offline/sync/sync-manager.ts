@@ -1,5 +1,5 @@
 import { sortBy } from 'lodash-es';
-import { logError } from '../../app/logger';
+import { logError, logProd } from '../../app/logger';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -10,16 +10,23 @@ import type { SyncExecutor } from './sync-executor';
 
 const DEFAULT_TIMEOUT = 10;
 
+const OUT_OF_REACH = 'The server is out of reach. The status monitor asks for it, less and less often.';
+
 /** Syncs with the server: at regular intervals, and after each change on the device. */
 export class SyncManager {
   /** The parts of the sync, in the order in which they run. */
   syncExecutors: SyncExecutor[] = [];
+  readonly #push?: SyncExecutor;
   #timer?: ReturnType<typeof setInterval>;
   #isStopped = true;
+  /** The last reason in the log. */
+  #loggedReason?: string;
   /** When the device last exchanged changes with the server, in milliseconds. */
   lastSyncTs: number | null = null;
 
+  /** The first part has to be the one that sends the user's changes. */
   constructor(executors: SyncExecutor[]) {
+    [this.#push] = executors;
     for (const executor of executors) this.registerExecutor(executor);
   }
 
@@ -39,6 +46,7 @@ export class SyncManager {
   stop(): void {
     this.#isStopped = true;
     clearInterval(this.#timer);
+    this.#logReason();
     app.events.off('offline:data:sync:success', this.#onChange);
     for (const executor of this.syncExecutors) callAndGoOn(() => executor.stop());
   }
@@ -51,7 +59,7 @@ export class SyncManager {
   async sync(callback?: (error?: unknown) => void): Promise<void> {
     let failure: unknown;
     try {
-      if (this.#isAllowed) await this.#runAll();
+      if (!this.#findBar()) await this.#runAll();
     } catch (error) {
       failure = error;
       report(error);
@@ -59,9 +67,31 @@ export class SyncManager {
     if (callback) callAndGoOn(() => callback(failure));
   }
 
-  get #isAllowed(): boolean {
+  /** Why the device sends no changes at the moment: the first reason that applies. */
+  findReason(): string | undefined {
+    const { noConnection, isContested, failedTransactions, totalTransactions } = app.offline?.status ?? {};
+    const bar = this.#findBar();
+    if (bar) return bar;
+    if (noConnection && app.config.offline.debug.monitorStatus) return OUT_OF_REACH;
+    const isForUser = isContested || (failedTransactions && failedTransactions === totalTransactions);
+    return isForUser ? 'The user has to decide about them.' : this.#push?.findObstacle();
+  }
+
+  /** Why nothing is exchanged with the server, whoever asks for it. */
+  #findBar(): string | undefined {
     const { debug, syncManager } = app.config.offline;
-    return !this.#isStopped && isOnline() && debug.syncManagerEnabled && syncManager.enabled;
+    if (app.offline?.explicitlyOffline) return 'The user has chosen to work offline.';
+    if (!isOnline()) return 'The device has no network.';
+    if (this.#isStopped) return 'The app has to sync with the server first.';
+    return debug.syncManagerEnabled && syncManager.enabled ? undefined : 'The settings forbid it.';
+  }
+
+  #logReason(): void {
+    const hasChanges = Boolean(app.offline?.status?.totalTransactions);
+    const reason = hasChanges ? this.findReason() : undefined;
+    if (reason && reason !== this.#loggedReason) logProd('Changes wait on the device.', reason);
+    // When the next attempt is due, there is no reason for a moment.
+    if (reason || !hasChanges) this.#loggedReason = reason;
   }
 
   async #runAll(): Promise<void> {
@@ -70,10 +100,9 @@ export class SyncManager {
     }
   }
 
-  /** While the server can't be reached, only the status monitor asks for it, and less and less often. */
   readonly #runSoon = (): void => {
-    const isSearched = app.config.offline.debug.monitorStatus && app.offline?.status?.noConnection;
-    if (!isSearched) this.sync();
+    this.#logReason();
+    if (this.findReason() !== OUT_OF_REACH) this.sync();
   };
 
   readonly #onChange = (): void => {

@@ -55,18 +55,44 @@ test('a change that gets no answer does not block others, and is sent when possi
   expect(await listWaiting()).toEqual([]);
 });
 
-test('waiting changes are not sent again and again while the server can not be reached', async () => {
+test.each<[reason: RegExp, start: () => void, end: () => void]>([
+  [
+    /no network/,
+    () => Object.assign(app.network, { type: 'none' }),
+    () => Object.assign(app.network, { type: 'wifi' }),
+  ],
+  [
+    /out of reach/,
+    () => Object.assign(app.offline?.status ?? {}, { noConnection: true }),
+    () => Object.assign(app.offline?.status ?? {}, { noConnection: false }),
+  ],
+  [
+    /sync with the server first/,
+    () => phone.layers.syncManager.stop(),
+    () => phone.layers.syncManager.start(),
+  ],
+  [
+    /signed in/,
+    () => Object.assign(app.api, { isAuthenticated: () => false }),
+    () => Object.assign(app.api, { isAuthenticated: () => true }),
+  ],
+])('a change waits for one reason, which is logged once: %s', async (reason, start, end) => {
+  const log = vi.spyOn(console, 'log').mockClear();
   await rename('a1', 'Mill');
+  Object.assign(app.offline?.status ?? {}, { totalTransactions: 1 });
   const { requests } = server;
-  for (const noConnection of [true, false]) {
-    Object.assign(app.offline?.status ?? {}, { noConnection });
-    await vi.advanceTimersByTimeAsync(60_000);
-    await settle();
-    expect([server.requests > requests, (await listWaiting()).length]).toEqual([
-      !noConnection,
-      noConnection ? 1 : 0,
-    ]);
-  }
+  start();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([server.requests, phone.layers.syncManager.findReason()]).toEqual([
+    requests,
+    expect.stringMatching(reason),
+  ]);
+  expect(log.mock.calls.filter((line) => reason.test(line.join()))).toHaveLength(1);
+
+  end();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await settle();
+  expect(await listWaiting()).toEqual([]);
 });
 
 test('the time of the last synchronization is that of an answer of the CRM', async () => {
