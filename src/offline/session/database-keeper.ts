@@ -2,7 +2,7 @@ import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { OfflineLayers } from '../offline-layers';
 import { isForUser } from '../requests/failures';
-import { judgeRefusal } from '../sync/judge-answer';
+import { judgeError } from '../sync/judge-answer';
 
 /** Milliseconds that the user waits for changes to be sent. */
 const PATIENCE = 10_000;
@@ -56,15 +56,15 @@ export class DatabaseKeeper {
     await Promise.race([this.#push(), patience]);
   }
 
-  /** A refusal ends the run, but the user is about to lose the other changes, so don't wait for the next one. */
+  /** A failed change ends the run, but the user is about to lose the other changes, so don't wait for the next one. */
   async #push(): Promise<void> {
-    let isRefused = false;
+    let isFailed = false;
     do {
-      isRefused = await this.#layers.push.syncNow().then(
+      isFailed = await this.#layers.push.syncNow().then(
         () => false,
-        (error) => judgeRefusal(error).kind === 'refused' && !isForUser(error),
+        (error) => judgeError(error).kind === 'failed' && !isForUser(error),
       );
-    } while (isRefused);
+    } while (isFailed);
   }
 
   #count(): Promise<number | undefined> {

@@ -5,7 +5,7 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import { listOf, membersOf, recordsOf } from '../../framework/utils/members';
-import { CONFLICT, isLinkRow, isRefused, type LogRow, SyncActions } from '../sql/log-row';
+import { CONFLICT, isFailed, isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import { attempt, KEPT, MODULES, MOST_WORK, START, settle, TestPhone } from './test-phone';
 import { type Fault, TestServer } from './test-server';
 
@@ -359,7 +359,7 @@ export class History {
     for (const row of pairs.values()) {
       const { _tx_bean_id: relatedId, _tx_related_module: module, _tx_related_id: id, _tx_link: link } = row;
       // After a refused change, later ones may have changed the link.
-      if (!module || !id || !link || isRefused(row)) continue;
+      if (!module || !id || !link || isFailed(row)) continue;
       await this.phone.inspect(async ({ records }) => {
         const ends = [records.read(module, id), records.read(row._tx_bean_module, relatedId)];
         if ((await Promise.all(ends)).includes(undefined)) return;
@@ -468,7 +468,7 @@ export class History {
     const missing: string[] = [];
     const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));
     const stuck = log.filter((row) => {
-      const isExplained = isRefused(row) || needsMissing(row);
+      const isExplained = isFailed(row) || needsMissing(row);
       if (isExplained && row._tx_action === SyncActions.CREATE) missing.push(row._tx_bean_id);
       return !isExplained;
     });
@@ -793,7 +793,7 @@ const steps = {
     const left = await history.phone.readLog();
     const isPart = (row: LogRow) => row._tx_action === SyncActions.CREATE && row._tx_related_id === id;
     for (const row of rows.filter(isPart))
-      if (isRefusedNew(rows, id) && !some(left, { _tx_uid: row._tx_uid })) noteUndone(history, row, left);
+      if (isFailedNew(rows, id) && !some(left, { _tx_uid: row._tx_uid })) noteUndone(history, row, left);
   },
 
   async link(history: History, a: number, b: number): Promise<void> {
@@ -1012,8 +1012,8 @@ const steps = {
   },
 };
 
-const isRefusedNew = (rows: LogRow[], id: string) =>
-  rows.some((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isRefused(row));
+const isFailedNew = (rows: LogRow[], id: string) =>
+  rows.some((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isFailed(row));
 
 function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
   history.stars.delete(row._tx_bean_id);

@@ -74,7 +74,7 @@ export interface FieldChange {
   formerIds?: string[];
 }
 
-/** For changes that the server hasn't refused. */
+/** For changes whose last attempt, if there was one, has no error. */
 export const NO_ERROR = { _tx_error: null, _tx_error_count: 0, _tx_error_message: null };
 
 /** For changes that weren't made through a link. */
@@ -115,13 +115,14 @@ export const NO_PLACE = '410';
 /** Changes with these errors are sent again automatically. With any other error, the user decides. */
 export const PASSING_ERRORS = [CONFLICT, '412', UNANSWERED, UNREADABLE];
 
-export function isRefused({ _tx_error, _tx_error_count }: LogRow): boolean {
+/** The change stays in the list of failed changes until the user deals with it: the server has refused it, or has failed. */
+export function isFailed({ _tx_error, _tx_error_count }: LogRow): boolean {
   return _tx_error_count > 0 && !PASSING_ERRORS.includes(String(_tx_error));
 }
 
 /** The server has failed, and may accept the same change later. */
 export function isServerFault(row: LogRow): boolean {
-  return isRefused(row) && Number(row._tx_error) >= 500;
+  return isFailed(row) && Number(row._tx_error) >= 500;
 }
 
 export function isLinkRow(row: LogRow): row is LinkRow {

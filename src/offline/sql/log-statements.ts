@@ -7,7 +7,7 @@ import { forIds, idents, marks, NO_LIMIT } from './statement';
 const COLUMNS = serviceTables.log.columns.map(([name]) => name);
 const ALL = idents(COLUMNS);
 
-/** Must match `isRefused`. */
+/** Must match `isFailed`. */
 const IS_FAILED = `(_tx_error_count > 0 AND _tx_error NOT IN (${PASSING_ERRORS.map((status) => `'${status}'`)}))`;
 
 function names(row: string, id: string): string {

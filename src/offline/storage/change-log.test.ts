@@ -55,7 +55,7 @@ interface Case {
   linked?: string[];
 }
 
-const refused: PushOutcome = { kind: 'refused', status: 422 };
+const refused: PushOutcome = { kind: 'failed', status: 422 };
 const newer = { ...account, date_modified: LATER };
 
 const CASES: Record<string, Case> = {
@@ -289,8 +289,8 @@ test('saving a record sends again what met a fault of the server, or everything 
   await storage.changes.create('Opportunities', deal);
   await answer({ kind: 'accepted', record: { id: 'o1', name: 'Oven' } });
   await storage.changes.update('Opportunities', { id: 'o1', name: 'Big oven' });
-  await answer({ kind: 'refused', status: 403 });
-  await answer({ kind: 'refused', status: 500 });
+  await answer({ kind: 'failed', status: 403 });
+  await answer({ kind: 'failed', status: 500 });
   expect(await listWaiting()).toEqual(['CREATE r1 403', 'UPDATE o1 500']);
   await storage.changes.update('Opportunities', { id: 'o1', next_step: 'Call' });
   expect(await listWaiting()).toEqual(['UPDATE o1', 'UPDATE o1', 'CREATE r1 403']);
@@ -304,7 +304,7 @@ test('saving a line item of a quote also sends the new group again that met a fa
   const group = { module: 'Quotes', id: 'q1', link: 'product_bundles' };
   await storage.changes.createRelated(group, { id: 'g1' });
   await storage.changes.createRelated({ module: 'ProductBundles', id: 'g1', link: 'products' }, { id: 'p1' });
-  await answer({ kind: 'refused', status: 500 });
+  await answer({ kind: 'failed', status: 500 });
   await storage.changes.update('Products', { id: 'p1', quantity: 3 });
   expect(await listWaiting()).toEqual(['CREATE g1', 'CREATE p1', 'UPDATE p1']);
 });

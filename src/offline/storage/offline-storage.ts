@@ -210,11 +210,11 @@ export interface ChangeLog {
   isInWayOf(subject: unknown): Promise<boolean>;
   /**
    * The oldest change that can be sent, with its stored record. `left` has the ids of changes to skip. Changes that
-   * depend on a skipped change or on a refused new record wait too: see `SendOrder`.
+   * depend on a skipped change or on a failed new record wait too: see `SendOrder`.
    */
   next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
   read(txId: string): Promise<LogEntry | undefined>;
-  /** Refused changes first, then the newest. */
+  /** Failed changes first, then the newest. */
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Returns the ids of the records whose own values, or the value of one field, wait to be sent. */
   findUnsent(ids: string[], field?: string): Promise<Set<string>>;
@@ -233,7 +233,7 @@ export interface ChangeLog {
   isContested(txId: string): boolean;
   /** Lets such changes be sent again: those of one record, or all. Returns whether there are any. */
   reconsider(id?: string): boolean;
-  /** Sends the refused changes of a record and its parts again. */
+  /** Sends the failed changes of a record and its parts again. */
   tryAgain(record: { module: string; id?: string }): Promise<void>;
   /** False if undoing the change would leave a required file field empty. */
   isTxRollbackAvailable(row: LogRow): boolean;

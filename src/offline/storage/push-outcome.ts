@@ -29,7 +29,7 @@ export type PushOutcome =
   /** The record was deleted on the server, or one of the two linked records was. */
   | { kind: 'gone' }
   /** The change stays in the list of failed changes until the user deals with it. The message is the server's. */
-  | { kind: 'refused'; status: number; message?: string }
+  | { kind: 'failed'; status: number; message?: string }
   /** The server answers other requests, but not this one. It is sent again, and the user can see that it waits. */
   | { kind: 'unanswered' }
   /** The device can't read a file of the change. It is sent again with the file, and the user can see that it waits. */

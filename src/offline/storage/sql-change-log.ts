@@ -5,8 +5,8 @@ import type { Attributes } from '../../framework/records/model';
 import type { SqlRow } from '../../plugins/platform-calls';
 import {
   type FieldChanges,
+  isFailed,
   isLinkRow,
-  isRefused,
   type LinkRow,
   type LogRow,
   listIds,
@@ -176,8 +176,8 @@ export class SqlChangeLog implements ChangeLog {
     await this.#session.run(async () => {
       const { rows } = await WaitingChanges.of(this.#session, await listParts(this.#session, module, id));
       for (const row of rows) this.#session.reconsider(row._tx_bean_id);
-      const refused = rows.filter(isRefused);
-      await this.#session.write(refused.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
+      const failed = rows.filter(isFailed);
+      await this.#session.write(failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
     });
     app.events.trigger('offline:data:sync:success', undefined);
   }

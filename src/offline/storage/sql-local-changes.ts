@@ -38,10 +38,10 @@ export class SqlLocalChanges implements LocalChanges {
   delete(module: string, id: string, { isForSeries = false } = {}): Promise<{ id: string }> {
     return this.#run(module, { id }, async () => {
       const waiting = await WaitingChanges.of(this.#session, [id]);
-      const refused = waiting.findRefusedCreate(id);
-      if (refused) {
+      const creation = waiting.findFailedCreate(id);
+      if (creation) {
         // The server never had the record, so it doesn't need to know about the deletion.
-        await rollbackTransaction(this.#session, refused);
+        await rollbackTransaction(this.#session, creation);
         return { id };
       }
       const write = new LocalWrite(this.#session);

@@ -3,7 +3,7 @@ import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { Failure } from '../../framework/api/http-layer';
 import { startApp } from '../../test-app';
 import { OfflineError } from '../storage/offline-error';
-import { judgeRefusal } from './judge-answer';
+import { judgeError } from './judge-answer';
 
 beforeAll(() => startApp());
 
@@ -25,20 +25,20 @@ test.each<[what: string, error: unknown, kind: string, detail?: object]>([
   ['a Wi-Fi sign-in page', failBefore(403), 'later'],
   ['a deleted record', createRefusal(404), 'gone'],
   ['a newer record', createRefusal(409, { record }), 'conflict', { record }],
-  ['a conflict without a record', createRefusal(409), 'refused', { status: 500 }],
+  ['a conflict without a record', createRefusal(409), 'failed', { status: 500 }],
   [
     'a conflict with another record',
     createRefusal(409, { record: { ...record, id: 'a2' } }),
-    'refused',
+    'failed',
     { status: 500 },
   ],
   [
     'a wrong value',
     createRefusal(422, { error_message: 'Too long' }),
-    'refused',
+    'failed',
     { status: 422, message: 'Too long' },
   ],
-  ['changed metadata', createRefusal(412), 'refused', { status: 412 }],
+  ['changed metadata', createRefusal(412), 'failed', { status: 412 }],
 ])('%s', (_what, error, kind, detail = {}) => {
-  expect(judgeRefusal(error, 'a1')).toEqual({ kind, ...detail });
+  expect(judgeError(error, 'a1')).toEqual({ kind, ...detail });
 });

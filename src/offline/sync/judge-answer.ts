@@ -5,17 +5,17 @@ import type { PushOutcome } from '../storage/push-outcome';
 
 const SERVER_FAULT = 500;
 
-/** Decides what to do with a change that couldn't be sent, or that the server has refused. */
-export function judgeRefusal(error: unknown, changedId?: string): PushOutcome {
+/** Decides what to do with a change after an error: the server has refused it or failed, or hasn't answered. */
+export function judgeError(error: unknown, changedId?: string): PushOutcome {
   if (error === OfflineError.FileUnreadableError) return { kind: 'unreadable' };
   // The device itself has failed, so the change can be sent again.
   if (!(error instanceof HttpError) || isConnectivityError(error)) return { kind: 'later' };
   const { status, message } = error;
   if (error.isGone) return { kind: 'gone' };
-  if (!error.isConflict) return { kind: 'refused', status, message: message || undefined };
+  if (!error.isConflict) return { kind: 'failed', status, message: message || undefined };
   const { id, date_modified, ...values } = error.newerRecord ?? {};
   const isOfChange = typeof id === 'string' && id === changedId;
   // Sending the change again doesn't help if the conflict names no record, or another one.
-  if (!isOfChange || typeof date_modified !== 'string') return { kind: 'refused', status: SERVER_FAULT };
+  if (!isOfChange || typeof date_modified !== 'string') return { kind: 'failed', status: SERVER_FAULT };
   return { kind: 'conflict', record: { ...values, id, date_modified } };
 }

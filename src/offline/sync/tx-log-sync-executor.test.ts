@@ -644,7 +644,7 @@ describe('an administrator changes the company while changes wait', () => {
     const { log } = phone.layers.storage;
     await update({ account_type: 'Partner' });
     const { row } = (await log.next()) ?? {};
-    if (row) await log.resolve(row, { kind: 'refused', status: 422, message: 'Missing value for industry' });
+    if (row) await log.resolve(row, { kind: 'failed', status: 422, message: 'Missing value for industry' });
     await update({ industry: 'Food' });
     await sync();
     expect(await listLeft()).toEqual([['422', { description: '' }]]);

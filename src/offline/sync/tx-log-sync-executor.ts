@@ -26,7 +26,7 @@ import { findClosedFields } from './closed-fields';
 import { ConflictQuestions } from './conflict-questions';
 import { judgeHeldFile } from './held-files';
 import { keepAsDraft, settleMail } from './held-mails';
-import { judgeRefusal } from './judge-answer';
+import { judgeError } from './judge-answer';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
 import { UploadFiles } from './upload-files';
 
@@ -143,7 +143,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     try {
       return { outcome: await this.#deliver(row, record) };
     } catch (error) {
-      const outcome = judgeRefusal(error, row._tx_bean_id);
+      const outcome = judgeError(error, row._tx_bean_id);
       return { outcome: record ? outcome : judgeHeldFile(row, outcome, error), error };
     }
   }
@@ -318,5 +318,5 @@ function withKnownDate(row: RecordRow, record?: Attributes): RequestOptions {
 
 /** After a change that is refused for its own sake, the others can still be sent. Other refusals may affect all of them. */
 function endsRun(outcome: PushOutcome): boolean {
-  return outcome.kind === 'later' || (outcome.kind === 'refused' && !OWN_FAULTS.includes(outcome.status));
+  return outcome.kind === 'later' || (outcome.kind === 'failed' && !OWN_FAULTS.includes(outcome.status));
 }

@@ -11,12 +11,12 @@ import { CONFLICT, type RecordRow } from '../sql/log-row';
 import { fileEntryOf, listStoredFiles } from '../storage/log/waiting-changes';
 import type { FileInformation, OfflineStorage } from '../storage/offline-storage';
 import { readList } from '../storage/records/attachments';
-import { judgeRefusal } from './judge-answer';
+import { judgeError } from './judge-answer';
 
 const MOST_FILES = 1000;
 
-/** Too large, of a wrong type, or invalid. Some refusals have the status of a success. */
-const FILE_REFUSALS = [200, 400, 413, 415, 422];
+/** The file itself is too large, of a wrong type, or invalid. Some servers say so with the status of a success. */
+const FILE_FAULTS = [200, 400, 413, 415, 422];
 const UPLOAD = { deleteIfFails: false, htmlJsonFormat: false, iframe: false };
 
 /** The rest of a change to send after its files were uploaded. */
@@ -187,11 +187,11 @@ function tellOfLoss(
   showFileUploadAlertLater({ module, id, field, fileName: String(file.name), error: new LostFile() });
 }
 
-/** Whether the file is gone, or refused by the server. After any other failure, keep it: it may be the only copy. */
+/** Whether the file is gone, or is one that the server never takes. After any other failure, keep it: it may be the only copy. */
 function isAboutFile(error: unknown): boolean {
   if (error instanceof LostFile) return true;
-  const outcome = judgeRefusal(error);
-  return outcome.kind === 'refused' && FILE_REFUSALS.includes(outcome.status);
+  const outcome = judgeError(error);
+  return outcome.kind === 'failed' && FILE_FAULTS.includes(outcome.status);
 }
 
 function getGuid(file: Attributes): string {

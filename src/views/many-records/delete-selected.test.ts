@@ -53,7 +53,7 @@ test('deletes records with waiting changes, also one that the server has refused
   await storage.copies.saveRecords({ module: 'Accounts', records: [{ id: 'a1', name: 'Mill' }] });
   await storage.changes.create('Accounts', { id: 'a2', name: 'Bakery' });
   const created = await storage.log.next();
-  if (created) await storage.log.resolve(created.row, { kind: 'refused', status: 422 });
+  if (created) await storage.log.resolve(created.row, { kind: 'failed', status: 422 });
   await storage.changes.update('Accounts', { id: 'a1', name: 'Windmill', tasks: { add: ['t1'] } });
   const list = { trigger: vi.fn() } as unknown as InnerListView;
   const remove = async (module: string, ids: string[]) => {

@@ -9,7 +9,7 @@ import { listConditionalFields } from '../../framework/metadata/view-field-maps'
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { type FieldChanges, isLinkRow, isRefused, SyncActions } from '../../offline/sql/log-row';
+import { type FieldChanges, isFailed, isLinkRow, SyncActions } from '../../offline/sql/log-row';
 import { listFields } from '../../offline/storage/log/waiting-changes';
 import type { LogEntry } from '../../offline/storage/offline-storage';
 import type { TarvoView } from '../../ui/tarvo-view';
@@ -65,7 +65,7 @@ export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
  */
 function isRemoved(row: LogEntry, name: string): boolean {
   const { _tx_bean_module: module } = row;
-  return app.metadata.getModule(module) ? isRefused(row) && !app.metadata.getField({ module, name }) : true;
+  return app.metadata.getModule(module) ? isFailed(row) && !app.metadata.getField({ module, name }) : true;
 }
 
 function listFormFields(module: string): string[] {

@@ -117,16 +117,16 @@ export class LocalWrite {
     const record = { module: table.name, id };
     const fileField = file?.field ?? table.attachments?.field ?? '';
     const others = omit(changes, fileField);
-    const refused = action === SyncActions.UPDATE ? waiting.findRefusedCreate(id) : undefined;
+    const creation = action === SyncActions.UPDATE ? waiting.findFailedCreate(id) : undefined;
     const faults = [
       ...waiting.rows.filter(isServerFault),
       ...(await this.#listFaultsOfDocument(path ?? record)),
     ];
-    const failed = uniqBy(faults, '_tx_uid').filter(({ _tx_uid }) => _tx_uid !== refused?._tx_uid);
+    const failed = uniqBy(faults, '_tx_uid').filter(({ _tx_uid }) => _tx_uid !== creation?._tx_uid);
     this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
     this.#session.reconsider(id);
-    // The server refused the new record, so the corrections are sent with it.
-    if (refused) this.add(...(await completeRecord(this.#session, refused, others)));
+    // The server doesn't have the new record, so the corrections are sent with it.
+    if (creation) this.add(...(await completeRecord(this.#session, creation, others)));
     else if (isNew || Object.keys(others).length) {
       this.#log(isNew || action !== SyncActions.CREATE ? action : SyncActions.UPDATE, record, others, path);
     }

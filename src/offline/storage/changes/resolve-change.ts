@@ -18,9 +18,9 @@ import { buildDeleteRelationship } from '../../sql/link-statements';
 import {
   CONFLICT,
   type FieldChange,
+  isFailed,
   isForSeries,
   isLinkRow,
-  isRefused,
   keepFields,
   type LinkRow,
   type LogRow,
@@ -70,7 +70,7 @@ export async function resolveChange(
   else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
   else if (outcome.kind === 'given up') await giveUp(update, current, outcome);
   else if (outcome.kind === 'gone') lost = await leave(update, current);
-  else if (errorCode) refuse(update, current, { ...outcome, status: errorCode });
+  else if (errorCode) noteError(update, current, { ...outcome, status: errorCode });
   await update.carryOut();
   if (outcome.kind === 'contested') session.contested.set(current._tx_uid, outcome.record);
 
@@ -89,7 +89,7 @@ async function noteLostValues(session: StorageSession, row: RecordRow, answer: A
 }
 
 function getStatus(outcome: Answer): number | undefined {
-  if (outcome.kind === 'refused') return outcome.status;
+  if (outcome.kind === 'failed') return outcome.status;
   if (outcome.kind === 'accepted') return outcome.refused?.status;
   if (outcome.kind === 'given up') return undefined;
   const statuses = {
@@ -109,7 +109,7 @@ async function accept(
 ): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (!isLinkRow(row)) forgetOlderValues(update, row, refused?.fields);
-  if (refused && !isLinkRow(row)) refuse(update, keepRefused(update, row, refused.fields), refused);
+  if (refused && !isLinkRow(row)) noteError(update, keepRefused(update, row, refused.fields), refused);
   else update.end(row);
   await noteParting(update, row);
   update.session.noteChange({ ...record, id });
@@ -196,7 +196,7 @@ function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] 
     const newer = older._tx_error === NO_PLACE ? entered : fields;
     const rest = keepFields(older, difference(Object.keys(changes), newer));
     const isCorrected = entered.some((name) => name in changes || older._tx_error_message?.includes(name));
-    const renewed = isRefused(older) && isCorrected ? { ...older, ...NO_ERROR } : older;
+    const renewed = isFailed(older) && isCorrected ? { ...older, ...NO_ERROR } : older;
     if (!listSentFields(rest).length) update.end(older);
     else update.change({ ...renewed, _tx_updated_fields: rest });
   }
@@ -298,7 +298,7 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
   const { table, stored } = await update.findStored(module, id);
   const isWithoutLink = isLinkRemoved(update, row);
   if (isWithoutLink && action === SyncActions.LINK) {
-    refuse(update, row, { status: Number(NO_PLACE) });
+    noteError(update, row, { status: Number(NO_PLACE) });
   } else if (isWithoutLink && !isLinkRow(row)) {
     update.change({ ...row, ...NO_LINK });
   } else if (isLinkRow(row)) {
@@ -310,7 +310,7 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
     (!table && action === SyncActions.UPDATE)
   ) {
     const isRemoved = !update.session.model.metadata.modules?.[module];
-    refuse(update, row, { status: isRemoved ? Number(NO_PLACE) : NOT_FOUND });
+    noteError(update, row, { status: isRemoved ? Number(NO_PLACE) : NOT_FOUND });
   } else if (!table && action !== SyncActions.DELETE) {
     update.end(row);
   } else {
@@ -328,10 +328,10 @@ function isLinkRemoved({ session }: LogUpdate, row: LogRow): boolean {
   return Boolean(owner && modules[row._tx_bean_module]) && !owner?.fields?.[row._tx_link ?? ''];
 }
 
-function refuse(
+function noteError(
   update: LogUpdate,
   row: LogRow,
-  { status, message }: Pick<Outcome<'refused'>, 'status' | 'message'>,
+  { status, message }: Pick<Outcome<'failed'>, 'status' | 'message'>,
 ): void {
   update.change({
     ...row,

@@ -1,5 +1,5 @@
 import { intersection } from 'lodash-es';
-import { isLinkRow, isRefused, type LogRow, SyncActions } from '../../sql/log-row';
+import { isFailed, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
 import { listAffected } from './partner-choices';
 import { isAbout, WaitingChanges } from './waiting-changes';
@@ -32,12 +32,12 @@ export class SendOrder {
   admit(row: LogRow): boolean {
     const missing = this.#missing.find((other) => names(row, other._tx_bean_id));
     const needed = missing ?? this.#late.find((earlier) => this.#comesAfter(row, earlier));
-    const canBeSent = !needed && !isRefused(row) && !this.#left.has(row._tx_uid);
+    const canBeSent = !needed && !isFailed(row) && !this.#left.has(row._tx_uid);
     if (canBeSent) return true;
-    if (needed && !isRefused(row)) this.needed.set(row._tx_uid, needed);
+    if (needed && !isFailed(row)) this.needed.set(row._tx_uid, needed);
     if (row._tx_action === SyncActions.CREATE) this.#missing.push(row);
     // The others may never be sent.
-    if (!missing && !isRefused(row)) this.#late.push(row);
+    if (!missing && !isFailed(row)) this.#late.push(row);
     return false;
   }
 

@@ -4,8 +4,8 @@ import type { SqlRow } from '../../../plugins/platform-calls';
 import { type End, getShownColumns, type Link } from '../../sql/links';
 import {
   type FieldChanges,
+  isFailed,
   isLinkRow,
-  isRefused,
   type LogRow,
   type RecordRow,
   SyncActions,
@@ -74,11 +74,11 @@ export class WaitingChanges {
     return this.rows.some((row) => isAbout(row, id));
   }
 
-  /** The row that creates the record, if the server has refused it. */
-  findRefusedCreate(id: string): RecordRow | undefined {
+  /** The row that creates the record, if it has failed. */
+  findFailedCreate(id: string): RecordRow | undefined {
     return this.rows
       .filter((row) => !isLinkRow(row))
-      .find((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isRefused(row));
+      .find((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isFailed(row));
   }
 
   /** The columns of a record whose values aren't sent yet. */
