@@ -82,7 +82,7 @@ export class SyncManager {
     const { debug, syncManager } = app.config.offline;
     if (app.offline?.explicitlyOffline) return 'The user has chosen to work offline.';
     if (!isOnline()) return 'The device has no network.';
-    if (this.#isStopped) return 'The app has to sync with the server first.';
+    if (this.#isStopped) return 'Offline mode is off, or the app has to sync with the server first.';
     return debug.syncManagerEnabled && syncManager.enabled ? undefined : 'The settings forbid it.';
   }
 
