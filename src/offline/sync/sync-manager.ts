@@ -69,11 +69,12 @@ export class SyncManager {
 
   /** Why the device sends no changes at the moment: the first reason that applies. */
   findReason(): string | undefined {
-    const { noConnection, isContested, failedTransactions, totalTransactions } = app.offline?.status ?? {};
+    const { noConnection, areAllContested, failedTransactions, totalTransactions } =
+      app.offline?.status ?? {};
     const bar = this.#findBar();
     if (bar) return bar;
     if (noConnection && app.config.offline.debug.monitorStatus) return OUT_OF_REACH;
-    const isForUser = isContested || (failedTransactions && failedTransactions === totalTransactions);
+    const isForUser = areAllContested || (failedTransactions && failedTransactions === totalTransactions);
     return isForUser ? 'The user has to decide about them.' : this.#push?.findObstacle();
   }
 
