@@ -461,10 +461,11 @@ export class History {
   /** All changes that remain were refused, or depend on a refused one. */
   async #checkLog(): Promise<void> {
     const log = await this.phone.readLog();
-    // Whoever loses a deal has to choose another one for its new line items.
+    // Whoever loses a deal has to choose another one for its new line items. The same goes for the account of a new quote.
     const hasDeletions = this.server.done.some(({ method }) => method === 'DELETE');
+    const hasLosses = hasDeletions || this.writes.some(({ isUndone }) => isUndone);
     const lacking = log.filter((row) => row._tx_error_message?.startsWith('Missing value'));
-    if (!hasDeletions) expect(lacking, 'changes that lack a required value').toEqual([]);
+    if (!hasLosses) expect(lacking, 'changes that lack a required value').toEqual([]);
     const missing: string[] = [];
     const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));
     const stuck = log.filter((row) => {
