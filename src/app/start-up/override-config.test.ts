@@ -14,4 +14,12 @@ test('an extension switches a part of the sync off by removing it, and keeps all
   const { exclude, syncManager } = app.config.offline;
   expect(exclude).toEqual([]);
   expect(syncManager.executors).toMatchObject({ txLog: settings, greet: settings, wins: { enabled: false } });
+
+  const switchOff = (config: AppConfig) => Object.assign(config, { offline: { enabled: false } });
+  app.tarvo.overrideConfig = switchOff;
+  overrideConfig();
+  expect(app.config.offline).toMatchObject({
+    enabled: false,
+    syncManager: { syncTimeout: expect.any(Number) },
+  });
 });

@@ -5,10 +5,11 @@ import { offline as defaults } from '../config/offline';
 
 /** Lets an extension change the settings, and fills in what offline mode needs of those that it has removed. */
 export function overrideConfig(): void {
-  const { syncManager } = defaults;
-  const missing = mapValues(syncManager.executors, (options) => ({ ...options, enabled: false }));
+  const missing = mapValues(defaults.syncManager.executors, (options) => ({ ...options, enabled: false }));
   callSafely('The function that changes the settings', () => app.tarvo.overrideConfig?.(app.config));
+  // A short way to switch offline mode off is `config.offline = { enabled: false }`.
   const { offline } = app.config;
-  offline.exclude ??= [];
-  offline.syncManager.executors = { ...missing, ...offline.syncManager.executors };
+  const syncManager = { ...defaults.syncManager, ...offline?.syncManager };
+  syncManager.executors = { ...missing, ...syncManager.executors };
+  app.config.offline = { ...defaults, ...offline, exclude: offline?.exclude ?? [], syncManager };
 }
