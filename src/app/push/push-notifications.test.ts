@@ -9,7 +9,7 @@ let network: FakeNetwork;
 
 beforeEach(() => {
   network = startApp({ user: { id: 'sally' } });
-  Object.assign(app, { isNative: true });
+  Object.assign(app, { isNative: true, started: true });
   app.supportedFeatures = { ...app.supportedFeatures, pushNotifications: true };
   Object.assign(answers, { getUserPermission: true, getDeviceToken: 'new-token' });
   vi.stubGlobal('window', {
@@ -82,12 +82,19 @@ test("an extension's functions get the phone's events once, however often the se
   vi.stubGlobal('window', { nativeBridge: { exec } });
   const push = new PushNotifications();
   vi.spyOn(push, 'registerForNotifications').mockResolvedValue(PushStatus.OK);
-  await Promise.all([push.initialize(), push.initialize()]);
   const notificationreceive = vi.fn();
-  await push.initialize({ onForegroundMsg: 1, channelTitle: 'News', events: { notificationreceive } });
+  app.started = false;
+  await push.initialize({ events: { notificationreceive } });
+  app.started = true;
+  await Promise.all([push.initialize(), push.initialize()]);
+  for (const channelTitle of ['News', 'Updates', 'News']) {
+    await push.initialize({ onForegroundMsg: 1, channelTitle });
+  }
   await push.initialize();
   expect(starts).toEqual([
     [0, expect.any(String)],
+    [1, 'News'],
+    [1, 'Updates'],
     [1, 'News'],
   ]);
   for (const listen of listeners) listen({ name: 'notificationreceive', data: 'hello' });

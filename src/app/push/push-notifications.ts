@@ -80,6 +80,8 @@ export class PushNotifications {
   async initialize({ events, ...settings }: PushOptions = {}): Promise<Status> {
     Object.assign(this.#settings, settings);
     Object.assign(this.#events, events);
+    // Extensions run before the app starts. It then uses what they have passed.
+    if (!app.started) return this.#status;
     if (!this.isSupported()) return this.uninitialize();
     await this.#start();
     return this.registerForNotifications();
@@ -96,19 +98,20 @@ export class PushNotifications {
     const { onForegroundMsg = 0, channelTitle = app.lang.get('LBL_NOTIFICATIONS_CHANNEL') } = this.#settings;
     const settings = JSON.stringify(this.#settings);
     if (this.#started?.settings === settings) return this.#started.whenReady;
-    const whenReady = new Promise<void>((resolve, reject) => {
+    const start = { settings, whenReady: Promise.resolve() };
+    this.#started = start;
+    start.whenReady = new Promise((resolve, reject) => {
       const onEvent = (event: PushEvent) => {
         // The phone may go on reporting to the listener of an earlier start.
-        if (event.name !== 'initialize' && this.#started?.settings === settings) this.#handle(event);
+        if (event.name !== 'initialize' && this.#started === start) this.#handle(event);
         resolve();
       };
       listenToNative('PushNotification', 'initialize', [onForegroundMsg, channelTitle], onEvent, reject);
     });
-    this.#started = { settings, whenReady };
-    whenReady.catch(() => {
-      this.#started = undefined;
+    start.whenReady.catch(() => {
+      if (this.#started === start) this.#started = undefined;
     });
-    return whenReady;
+    return start.whenReady;
   }
 
   #handle({ name, data }: PushEvent): void {
