@@ -55,6 +55,8 @@ export class DorvaneExpressionContext {
   readonly #listener = new Emitter();
   /** What `addListener` has added. */
   readonly #callbacks: { name: string; callback: EventHandler; scope: unknown }[] = [];
+  /** For a list: what extensions' actions get for each record. */
+  readonly #ofRecords = new Map<TarvoBean, DorvaneExpressionContext>();
   #dependencies: Dependency[] = [];
   #questions: RelatedFieldRequest[] = [];
   /** Fields that a rule is writing at the moment. This stops rules that trigger each other. */
@@ -84,6 +86,7 @@ export class DorvaneExpressionContext {
 
   dispose(): void {
     this.#listener.stopListening();
+    for (const context of this.#ofRecords.values()) context.dispose();
   }
 
   // For extensions, which get the context as `qxContext` of a view
@@ -103,7 +106,13 @@ export class DorvaneExpressionContext {
   /** Assigns the record to the user with this user name. The field has no effect. */
   setAssignedUserName(_field: string, userName: string): void {
     const record = this.#record;
-    if (record) this.#attempt(record, 'assigned user', () => assignToUserName(record, () => userName));
+    if (!record) return;
+    const assign = () => assignToUserName(record, () => userName);
+    const isUntouched = watchEntries(this.#view, record);
+    // Keep what the user has chosen in the meantime.
+    this.#attempt(record, 'assigned user', assign, () => {
+      if (isUntouched('assigned_user_name')) assign();
+    });
   }
 
   /** The value of a field as formulas see it: `evaluate()` returns it. */
@@ -308,9 +317,11 @@ export class DorvaneExpressionContext {
 
   /** The rules of a list apply to each of its records. */
   #getContextOf(record: TarvoBean): DorvaneExpressionContext {
-    return record === this.#record
-      ? this
-      : new DorvaneExpressionContext(this.#view, record, this.#collection);
+    if (record === this.#record) return this;
+    const known = this.#ofRecords.get(record);
+    const context = known ?? new DorvaneExpressionContext(this.#view, record, this.#collection);
+    this.#ofRecords.set(record, context);
+    return context;
   }
 
   #createRun(record: TarvoBean, target: string, canSetValue: () => boolean): ActionRun {

@@ -528,4 +528,40 @@ test("an extension's action runs in place of the app's, and can assign the recor
   expect(request.url).toContain('sales-team');
   await request.answer({ records: [{ id: 'ina', full_name: 'Ina Vogt' }] });
   expect(ticket.get('assigned_user_name')).toBe('Ina Vogt');
+
+  // The user is faster than the server.
+  ticket.set({ priority: 'P3', type: 'help' }).set({ priority: 'P1' });
+  const late = await network.last('help-team');
+  ticket.set(sally);
+  await late.answer({ records: [{ id: 'kim', full_name: 'Kim Vogt' }] });
+  expect(ticket.get('assigned_user_name')).toBe(sally.assigned_user_name);
+});
+
+test("an extension's action in a list keeps one listener for each record, until the list closes", () => {
+  const listener = vi.fn();
+  class WatchAction extends forms.AbstractAction {
+    override exec(): void {
+      this.context?.addListener('next_step', listener);
+    }
+  }
+  Object.assign(forms, { WatchAction });
+  onTestFinished(() => void Reflect.deleteProperty(forms, 'WatchAction'));
+  const item = createItem({ id: '1' });
+  const view: RuledView = {
+    name: 'list',
+    disposed: false,
+    onFieldStatesChange: vi.fn(),
+    isTyping: () => false,
+  };
+  const list = app.data.createBeanCollection('RevenueLineItems', [item]);
+  const context = new DorvaneExpressionContext(view, undefined, list);
+  context.initialize([{ ...always, triggerFields: ['name'], actions: [{ action: 'Watch', params: {} }] }]);
+  for (const name of ['Oven', 'Mill']) {
+    item.set({ name });
+    view.fieldStates?.get(item, 'name');
+  }
+  item.set('next_step', 'Call');
+  context.dispose();
+  item.set('next_step', 'Write');
+  expect(listener).toHaveBeenCalledOnce();
 });
