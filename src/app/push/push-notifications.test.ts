@@ -20,14 +20,18 @@ beforeEach(() => {
   });
 });
 
-test('replaces the existing registration of a phone', async () => {
+test('replaces the existing registration of a phone, also one that is still running', async () => {
   app.cache.set('push_notifications', JSON.stringify({ userId: 'sally', token: 'old-token' }));
   const push = new PushNotifications();
-  const registering = push.registerForNotifications();
-  await network.answer('MobileDevices', { records: [{ id: 'd1' }] });
-  await network.answer('MobileDevices/d1', { id: 'd1' });
-  await network.answer('MobileDevices', { id: 'd2' });
-  expect(await registering).toBe(PushStatus.OK);
+  const registering = [push.registerForNotifications(), push.registerForNotifications()];
+  for (const id of [1, 2]) {
+    await network.next('MobileDevices');
+    expect(network.sent).toHaveLength(1);
+    await network.answer('MobileDevices', { records: [{ id: `d${id}` }] });
+    await network.answer(`MobileDevices/d${id}`, {});
+    await network.answer('MobileDevices', { id: `d${id + 1}` });
+  }
+  expect(await Promise.all(registering)).toEqual([PushStatus.OK, PushStatus.OK]);
   expect(push.readTokenFromCache()).toBe('new-token');
 });
 

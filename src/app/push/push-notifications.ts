@@ -69,6 +69,7 @@ export class PushNotifications {
   readonly #events: Required<PushOptions>['events'] = {};
   /** The latest start of the phone's push service. */
   #started?: { settings: string; whenReady: Promise<void> };
+  #registration: Promise<Status> = Promise.resolve(this.#status);
 
   isSupported(): boolean {
     return (
@@ -126,7 +127,13 @@ export class PushNotifications {
 
   // Registration
 
-  async registerForNotifications(): Promise<Status> {
+  /** If two registrations ran at the same time, the server would keep both and notify the user twice. */
+  registerForNotifications(): Promise<Status> {
+    this.#registration = this.#registration.then(() => this.#tryToRegister());
+    return this.#registration;
+  }
+
+  async #tryToRegister(): Promise<Status> {
     try {
       await this.#register();
       this.#status = PushStatus.OK;
