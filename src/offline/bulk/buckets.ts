@@ -4,7 +4,13 @@ import { supportsFavorite, supportsFollowing, supportsMyItems } from '../../app/
 import { app } from '../../framework/app';
 import { getOfflineModules } from '../offline-modules';
 import { getModuleLimit } from '../storage/sql-storage-space';
-import type { Bucket, BucketName, DownloadState, ModuleOrder } from './download-state';
+import {
+  type Bucket,
+  type BucketName,
+  type DownloadState,
+  hasFailed,
+  type ModuleOrder,
+} from './download-state';
 
 /** Modules may exceed their limit by this factor before they are cleaned up. */
 const OVERFLOW = 1.1;
@@ -44,13 +50,9 @@ function createOwnFilter(module: string): object[] | undefined {
 /** The records that the device still has room for. Modules that failed in the last download come first. */
 export function createCompleteBucket(count: Record<string, number>, status: DownloadState['status']): Bucket {
   const { name, modules } = createBucket('complete');
-  const hasFailed = (order: ModuleOrder) => {
-    const last = status[order.name]?.status;
-    return last !== undefined && last !== 200 && last !== 'in_progress';
-  };
   return {
     name,
-    modules: partition(modules, hasFailed)
+    modules: partition(modules, (order) => hasFailed(status[order.name]))
       .flat()
       .flatMap((order) => {
         const room = Math.round(getModuleLimit(order.name) * OVERFLOW) - (count[order.name] ?? Infinity);

@@ -208,6 +208,8 @@ test.each([
     expect(download.state.status.Accounts?.status).toBe(status);
     expect(download.state.queue).toHaveLength(next ? 0 : 1);
     expect(download.state.status.Calls?.status).toBe(next ? 200 : undefined);
+    // What is no longer in the queue has to be downloaded later.
+    expect(download.isOutdated('Accounts')).toBe(next);
   },
 );
 

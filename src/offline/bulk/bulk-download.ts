@@ -21,6 +21,7 @@ import {
   type Bucket,
   type BucketName,
   type DownloadState,
+  hasFailed,
   type ModuleOrder,
   type ModuleProgress,
   StoredDownload,
@@ -110,10 +111,11 @@ export class BulkDownload {
     this.#fields = undefined;
   }
 
-  /** Whether a module was never downloaded, or has other fields since. */
+  /** Whether a module was never downloaded, perhaps because the server refused it, or has other fields since. */
   isOutdated(module: string): boolean {
-    const isKept = this.#storage.records.isKept(module);
-    return isKept && this.state.status[module]?.fields !== identify(this.#listWanted(module));
+    if (!this.#storage.records.isKept(module)) return false;
+    const last = this.state.status[module];
+    return hasFailed(last) || last?.fields !== identify(this.#listWanted(module));
   }
 
   /** Continues with the queue, unless it is running already. */

@@ -41,6 +41,11 @@ export interface ModuleProgress {
   firstRecordTimestamp: string | null;
 }
 
+/** Whether the module's last download ended with an error. */
+export function hasFailed({ status }: Partial<ModuleProgress> = {}): boolean {
+  return status !== undefined && status !== 200 && status !== 'in_progress';
+}
+
 export interface DownloadState {
   queue: Bucket[];
   status: Record<string, ModuleProgress>;
