@@ -11,6 +11,8 @@ export interface ExecutorOptions {
 /** One part of the sync with the server. It runs at regular intervals. */
 export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOptions> {
   readonly options: Options;
+  /** The last run has done all that can be done without the user. */
+  protected isLeftToUser = false;
   /** The current run. */
   #run?: Promise<boolean>;
   #lastSyncTime: number | null = null;
@@ -47,7 +49,10 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
     if (!app.api.isAuthenticated()) return 'Nobody is signed in.';
     // The clock may have been set back in the meantime.
     const rest = this.#lastSyncTime === null ? Infinity : Math.abs(Date.now() - this.#lastSyncTime);
-    return rest < interval * 1000 ? `The last attempt was less than ${interval} seconds ago.` : undefined;
+    if (rest >= interval * 1000) return undefined;
+    return this.isLeftToUser
+      ? 'The user has to decide about them.'
+      : `The last attempt was less than ${interval} seconds ago.`;
   }
 
   /**

@@ -69,13 +69,10 @@ export class SyncManager {
 
   /** Why the device sends no changes at the moment: the first reason that applies. */
   findReason(): string | undefined {
-    const { noConnection, areAllContested, failedTransactions, totalTransactions } =
-      app.offline?.status ?? {};
     const bar = this.#findBar();
     if (bar) return bar;
-    if (noConnection && app.config.offline.debug.monitorStatus) return OUT_OF_REACH;
-    const isForUser = areAllContested || (failedTransactions && failedTransactions === totalTransactions);
-    return isForUser ? 'The user has to decide about them.' : this.#push?.findObstacle();
+    if (app.offline?.status?.noConnection && app.config.offline.debug.monitorStatus) return OUT_OF_REACH;
+    return this.#push?.isWorking() ? 'They are being sent.' : this.#push?.findObstacle();
   }
 
   /** Why nothing is exchanged with the server, whoever asks for it. */

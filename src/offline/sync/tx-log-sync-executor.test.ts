@@ -95,6 +95,22 @@ test.each<[reason: RegExp, start: () => void, end: () => void]>([
   expect(await listWaiting()).toEqual([]);
 });
 
+test('a change that depends on a refused one waits for the user', async () => {
+  const { changes } = phone.layers.storage;
+  await changes.create('Accounts', { id: 'a4', name: 'Mill' });
+  await changes.createRelated(
+    { module: 'Accounts', id: 'a4', link: 'contacts' },
+    { id: 'c4', last_name: 'Lee' },
+  );
+  server.fault = { in: 0, fault: { status: 422 } };
+  await sync();
+  expect(await listWaiting()).toEqual([
+    ['a4', '422'],
+    ['c4', null],
+  ]);
+  expect(phone.layers.syncManager.findReason()).toMatch(/user has to decide/);
+});
+
 test('the time of the last synchronization is that of an answer of the CRM', async () => {
   await rename('a1', 'Mill');
   // A Wi-Fi answers with a page of its own.

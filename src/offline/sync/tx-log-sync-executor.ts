@@ -82,6 +82,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
     let hasServerAnswered = false;
     while (!this.#isStopped) {
       const next = await this.#findNext(left);
+      // The others were refused, are contested, or depend on such a change.
+      this.isLeftToUser = !next && !left.size;
       if (!next || this.#isStopped) break;
       const { row, record } = next;
       const { error, ...sent } = await this.#send(row, record);
