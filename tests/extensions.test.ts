@@ -113,9 +113,10 @@ const busyExtension = `<script type="module">
   app.customizationApi.registerRecordAction({
     name: 'robot', label: 'Send a robot', types: ['right-menu-detail'], stateHandlers: { isVisible: fail },
   });
-  for (const name of ['app:init', 'app:start', 'app:sync', 'app:sync:complete']) {
+  for (const name of ['app:init', 'app:start', 'app:sync', 'app:sync:complete', 'router:start', 'router:init']) {
     app.events.on(name, () => { throw new Error('The extension fails on ' + name); });
   }
+  app.routing.after = fail;
   app.events.on('app:sync:complete', () => {
     app.metadata.getView('Opportunities', 'list').listItemTpl = 'missing-template';
   });
@@ -187,9 +188,16 @@ const busyExtension = `<script type="module">
   app.customizationApi.register(OldStages, { metadataType: 'old-stages' });
 </script>`;
 
+/** Runs before the app exists. The server's rule assigns urgent cases to somebody. */
+const earlyScript = `KORVEL = { forms: { AssignToAction: class {
+  setContext(context) { this.context = context; }
+  exec() { this.context.setValue('name', 'Urgent!'); }
+} } }`;
+
 journey(
   'an extension can fail and replace parts of the app without harm to others',
   async ({ app, page }) => {
+    await page.addInitScript(earlyScript);
     await addScripts(page, busyExtension);
     await enter(page);
 
@@ -252,5 +260,10 @@ journey(
     expect(await start.isVisible()).toBe(false);
     await page.getByText('Is a service').click();
     await start.waitFor();
+
+    await page.goto('/#Cases/create');
+    await page.getByRole('button', { name: 'Discard' }).click();
+    await page.getByLabel('Priority').selectOption('P1');
+    await expect.poll(() => page.getByLabel('Subject').inputValue()).toBe('Urgent!');
   },
 );
