@@ -1,12 +1,13 @@
 import type { Value } from '../../expressions/values';
 import type { ActionRun } from './actions';
+import type { ActionDefinition } from './dependency';
 import type { DorvaneExpressionContext } from './dorvane-expression-context';
 
 /**
  * For extensions: the base class of their own actions. It gets the parameters of the server's rule; pass on the field that
  * the action changes with `super(params.target)`.
  */
-class AbstractAction {
+export class AbstractAction {
   target: string;
   context?: DorvaneExpressionContext;
   #run?: ActionRun;
@@ -46,15 +47,16 @@ export const forms = {
 
 /** Returns false if no extension has added this action. */
 export function runAddedAction(
-  name: string,
-  params: Record<string, unknown>,
+  definition: ActionDefinition,
   run: ActionRun,
   getContext: () => DorvaneExpressionContext,
 ): boolean {
-  const Action = Reflect.get(forms, `${name}Action`);
+  const Action = Reflect.get(forms, `${definition.action}Action`);
   if (!Action) return false;
-  const action: AbstractAction = new Action(params);
-  action.setContext(getContext(), run);
+  const context = getContext();
+  const action = context.addedActions.get(definition) ?? new Action(definition.params);
+  context.addedActions.set(definition, action);
+  action.setContext(context, run);
   action.exec();
   return true;
 }

@@ -25,7 +25,7 @@ import type { SyncSettings } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { ACTIONS, type ActionRun, assignToUserName } from './actions';
-import { runAddedAction } from './added-actions';
+import { type AbstractAction, runAddedAction } from './added-actions';
 import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
 import { getCollectionFieldOf, RecordFormulas, ValueUnknown } from './record-formulas';
 import { AnswerMissing, ServerAnswers } from './server-answers';
@@ -57,6 +57,8 @@ export class DorvaneExpressionContext {
   readonly #callbacks: { name: string; callback: EventHandler; scope: unknown }[] = [];
   /** For a list: what extensions' actions get for each record. */
   readonly #ofRecords = new Map<TarvoBean, DorvaneExpressionContext>();
+  /** Extensions' actions, which can remember something until the view closes. */
+  readonly addedActions = new Map<ActionDefinition, AbstractAction>();
   #dependencies: Dependency[] = [];
   #questions: RelatedFieldRequest[] = [];
   /** Fields that a rule is writing at the moment. This stops rules that trigger each other. */
@@ -264,17 +266,18 @@ export class DorvaneExpressionContext {
   }
 
   #act(
-    { action, params }: ActionDefinition,
+    definition: ActionDefinition,
     record: TarvoBean,
     cause: Cause,
     isStillDue: () => boolean,
     isUntouchedSoFar: (target: string) => boolean,
   ): void {
+    const { action, params } = definition;
     const target = action === 'AssignTo' ? 'assigned_user_name' : String(params.target);
     const isUntouched = watchEntries(this.#view, record);
     const canSetValue = () => isUntouchedSoFar(target) && this.#canSetValue(record, target, cause);
     const act = (run: ActionRun) => {
-      const isAdded = runAddedAction(action, params, run, () => this.#getContextOf(record));
+      const isAdded = runAddedAction(definition, run, () => this.#getContextOf(record));
       if (!isAdded) ACTIONS.get(action)?.(run, params);
     };
     this.#attempt(

@@ -490,6 +490,7 @@ test('extensions read and change fields like the rules', () => {
 test("a rule runs an extension's own action each time its field changes", () => {
   class GreetAction extends forms.AbstractAction {
     #greeting: string;
+    #count = 0;
 
     constructor({ target, greeting }: Record<string, string>) {
       super(String(target));
@@ -497,16 +498,18 @@ test("a rule runs an extension's own action each time its field changes", () => 
     }
 
     override exec(): void {
-      this.context?.setValue(this.target, `${this.#greeting} ${this.evalExpression('$name')}`);
+      this.#count += 1;
+      this.context?.setValue(this.target, `${this.#greeting} ${this.evalExpression('$name')} ${this.#count}`);
     }
   }
   Object.assign(forms, { GreetAction });
   const item = createItem();
   const greet = { action: 'Greet', params: { target: 'next_step', greeting: 'Hello' } };
   follow(item, [{ trigger: 'true', triggerFields: ['name'], actions: [greet, { action: 'Unknown' }] }]);
-  for (const name of ['Oven', 'Mill']) {
+  expect(item.get('next_step')).toBe('Hello  1');
+  for (const [index, name] of ['Oven', 'Mill'].entries()) {
     item.set({ name });
-    expect(item.get('next_step')).toBe(`Hello ${name}`);
+    expect(item.get('next_step')).toBe(`Hello ${name} ${index + 2}`);
   }
   expect(log).not.toHaveBeenCalled();
 });
