@@ -64,9 +64,9 @@ it.each([
   expect(call).toHaveBeenCalledWith(...passed);
 });
 
-it('removes spaces around a number', () => {
+it('removes what phones copy along with a number: spaces around it, and invisible marks for its direction', () => {
   const field = openField('edit', { type: 'phone' }, { name: '+351 21' });
-  field.$('input').val(' +351 21 ').trigger('change');
+  field.$('input').val(' \u202a+351 21\u202c ').trigger('change');
   expect([field.$('input').val(), field.model.get('name')]).toEqual(['+351 21', '+351 21']);
 });
 

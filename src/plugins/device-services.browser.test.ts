@@ -50,7 +50,7 @@ test.each<[name: string, act: () => unknown, call: unknown[]]>([
   ['a message without a recipient', () => phone.sendSms(''), ['SMSComposer', 'showSMSComposer', [{}]]],
   [
     'a message to several numbers in one text',
-    () => phone.sendSms('1;2', 'Hi'),
+    () => phone.sendSms('\u202a1;2\u202c', 'Hi'),
     ['SMSComposer', 'showSMSComposer', [{ toRecipients: '1;2', body: 'Hi' }]],
   ],
   [
@@ -120,8 +120,8 @@ test('the user chooses among the numbers of a record', async () => {
 
   // Without the marks, this number would read backwards. They aren't dialled.
   showActionSheet.mockResolvedValue(0);
-  await phone.callPhone([{ נייד: '+972 1' }, { Office: '2' }]);
-  expect(showActionSheet.mock.calls[1]?.[0]).toEqual(['נייד - \u2068+972 1\u2069', 'Office - 2']);
+  await phone.callPhone([{ נייד: '\u200e+972 1' }, { Office: '2' }]);
+  expect(showActionSheet.mock.calls[1]?.[0]).toEqual(['נייד - \u2068\u200e+972 1\u2069', 'Office - 2']);
   expect(calls.pop()).toEqual(['PhoneDialer', 'call', ['+972 1']]);
 
   showActionSheet.mockResolvedValue(undefined);

@@ -1,5 +1,6 @@
 import { app } from '../framework/app';
 import type { Bean } from '../framework/records/bean';
+import { dropDirectionMarks } from '../framework/utils/text';
 import { _normalizeUrl, isServerAddress } from '../framework/utils/urls';
 import type { AddressRequest } from './address-request';
 import { type CallOrigin, describeCallOrigin } from './call-origin';
@@ -78,12 +79,16 @@ export abstract class DeviceServices {
   async callPhone(numbers: Choices, { model, ...origin }: CallOrigin & { model?: Bean } = {}): Promise<void> {
     const question = { title: 'LBL_MOBILE_CHOOSE_PHONE', withValues: true };
     const number = await choose(getSplitPhoneNumbers(numbers), question);
-    if (number) app.telephony.callPhone(number, { ...origin, ...(model && describeCallOrigin(model)) });
+    if (number)
+      app.telephony.callPhone(dropDirectionMarks(number), {
+        ...origin,
+        ...(model && describeCallOrigin(model)),
+      });
   }
 
   async sendSms(numbers: Choices, body = ''): Promise<void> {
     const number = await choose(numbers, { title: 'LBL_MOBILE_CHOOSE_PHONE', withValues: true });
-    if (number !== undefined) this._showSmsComposer(number, body);
+    if (number !== undefined) this._showSmsComposer(dropDirectionMarks(number), body);
   }
 
   sendEmail(recipients: string[], { subject = '', body = '' }: Omit<Mail, 'email'> = {}): void {

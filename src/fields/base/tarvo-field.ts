@@ -11,6 +11,7 @@ import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
+import { dropDirectionMarks } from '../../framework/utils/text';
 import { addVibration } from '../../ui/dom-vibration';
 import { keepFocus } from '../../ui/keep-focus';
 import type { TarvoView } from '../../ui/tarvo-view';
@@ -231,7 +232,8 @@ export class TarvoField extends Field {
   }
 
   override unformat(value: unknown): unknown {
-    return isString(value) ? value.trim() : value;
+    if (!isString(value)) return value;
+    return (this.direction ? dropDirectionMarks(value) : value).trim();
   }
 
   override setDisabled(disable: unknown = true, options?: { trigger?: boolean }): void {

@@ -25,6 +25,14 @@ export function escapeHtml(text: unknown): string {
   return escapeMarkup(String(text ?? ''));
 }
 
+/**
+ * Removes the invisible marks that set the text direction. Phones copy them along with a number or an address, and
+ * nobody can see why it doesn't work with them.
+ */
+export function dropDirectionMarks(text: string): string {
+  return text.replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '');
+}
+
 /** Converts text to markup that shows its line breaks. */
 export function toHtml(text: unknown): string {
   return text ? `<p style="white-space: pre-wrap">${escapeHtml(text)}</p>` : '';

@@ -30,7 +30,7 @@ const getTexts = () => onText.mock.calls.flat();
 const isFocused = () => document.activeElement === box.$('input').get(0);
 
 test('reports typed text once, and never the same text twice in a row', async () => {
-  type('Har');
+  type('\u2068Har\u2069');
   expect(getTexts()).toEqual([]);
   await expect.poll(getTexts).toEqual(['Har']);
   expect(box.el.className).toContain('in-progress');

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { dropDirectionMarks } from '../../framework/utils/text';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import type { ClearedByButton } from '../../ui/touch/clear-inputs';
@@ -86,7 +87,7 @@ export class SearchBoxView extends StaticView {
 
   /** Reports a text unless it equals the last reported one. */
   search(text: string): void {
-    const searchText = text.trim();
+    const searchText = readText(text);
     if (searchText === this._searchText) return;
     this._searchText = searchText;
     this.showProgress();
@@ -107,7 +108,7 @@ export class SearchBoxView extends StaticView {
 
   /** The user has typed text that will be reported after a short delay. */
   get isSearchNear(): boolean {
-    return this.#timer > 0 && this.#input?.value.trim() !== this._searchText;
+    return this.#timer > 0 && readText(this.#input?.value) !== this._searchText;
   }
 
   /** Waits until the user stops typing. */
@@ -192,4 +193,8 @@ export class SearchBoxView extends StaticView {
     this.#ignoreTouches();
     super._dispose();
   }
+}
+
+function readText(typed = ''): string {
+  return dropDirectionMarks(typed).trim();
 }

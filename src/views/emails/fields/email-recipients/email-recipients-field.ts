@@ -12,6 +12,7 @@ import { getLinkNames } from '../../../../framework/records/link-names';
 import type { MixedBeanCollection } from '../../../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../../../framework/records/model';
 import { isComposing } from '../../../../framework/utils/browser';
+import { dropDirectionMarks } from '../../../../framework/utils/text';
 import { PopupListPickerView } from '../../popup-list-picker-view';
 import { openAddressBook } from './address-book';
 import { fitNames } from './fit-names';
@@ -150,7 +151,7 @@ export class EmailRecipientsField extends CollectionField {
   readonly #searchSoon = debounce(() => this.onInput(), this.searchDelay);
 
   #onTyping(): void {
-    this.entry.text = String(this.getInputElement().val() ?? '');
+    this.entry.text = dropDirectionMarks(String(this.getInputElement().val() ?? ''));
     // A tap must not add somebody who was found for another text.
     if (this.typedText !== this.#searchText) this.hideResults();
     this.#searchSoon();
