@@ -81,7 +81,12 @@ export function listenToRecords(): void {
       invalidate([RECENTS]);
     }
   });
-  app.events.on('data:sync:error', (_method, record, _options, error) => {
+  app.events.on('data:sync:error', (method, record, _options, error) => {
+    // The user has deleted it and the answer was lost, or somebody else has.
+    if (method !== 'read' && record instanceof Bean && error.isGone) {
+      app.controller.layoutManager.invalidateLayouts({ detail: { relatedTo: record } });
+      invalidateDependents(record.module);
+    }
     const { action, modelId } = app.controller.getScreenContext();
     const isBeingEdited = action === 'edit' && record instanceof Bean && record.id === modelId;
     if (isBeingEdited && app.error.isAccessError(error)) app.navigation.manager.forbidStep({ modelId });

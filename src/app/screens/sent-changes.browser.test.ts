@@ -24,3 +24,14 @@ test.each([
   for (const _change of range(50)) send(module, 'a1');
   await expect.poll(countLoads).toBe(1);
 });
+
+test('a deal loads again after its line item turned out to be deleted already', async () => {
+  const network = startScreens();
+  app.controller.navigate('Opportunities/o1');
+  await network.answer('Opportunities/o1', deal);
+  const screen = app.controller.layoutManager.getRootLayout();
+  await expect.poll(() => screen?.needLoadParams).toBeFalsy();
+  app.data.createBean('RevenueLineItems', { id: 'r1', opportunity_id: 'o1' }).destroy({ wait: true });
+  await network.answer('RevenueLineItems/r1', { error: 'not_found' }, 404);
+  await expect.poll(() => screen?.needLoadParams).toBeTruthy();
+});
