@@ -17,11 +17,11 @@ export class ReportChartView extends SavedReportsChartDashlet {
     return this.options.source.state?.filtersDef;
   }
 
-  /** An extension says it once for all reports. */
+  /** An extension says it once for all reports. A dashlet of its own in place of the app's may not have this method. */
   override getFiscalStartDate(): string | undefined {
     const { prototype } =
       app.componentRegistry.getViewClass('saved-reports-chart') ?? SavedReportsChartDashlet;
-    return prototype.getFiscalStartDate.call(this);
+    return prototype.getFiscalStartDate?.call(this);
   }
 
   override getChoice(): object {

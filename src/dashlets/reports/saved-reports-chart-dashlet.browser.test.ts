@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { DashletView } from '../base/dashlet-view';
 import { setDashboard, startDashlets } from '../test-dashboard';
 import { ReportChartView } from './report-chart-view';
 import { SavedReportsChartDashlet } from './saved-reports-chart-dashlet';
@@ -74,31 +75,34 @@ test('opens the records behind a bar across both panes of a tablet', async () =>
   expect(document.body.classList.contains('show-content-child')).toBe(false);
 });
 
-test.each(['saved-reports-chart', 'report-dashlet'])(
-  'an extension says when the fiscal year starts (%s)',
-  async (type) => {
-    const network = startDashlets();
-    class FiscalReports extends SavedReportsChartDashlet {
-      override getFiscalStartDate(): string {
-        return '2020-04-01';
-      }
-    }
-    app.customizationApi.register(FiscalReports, { metadataType: 'saved-reports-chart' });
-    const group_defs = [{ name: 'date_closed', table_key: 'self', column_function: 'fiscalQuarter' }];
-    const chartData = { ...plain.chartData, values: [{ label: 'Q1 2026', values: [3] }], label: ['Q1 2026'] };
-    const view = { type, reportId: 'r1', saved_report_id: 'r1', chartType: 'vBarF' };
-    setDashboard([{ id: 'x', view }]);
-    app.controller.navigate('Dashboards/d1/x');
-    if (type === 'report-dashlet') await network.answer('Reports/r1/filter', {});
-    await network.answer('Reports/r1/chart', {
-      reportData: { module: 'Opportunities', group_defs },
-      chartData,
-    });
-    await expect.poll(getPlaces).toBe(1);
-    document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
-    expect(decodeURIComponent((await network.next('Reports/r1/records')).url)).toContain('2026-4-1');
-  },
-);
+class FiscalReports extends SavedReportsChartDashlet {
+  override getFiscalStartDate(): string {
+    return '2020-04-01';
+  }
+}
+
+test.each([
+  ['saved-reports-chart', FiscalReports, '2026-4-1'],
+  ['report-dashlet', FiscalReports, '2026-4-1'],
+  // The extension's dashlet has nothing in common with the app's.
+  ['report-dashlet', DashletView, '2026-1-1'],
+])('an extension can say when the fiscal year starts (%s, %o)', async (type, dashlet, start) => {
+  const network = startDashlets();
+  app.customizationApi.register(dashlet, { metadataType: 'saved-reports-chart' });
+  const group_defs = [{ name: 'date_closed', table_key: 'self', column_function: 'fiscalQuarter' }];
+  const chartData = { ...plain.chartData, values: [{ label: 'Q1 2026', values: [3] }], label: ['Q1 2026'] };
+  const view = { type, reportId: 'r1', saved_report_id: 'r1', chartType: 'vBarF' };
+  setDashboard([{ id: 'x', view }]);
+  app.controller.navigate('Dashboards/d1/x');
+  if (type === 'report-dashlet') await network.answer('Reports/r1/filter', {});
+  await network.answer('Reports/r1/chart', {
+    reportData: { module: 'Opportunities', group_defs },
+    chartData,
+  });
+  await expect.poll(getPlaces).toBe(1);
+  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(decodeURIComponent((await network.next('Reports/r1/records')).url)).toContain(start);
+});
 
 test('asks for the chart of a report in the order of its table, under both names of the order', async () => {
   const network = startDashlets();
