@@ -3,6 +3,7 @@ import { SyncAlertManager } from './app/errors/sync-alert-manager';
 import { SyncableViewsManager } from './app/errors/syncable-views-manager';
 import { korvelLogicPlugin } from './app/field-rules/korvel-logic-plugin';
 import { Router } from './app/navigation/router';
+import { Routing } from './app/navigation/routing';
 import { StepRegistry } from './app/navigation/step-registry';
 import { PushNotifications } from './app/push/push-notifications';
 import { ActiveComponents } from './app/screens/active-components';
@@ -99,6 +100,7 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   app.augment('drafts', new Drafts());
   app.augment('stepRegistry', new StepRegistry());
   app.augment('router', new Router());
+  app.augment('routing', new Routing());
   app.augment('controller', new TarvoController());
   app.augment('tarvo', createTarvo());
   app.tarvo.stores.filters = createBucket();

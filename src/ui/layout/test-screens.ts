@@ -3,6 +3,7 @@ import { vi } from 'vitest';
 import { NavigationHistory } from '../../app/navigation/navigation-history';
 import { NavigationManager } from '../../app/navigation/navigation-manager';
 import { Router } from '../../app/navigation/router';
+import { Routing } from '../../app/navigation/routing';
 import { StepRegistry } from '../../app/navigation/step-registry';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { TarvoController } from '../../app/screens/controller';
@@ -118,6 +119,7 @@ export function setUpScreens({ isTablet = false } = {}): void {
     overlayManager: new OverlayManager(),
     platform: { android: false, ios: false },
     router: new Router(),
+    routing: new Routing(),
     stepRegistry: new StepRegistry(),
     supportedFeatures: {},
     syncAlertManager: { pause: vi.fn(), resume: vi.fn() },
