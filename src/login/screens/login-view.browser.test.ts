@@ -275,3 +275,19 @@ test('asks nobody for the fingerprint who is signing in, or waits for the first 
   await play('pause resume');
   expect([authenticate.mock.calls.length, network.sent.length]).toEqual([1, 1]);
 });
+
+test('asks again for the fingerprint when the phone has lost its question, but not after a double tap', async () => {
+  const { authenticate, play } = askForFingerprint();
+  const recognise = page.getByRole('button', { name: 'Sign in with Face ID' });
+  await recognise.dblClick();
+  await expect.poll(() => authenticate).toHaveBeenCalledOnce();
+  await play('pause resume');
+  expect(authenticate).toHaveBeenCalledOnce();
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 5000);
+  await recognise.click();
+  clock.mockRestore();
+  await expect.poll(() => authenticate).toHaveBeenCalledTimes(2);
+  await play('recognize');
+  await expect.poll(() => getSentLogin()).toMatchObject({ username: 'sally', password: 's3cret' });
+});

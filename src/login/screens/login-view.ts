@@ -15,6 +15,8 @@ const OVERLAY_KEY = 'login';
 const HANDOVER_TIME = 500;
 /** Delay before the overlays of the previous screen are removed, in milliseconds. */
 const APPEARANCE_TIME = 100;
+/** The phone's question for the fingerprint covers the button by then, in milliseconds. */
+const QUESTION_TIME = 3000;
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -27,8 +29,8 @@ export class LoginView extends LoginSettingsView {
   override _stringType = 'login';
   override className = 'view__login';
   #isSigningIn = false;
-  /** The phone is asking for the user's fingerprint or face. */
-  #isVerifying = false;
+  /** The phone is asking for the user's fingerprint or face, since this time. */
+  #askedAt?: number;
   /** The user has left the app, and wasn't just sent away by the phone's question. */
   #hasLeft = false;
   #isDrawn = false;
@@ -126,10 +128,12 @@ export class LoginView extends LoginSettingsView {
 
   /** Signs in with the stored password once the phone has recognized the user. */
   async loginWithBiometry(): Promise<void> {
-    if (this.#isVerifying) return;
-    this.#isVerifying = true;
+    const now = performance.now();
+    // Ignore a double tap. Who can still tap the button later sees no question: the phone has lost it.
+    if (this.#askedAt !== undefined && now - this.#askedAt < QUESTION_TIME) return;
+    this.#askedAt = now;
     const password = await app.localSecurityManager.performTouchId(this.#getUserName()).finally(() => {
-      this.#isVerifying = false;
+      if (this.#askedAt === now) this.#askedAt = undefined;
     });
     if (password && !this.disposed) this.#signIn(password);
   }
@@ -229,7 +233,7 @@ export class LoginView extends LoginSettingsView {
   /** On some phones, the question for the fingerprint itself sends the app to the background and back. */
   override onAppPause(): void {
     super.onAppPause();
-    this.#hasLeft = !this.#isVerifying;
+    this.#hasLeft = this.#askedAt === undefined;
   }
 
   /** Asks users who return for their fingerprint, once. The answer may arrive before or after the app returns. */
