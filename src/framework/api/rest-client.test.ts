@@ -201,8 +201,8 @@ test('a file is uploaded as a form, and an answer that contains an error counts 
     { error },
     { htmlJsonFormat: false },
   );
-  const { method, url, headers, timeout, body } = network.last();
-  expect([method, url, timeout]).toEqual(['POST', '/rest/v10/Notes/1/file/filename?platform=mobile', 0]);
+  const { method, url, headers, body } = network.last();
+  expect([method, url]).toEqual(['POST', '/rest/v10/Notes/1/file/filename?platform=mobile']);
   expect(headers).toEqual({ 'OAuth-Token': 'AuthAccessToken' });
   const form = [...(body as FormData).values()];
   expect(form).toMatchObject([{ name: 'newfile', type: 'text/plain', size: 5 }, 'A greeting']);

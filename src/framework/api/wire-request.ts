@@ -11,6 +11,12 @@ export interface WireRequest {
   timeout: number;
 }
 
+/**
+ * An upload may take as long as it needs. But while it runs, the user can't leave the form, so it has to end if the
+ * server has gone silent. In milliseconds.
+ */
+const UPLOAD_SILENCE = 300_000;
+
 export function toWireRequest(parameters: HttpParameters): WireRequest {
   const { type: method = 'GET', url, headers, data: body, files, contentType, timeout = 0 } = parameters;
   if (files) return toUpload(url, headers, files);
@@ -18,10 +24,7 @@ export function toWireRequest(parameters: HttpParameters): WireRequest {
   return { method, url, headers: { ...headers, 'Content-Type': contentType }, body, timeout };
 }
 
-/**
- * Uploads have no time limit, because a large file on a slow line takes long. The browser sets the content type with
- * the form's boundary itself.
- */
+/** The browser sets the content type with the form's boundary itself. */
 function toUpload(url: string, headers: Record<string, string>, files: FileUpload): WireRequest {
   const { fieldName, fileData, formData = {} } = files;
   const { binary, type = 'application/octet-stream', name = 'newfile' } = fileData;
@@ -29,5 +32,11 @@ function toUpload(url: string, headers: Record<string, string>, files: FileUploa
   body.append(fieldName, binary instanceof Blob ? binary : new Blob([binary], { type }), name);
   for (const [member, value] of Object.entries(formData)) body.append(member, value);
   const token = headers['OAuth-Token'];
-  return { method: 'POST', url, headers: token ? { 'OAuth-Token': token } : {}, body, timeout: 0 };
+  return {
+    method: 'POST',
+    url,
+    headers: token ? { 'OAuth-Token': token } : {},
+    body,
+    timeout: UPLOAD_SILENCE,
+  };
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { type HttpExchange, HttpLayer, type HttpOutcome, type HttpParameters } from './http-layer';
+import { sendByXhr } from './xhr-transport';
 
 const http = new HttpLayer();
 
@@ -44,16 +45,21 @@ test('a slow answer may take longer than the time limit, but silence ends as "ti
   expect(await answerWithPauses(1_000_000)).toEqual(['timeout', 0]);
 });
 
-test('a long text may take longer to send than the time limit', async () => {
+const long = 'a'.repeat(120_000);
+const file = new FormData();
+file.append('file', new Blob([long]), 'photo.jpg');
+
+test.each([
+  ['text', JSON.stringify({ text: long })],
+  ['file', file],
+])('a long %s may take longer to send than the time limit', async (_what, body) => {
   const network = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 40_000 };
   await cdp().send('Network.enable');
   await cdp().send('Network.emulateNetworkConditions', network);
   const url = '/_servers/slow/rest/v11_20/ping';
-  const [, { status }] = await send({
-    type: 'POST',
-    url,
-    data: JSON.stringify({ text: 'a'.repeat(120_000) }),
-    timeout: 1500,
+  const status = await new Promise((resolve) => {
+    const request = { method: 'POST', url, headers: {}, body, timeout: 1500 };
+    const exchange = sendByXhr(request, () => resolve(exchange.status));
   });
   await cdp().send('Network.emulateNetworkConditions', { ...network, uploadThroughput: -1 });
   expect(status).toBe(401);

@@ -22,7 +22,8 @@ export const sendByXhr: Transport = ({ method, url, headers, body, timeout }, on
     extend();
     xhr.addEventListener('progress', extend);
     // With a listener for what is sent, browsers ask other servers for permission first, and not all of them answer.
-    if (typeof body === 'string' && body.length > LONG_TEXT) xhr.upload.addEventListener('progress', extend);
+    const isLong = body instanceof FormData || (typeof body === 'string' && body.length > LONG_TEXT);
+    if (isLong) xhr.upload.addEventListener('progress', extend);
   }
   xhr.send(body);
   return xhr;
