@@ -41,16 +41,26 @@ export async function prepareTokens(): Promise<boolean> {
 
 /**
  * Loads a file from the server in a browser. If the browser opened the address itself, an error response would replace
- * the app's page.
+ * the app's page. Calls `onData` whenever a piece has arrived.
  */
-export async function fetchFile(url: string, fallbackName = 'download', signal?: AbortSignal): Promise<File> {
+export async function fetchFile(
+  url: string,
+  fallbackName = 'download',
+  { signal, onData }: { signal?: AbortSignal; onData?: () => void } = {},
+): Promise<File> {
   const answer = await fetch(url, { signal }).catch(() => undefined);
   if (!answer?.ok || isForeignPage(answer)) {
     const { status } = answer ?? {};
     const reason = status ? { errorCode: 1, httpErrorCode: status } : { errorCode: 4 };
     throw Object.assign(new Error(`The download has failed with status ${status}`), reason);
   }
-  const content = await answer.blob();
+  const watch = new TransformStream<Uint8Array, Uint8Array>({
+    transform(piece, file) {
+      onData?.();
+      file.enqueue(piece);
+    },
+  });
+  const content = await new Response(answer.body?.pipeThrough(watch), answer).blob();
   const name = readFileName(answer.headers.get('Content-Disposition')) || fallbackName;
   return new File([content], name, { type: content.type });
 }

@@ -4,26 +4,43 @@ import { startApp } from '../../test-app';
 import { mailPdf } from './record-pdf';
 
 afterEach(() => {
-  vi.restoreAllMocks();
+  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-test('uncovers the screen when the server never sends the PDF', async () => {
+test('waits for a PDF that arrives slowly, but uncovers the screen when the server falls silent', async () => {
   startApp();
   const overlayManager = { show: vi.fn(), hide: vi.fn() };
-  Object.assign(app, { overlayManager });
+  const emailParticipants = { sendEmailAction: vi.fn() };
+  Object.assign(app, { overlayManager, emailParticipants });
   app.api.renewExpiredTokens = async () => {};
-  const waiting = new AbortController();
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(waiting.signal);
-  const fetchNothing = vi.fn(
-    (_url: string, { signal }: RequestInit) =>
-      new Promise((_resolve, reject) => signal?.addEventListener('abort', reject)),
-  );
-  vi.stubGlobal('fetch', fetchNothing);
-  const mailing = mailPdf(app.data.createBean('Quotes', { id: 'q1', billing_account_id: '' }), 'standard');
-  await expect.poll(() => fetchNothing.mock.calls.length).toBe(1);
+  let server: ReadableStreamDefaultController | undefined;
+  vi.stubGlobal('fetch', async (_url: string, { signal }: RequestInit) => {
+    const start = (controller: ReadableStreamDefaultController) => {
+      server = controller;
+      signal?.addEventListener('abort', () => controller.error(signal.reason));
+    };
+    return new Response(new ReadableStream({ start }));
+  });
+  vi.useFakeTimers();
+  const mail = async (pieces: number) => {
+    const mailing = mailPdf(app.data.createBean('Quotes', { id: 'q1', billing_account_id: '' }), 'standard');
+    await vi.advanceTimersByTimeAsync(1000);
+    for (let count = 0; count < pieces; count++) {
+      server?.enqueue(new Uint8Array(1));
+      await vi.advanceTimersByTimeAsync(40_000);
+    }
+    return { mailing };
+  };
+  const slow = await mail(3);
   expect(overlayManager.hide).not.toHaveBeenCalled();
-  waiting.abort();
-  await mailing;
-  expect(overlayManager.hide).toHaveBeenCalledOnce();
+  server?.close();
+  await slow.mailing;
+  expect(emailParticipants.sendEmailAction).toHaveBeenCalledOnce();
+
+  const silent = await mail(1);
+  await vi.advanceTimersByTimeAsync(40_000);
+  await silent.mailing;
+  expect(overlayManager.hide).toHaveBeenCalledTimes(2);
+  expect(emailParticipants.sendEmailAction).toHaveBeenCalledOnce();
 });

@@ -1,3 +1,4 @@
+import { debounce } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -8,7 +9,10 @@ import { hasNativeBridge } from '../../plugins/native-bridge';
 
 const COVER = 'email-pdf-overlay';
 const BILLED = 'billing_account_id';
-/** How long to wait for a PDF, in milliseconds. The server needs a while to create one. */
+/**
+ * How long to wait while nothing arrives, in milliseconds. The server needs a while to create a PDF, and a slow network
+ * to load it.
+ */
 const LONGEST_WAIT = 60_000;
 
 /** Downloads a record as a PDF that the server creates from a template. */
@@ -77,11 +81,16 @@ function getAddress({ module, id }: TarvoBean, templateId: string): string {
 /** Returns nothing when the server has no PDF for the user. The user sees the error. */
 async function fetchPdf(getUrl: () => string): Promise<File | undefined> {
   if (!(await prepareTokens())) return undefined;
+  const waiting = new AbortController();
+  const onData = debounce(() => waiting.abort(), LONGEST_WAIT);
+  onData();
   try {
-    return await fetchFile(getUrl(), 'download.pdf', AbortSignal.timeout(LONGEST_WAIT));
+    return await fetchFile(getUrl(), 'download.pdf', { signal: waiting.signal, onData });
   } catch (error) {
     reportFailure(error);
     return undefined;
+  } finally {
+    onData.cancel();
   }
 }
 
