@@ -115,6 +115,17 @@ test.each([
   expect([await readName(), await hasTag()]).toEqual(['Masts', true]);
 });
 
+test('what has changed while the user had no right to a module arrives when they have it again', async () => {
+  const rights = vi
+    .spyOn(app.acl, 'hasAccess')
+    .mockImplementation((_action, module) => module !== 'Accounts');
+  await pull();
+  expect(await readName()).toBe('Sails');
+  rights.mockRestore();
+  await pull('2024-05-04T08:00:00+00:00');
+  expect(await readName()).toBe('Masts');
+});
+
 test('a record that changes while it is read is read again', async () => {
   onRead = async () => {
     onRead = async () => {};

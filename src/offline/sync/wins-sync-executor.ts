@@ -40,7 +40,7 @@ interface PullStatus {
   /** The period of server time whose changes are pulled. Its end is part of the next period. */
   minDate: string | null;
   maxDate: string | null;
-  /** For each module that the server has refused: the start of the first period whose changes are missing. */
+  /** For each module that couldn't be read: the start of the first period whose changes are missing. */
   missedSince?: Record<string, string | null>;
   winsStartedTime: number | null;
   /** How long the last pull took, in milliseconds. */
@@ -141,8 +141,12 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     this.#cache.set(STATUS_KEY, this.#status);
   }
 
-  /** Returns false if the server refuses the module. The others are still pulled. */
+  /**
+   * Returns false if the user may not see the module's records at present, or the server refuses them. The other modules are
+   * still pulled.
+   */
   async #tryToRead(module: string, read: () => Promise<void>): Promise<boolean> {
+    if (!app.acl.hasAccess('list', module)) return false;
     try {
       await read();
       return true;
@@ -175,10 +179,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   #listModules(): string[] {
     const { nonReadableModules } = app.config.modules;
     return Object.keys(app.metadata.getModules()).filter(
-      (module) =>
-        this.#storage.records.isKept(module) &&
-        !nonReadableModules.includes(module) &&
-        app.acl.hasAccess('list', module),
+      (module) => this.#storage.records.isKept(module) && !nonReadableModules.includes(module),
     );
   }
 
