@@ -31,6 +31,8 @@ test('flags, ids and offsets have one form, however the server writes them', asy
           email: { 2: { email_address: 'a@b.example', opt_out: '0', primary_address: '1' } },
         },
         assigned_user_link: { id: 2, name: '1' },
+        // Some servers don't name the module of a record.
+        billing_contact: { deleted: '0', primary_address_street: '1' },
         _acl: { fields: { email: { write: 'no' }, tag: {} } },
       },
     },
@@ -60,6 +62,7 @@ test('flags, ids and offsets have one form, however the server writes them', asy
           email: [{ email_address: 'a@b.example', opt_out: false, primary_address: true }],
         },
         assigned_user_link: { id: '2', name: '1' },
+        billing_contact: { deleted: false, primary_address_street: '1' },
         _acl: { fields: { email: { write: 'no' }, tag: {} } },
       },
     ],

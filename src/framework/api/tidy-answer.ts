@@ -8,7 +8,7 @@ import { membersOf } from '../utils/members';
 
 /** Flags that no module defines: those of all records, of addresses and teams, and of the signed-in user. */
 const FLAG =
-  /^(deleted|following|my_favorite|(primary|opt|invalid|cookie|has|is)_\w+|primary|selected|\w+_show_preferred)$/;
+  /^(deleted|following|my_favorite|primary(_address)?|opt_out|(invalid|cookie|has|is)_\w+|selected|\w+_show_preferred)$/;
 const ID = /(_i|I)d$|^created_by$/;
 const LIST = /^(records|module_list)$/;
 /** The types of fields that have a list as value. */
