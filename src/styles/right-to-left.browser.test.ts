@@ -42,3 +42,10 @@ it.each([
   const control = document.querySelector('input, select') ?? document.body;
   expect(getComputedStyle(control).textAlign).toBe('right');
 });
+
+it('the hint of an empty field for files stands beside the icon', () => {
+  const parts = '<i class="icon picture-icon">□</i><span class="placeholder" dir="auto">No file</span>';
+  document.body.innerHTML = `<div class="field__control" style="width: 300px">${parts}</div>`;
+  const [icon, hint] = [...document.querySelectorAll('i, span')].map((part) => part.getBoundingClientRect());
+  expect(hint?.right).toBeLessThanOrEqual(Number(icon?.left));
+});

@@ -4,11 +4,16 @@ import { cleanHtml } from './clean-html';
 
 const HEAD = '<!doctype html><meta charset="utf-8"><meta name="referrer" content="no-referrer">';
 
+/** Each paragraph has the direction of its own words, unless its writer has chosen one. Lists stay beside their bullets. */
+const DIRECTIONS = `
+  :where(body, div, p, li, td, th, blockquote, h1, h2, h3):where(:not([dir], [dir] *)) { unicode-bidi: plaintext }
+  :where(li) { text-align: -webkit-match-parent }`;
+
 /** The text has its own font sizes, so the whole frame scales with the font size of the app. */
 function writeStyles(css: string): string {
   const size = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
   const { fontSizes } = app.config.ui;
-  return `<style>${css} html { zoom: ${size / fontSizes.normal} }</style>`;
+  return `<style>${css} ${DIRECTIONS} html { zoom: ${size / fontSizes.normal} }</style>`;
 }
 
 /** Builds a document for a frame that shows foreign HTML. Its links open outside the frame. */
