@@ -69,6 +69,17 @@ test('a list comes from the device first, and is read again after the server has
   expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);
 });
 
+test('a full device shows the record as the server has it, or else its own version', async () => {
+  const { debug } = app.config.offline;
+  onTestFinished(() => void Object.assign(debug, { outOfSpace: false }));
+  await read('a1');
+  debug.outOfSpace = true;
+  await server.act('PUT Accounts/a1', { name: 'Mill' });
+  expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Mill' }), 'end']);
+  server.isReachable = false;
+  expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Bakery' }), 'end']);
+});
+
 test('a new record that the server has just stored is known as a whole, also after a restart', async () => {
   const path = { id: 'a1', link: 'contacts', related: { id: 'c1', last_name: 'Lee' } };
   await ask((callbacks) => app.api.records('create', 'Accounts', { id: 'a3', name: 'Quay' }, {}, callbacks));

@@ -46,7 +46,8 @@ export class RecordReads {
   ): Promise<ServerPart> {
     const { wishes, query } = takeWishes(parameters);
     const isServerAsked = isOnline() && !wishes.skipServerSync;
-    const isWholeNeeded = isServerAsked && wishes.isServerFirst;
+    // A full device can't keep the server's answers, so what it has may be outdated.
+    const isWholeNeeded = isServerAsked && (wishes.isServerFirst || this.#storage.space.isOutOfSpace);
     const stored = wishes.skipOfflineRead
       ? undefined
       : await this.#findShown(place, isServerAsked, isWholeNeeded);
