@@ -594,11 +594,14 @@ export class EditView extends RecordView implements ActionHandlers {
   // Validation errors
 
   /** Scrolls to the first invalid value, and shows an alert for errors that no field can show. */
-  onValidationError(error: ValidationErrors | { responseText: string }): void {
+  onValidationError(
+    error: ValidationErrors | { responseText: string },
+    { autoClose = true }: { autoClose?: boolean } = {},
+  ): void {
     revealFirstError(this.el);
     const others = isAnswer(error) ? [error.responseText] : describeHiddenErrors(this, error);
     const messages = compact([app.lang.get('ERR_MOBILE_VALIDATION'), ...others]);
-    app.alert.show('validation_error', { level: 'error', messages, autoClose: true, forceUpdate: true });
+    app.alert.show('validation_error', { level: 'error', messages, autoClose, forceUpdate: true });
   }
 
   /**
@@ -607,13 +610,16 @@ export class EditView extends RecordView implements ActionHandlers {
    */
   showRefusal(error: HttpError, { isOfPart = false } = {}): void {
     for (const key of ['system_error', REFUSAL]) app.alert.dismiss(key);
-    const responseText = describeRefusal(error.message) ?? error.message;
+    const known = describeRefusal(error.message);
+    const responseText = known ?? error.message;
     const refused = isOfPart ? {} : readRefusal(this, error, responseText);
     for (const [name, broken] of Object.entries(refused)) {
       this.model?.trigger(`error:validation:${name}`, broken);
     }
     this.trigger('form:invalid');
-    this.onValidationError(isEmpty(refused) ? { responseText } : refused);
+    // No field says it, so it stays like the alert that it replaces.
+    if (isEmpty(refused)) this.onValidationError({ responseText }, { autoClose: !known });
+    else this.onValidationError(refused);
   }
 
   // Files

@@ -33,6 +33,9 @@ test.each([
   expect(await form.save()).toMatchObject({ result: 'error' });
   expect(listAlerts()).toEqual([reason ? [INVALID, reason] : [INVALID]]);
   expect(document.querySelector('.field.error')).toBeNull();
+  // The app's own text stays until the user has read it.
+  const isOwnText = reason !== undefined && reason !== error_message;
+  expect([...app.alert.getAll().values()].map(({ options }) => options.autoClose)).toEqual([!isOwnText]);
   await form.save();
   expect(listAlerts()).toEqual([['Saved']]);
 });
