@@ -34,10 +34,12 @@ export async function untilPainted(): Promise<void> {
 }
 
 /**
- * Waits until the browser has nothing more urgent to do, or until the timeout in milliseconds. Returns at once if the page
- * isn't visible.
+ * Waits until the browser has painted the latest changes and has nothing more urgent to do, or until the timeout in
+ * milliseconds after that. Returns at once if the page isn't visible.
  */
 export async function untilIdle(options?: IdleRequestOptions): Promise<void> {
+  // The browser also counts as idle while it waits for the next frame. Work would delay what the user is waiting for.
+  await untilPainted();
   if (globalThis.document?.visibilityState !== 'visible') return;
   await new Promise<unknown>((resolve) => {
     // Safari has no idle callbacks.

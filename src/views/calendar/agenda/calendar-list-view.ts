@@ -177,7 +177,6 @@ export class CalendarListView extends InnerListView {
   async #drawRest(): Promise<void> {
     if (this.#isDrawing) return;
     this.#isDrawing = true;
-    await untilPainted();
     await untilIdle({ timeout: LONGEST_WAIT });
     while (!this.disposed) {
       const top = this.getFocusedListItem();
