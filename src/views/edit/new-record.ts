@@ -7,7 +7,7 @@ import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
 import { getChosenDuration, getEnd } from '../appointments/appointment-times';
 
-const EVERYBODY = [{ id: 1, name: 'Global', primary: true }];
+const EVERYBODY = [{ id: '1', name: 'Global', primary: true }];
 
 /** Gives a new record its default values: the assigned user and the teams that can see it. */
 export function fillNewRecord(record: TarvoBean, action: string): void {
