@@ -185,6 +185,20 @@ test('shows the activities below the visible ones, too, even if the browser is n
   await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(31);
 });
 
+test('a refresh keeps the visible activities on the screen while the user is in the middle of a long day', async () => {
+  await openCalendar();
+  const data = Array.from({ length: 30 }, (_, index) => event(`e${index}`, 9, 10));
+  await network.answer('getEvents', { data });
+  await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(30);
+  const getBottom = () => find('[data-id=e29]')[0]?.getBoundingClientRect().bottom;
+  find('[data-id=e29]')[0]?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+  find('[data-id=e29]')[0]?.scrollIntoView({ block: 'end' });
+  const bottom = getBottom();
+  find('[aria-label=Refresh]')[0]?.click();
+  await network.answer('getEvents', { data });
+  expect(getBottom()).toBe(bottom);
+});
+
 test('does not load when the user has left it', async () => {
   await openAgenda();
   app.events.trigger('offline:tx:success', { tx: {} as LogRow });

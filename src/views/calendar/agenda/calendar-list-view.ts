@@ -19,8 +19,9 @@ const MIN_DISPLAY_DAYS = 10;
 const DAYS_AT_ONCE = 4;
 /** On a busy phone, drawing them starts after this many milliseconds at the latest. */
 const LONGEST_WAIT = 300;
-/** Minimum height in pixels of a date or an activity. */
-const LOWEST_ROW = 44;
+/** Minimum heights in pixels, with the space around. */
+const LOWEST_DATE = 44;
+const LOWEST_ACTIVITY = 58;
 /** Interval for reporting the top day while the user scrolls, in milliseconds. */
 const REPORT_INTERVAL = 100;
 
@@ -50,8 +51,8 @@ export class CalendarListView extends InnerListView {
   /** The day to keep at the top until the user scrolls. */
   #wantedDay?: number;
   #reportedDay?: number;
-  /** The days that are shown with their activities. At first, the others only have an empty space for them. */
-  #drawnDays = new WeakSet<TarvoBean>();
+  /** How many activities of each day are drawn. At first, days and activities out of sight are only an empty space. */
+  #drawn = new WeakMap<TarvoBean, number>();
   #isDrawing = false;
   readonly #report = throttle(() => this.#reportFocus(), REPORT_INTERVAL);
 
@@ -125,7 +126,8 @@ export class CalendarListView extends InnerListView {
   /** Keeps the top day in place, unless another day was requested. */
   override onReset(): void {
     const day = this.getFocusedListItem();
-    this.#drawnDays = new WeakSet(this.#findInSight(day));
+    const hiddenHeight = Math.max(0, -this.#getDistance(this.#findDay(day)));
+    this.#drawn = new WeakMap(this.#findInSight(day, hiddenHeight));
     keepInPlace(
       this,
       () => this.#findDay(day),
@@ -135,34 +137,51 @@ export class CalendarListView extends InnerListView {
 
   // Drawing
 
-  /** The data for a day's template: its activities, or how many there will be. */
+  /** The data for a day's template: the number of its activities, and those that are drawn. */
   describeDay(day: TarvoBean): ItemData {
     const activities = getActivities(day);
-    const isDrawn = this.#drawnDays.has(day);
+    const drawn = this.#drawn.get(day);
+    const { length } = activities;
+    if (drawn === undefined) return { length };
     return {
+      length,
+      isDrawn: true,
       dateLabel: day.get('dateLabel'),
       isUnknown: day.get('isUnknown'),
       isToday: Number(day.id) === dayjs().startOf('day').valueOf(),
-      activities: isDrawn ? prepareActivities(activities, this.#timeFormat) : [],
-      missing: isDrawn ? 0 : activities.length,
+      activities: prepareActivities(activities.slice(0, drawn), this.#timeFormat),
     };
   }
 
-  /** The days that can be visible when this one is at the top. */
-  #findInSight(top = 0): TarvoBean[] {
-    let room = this.scroll?.visibleHeight ?? window.innerHeight;
-    return this.collection.filter((day) => {
-      if (Number(day.id) < top || room < 0) return false;
-      room -= LOWEST_ROW * (1 + getActivities(day).length);
-      return true;
+  /**
+   * The days that can be visible, with the number of their first activities that can be. The top one may begin this many
+   * pixels above the list.
+   */
+  #findInSight(top = 0, hiddenHeight = 0): [TarvoBean, number][] {
+    let room = (this.scroll?.visibleHeight ?? window.innerHeight) + hiddenHeight;
+    const days = this.collection.filter(({ id }) => Number(id) >= top);
+    return days.flatMap((day): [TarvoBean, number][] => {
+      if (room <= 0) return [];
+      room -= LOWEST_DATE;
+      const count = Math.ceil(Math.max(0, room) / LOWEST_ACTIVITY);
+      room -= LOWEST_ACTIVITY * getActivities(day).length;
+      return [[day, count]];
     });
   }
 
-  #draw(days: TarvoBean[]): void {
-    for (const day of days.filter((each) => !this.#drawnDays.has(each))) {
-      this.#drawnDays.add(day);
-      this.onItemChanged(day);
-    }
+  /** Whether the day, or one of its first activities, isn't drawn yet. */
+  #isMissing(day: TarvoBean, count = Number.POSITIVE_INFINITY): boolean {
+    return (this.#drawn.get(day) ?? -1) < Math.min(count, getActivities(day).length);
+  }
+
+  #findMissing(): TarvoBean[] {
+    return this.collection.filter((day) => this.#isMissing(day));
+  }
+
+  #draw(day: TarvoBean, count = Number.POSITIVE_INFINITY): void {
+    if (!this.#isMissing(day, count)) return;
+    this.#drawn.set(day, count);
+    this.onItemChanged(day);
   }
 
   override onAfterRender(): void {
@@ -175,19 +194,21 @@ export class CalendarListView extends InnerListView {
    * visible days have been painted and the browser has nothing more urgent to do.
    */
   async #drawRest(): Promise<void> {
-    if (this.#isDrawing) return;
+    if (this.#isDrawing || !this.#findMissing().length) return;
     this.#isDrawing = true;
     await untilIdle({ timeout: LONGEST_WAIT });
     while (!this.disposed) {
       const top = this.getFocusedListItem();
-      const missing = this.collection.filter((day) => !this.#drawnDays.has(day));
+      const missing = this.#findMissing();
       if (!missing.length) break;
       const nearest = sortBy(missing, ({ id }) => Math.abs(Number(id) - Number(top)));
       const item = this.#findDay(top);
       keepInPlace(
         this,
         () => item,
-        () => this.#draw(nearest.slice(0, DAYS_AT_ONCE)),
+        () => {
+          for (const day of nearest.slice(0, DAYS_AT_ONCE)) this.#draw(day);
+        },
       );
       await untilPainted();
     }
@@ -250,13 +271,19 @@ export class CalendarListView extends InnerListView {
     return day === undefined ? undefined : this.getListItemEl(String(day)).get(0);
   }
 
+  /** How many pixels the user has to scroll down until the day is at the top. */
+  #getDistance(item?: HTMLElement): number {
+    if (!item || !this.scroll) return 0;
+    return item.getBoundingClientRect().top - this.scroll.el.getBoundingClientRect().top;
+  }
+
   #bringToTop(day: number, isAnimated = false): void {
     const item = this.#findDay(day);
     const { scroll } = this;
     if (!item || !scroll) return;
     this.#wantedDay = day;
-    this.#draw(this.#findInSight(day));
-    const distance = item.getBoundingClientRect().top - scroll.el.getBoundingClientRect().top;
+    for (const visible of this.#findInSight(day)) this.#draw(...visible);
+    const distance = this.#getDistance(item);
     if (distance) scroll.scrollTo(0, scroll.position + Math.round(distance), isAnimated);
     this.#tell(day);
   }
