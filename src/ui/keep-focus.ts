@@ -6,14 +6,20 @@ const CONTROLS = 'a[href], button, input, select, textarea, h1';
 
 /**
  * Renders an element again. If a control in it had the focus, its replacement gets the focus and the cursor position.
+ * Without a replacement from `findAgain`, that is the control in the same place.
  */
-export function keepFocus($element: JQuery, draw: () => void): void {
+export function keepFocus(
+  $element: JQuery,
+  draw: () => void,
+  findAgain?: (former: Element) => HTMLElement | undefined,
+): void {
   const active = document.activeElement ?? document.body;
   const controls: Element[] = $element.find(CONTROLS).get();
   const place = controls.indexOf(active);
   const placeCursor = holdCursor(active);
   draw();
-  const find = (control: Element) => $element.find(CONTROLS).get(controls.indexOf(control));
+  const find = (control: Element) =>
+    findAgain?.(control) ?? $element.find(CONTROLS).get(controls.indexOf(control));
   if (place < 0) followTab(controls, find);
   else {
     const successor = find(active);

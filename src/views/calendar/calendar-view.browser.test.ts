@@ -79,7 +79,7 @@ test('an activity keeps the focus when its day is refreshed', async () => {
   await openDay([event('visit', 9, 10)]);
   getBar('visit')?.querySelector('button')?.focus();
   find('[aria-label=Refresh]')[0]?.click();
-  await network.answer('getEvents', { data: [event('visit', 9, 11)] });
+  await network.answer('getEvents', { data: [event('new', 8, 9), event('visit', 9, 11)] });
   expect(getBar('visit')?.offsetHeight).toBe(96);
   expect(getBar('visit')?.contains(document.activeElement)).toBe(true);
 });
@@ -182,21 +182,55 @@ test('shows the activities below the visible ones, too, even if the browser is n
   await openCalendar();
   const many = Array.from({ length: 30 }, (_, index) => event(`e${index}`, 9, 10));
   await network.answer('getEvents', { data: [...many, event('tomorrow', 33, 34)] });
+  const first = find('.calendar-list .calendar-activity-bar')[0];
   await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(31);
+  // The user may already be touching it.
+  expect(first?.isConnected).toBe(true);
 });
 
-test('a refresh keeps the visible activities on the screen while the user is in the middle of a long day', async () => {
+test('an agenda that the user leaves before all of it is drawn keeps its place', async () => {
+  await openCalendar();
+  const title = 'long name '.repeat(20);
+  const create = (id: string, hour: number) =>
+    Array.from({ length: 30 }, (_, index) => event(`${id}${index}`, hour, hour + 1, { title }));
+  await network.answer('getEvents', { data: [...create('today', 9), ...create('tomorrow', 33)] });
+  const getTomorrow = () => find(`.items > [data-id="${today.add(1, 'day').valueOf()}"]`)[0];
+  getTomorrow()?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+  getTomorrow()?.scrollIntoView();
+  const top = getTomorrow()?.getBoundingClientRect().top;
+  app.controller.navigate('Accounts');
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  app.controller.navigate('Calendar');
+  expect(getTomorrow()?.getBoundingClientRect().top).toBe(top);
+});
+
+test('shows the picked day of another month, even if the user scrolls while it loads', async () => {
+  await openAgenda();
+  find('.calendar-toolbar__interval')[0]?.click();
+  await expect.poll(() => find('.calendar-month-scroller [data-id]').length).toBeGreaterThan(0);
+  const day = find('.calendar-month-scroller [data-id]')[10];
+  day?.click();
+  find('.calendar-list .items')[0]?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+  await network.answer('getEvents', { data: [] });
+  const item = find(`.calendar-list [data-id="${day?.dataset.id}"]`)[0];
+  const list = item?.closest('.scroll')?.getBoundingClientRect();
+  expect(item?.getBoundingClientRect().top).toBeCloseTo(Number(list?.top), 0);
+});
+
+test('a refresh keeps the visible activities and the focus while the user is in the middle of a long day', async () => {
   await openCalendar();
   const data = Array.from({ length: 30 }, (_, index) => event(`e${index}`, 9, 10));
   await network.answer('getEvents', { data });
   await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(30);
   const getBottom = () => find('[data-id=e29]')[0]?.getBoundingClientRect().bottom;
+  for (const id of ['e0', 'e29']) find(`[data-id=${id}]`)[0]?.focus();
   find('[data-id=e29]')[0]?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
   find('[data-id=e29]')[0]?.scrollIntoView({ block: 'end' });
   const bottom = getBottom();
   find('[aria-label=Refresh]')[0]?.click();
-  await network.answer('getEvents', { data });
+  await network.answer('getEvents', { data: [event('new', 8, 9), ...data] });
   expect(getBottom()).toBe(bottom);
+  expect(document.activeElement).toBe(find('[data-id=e29]')[0]);
 });
 
 test('does not load when the user has left it', async () => {

@@ -48,6 +48,8 @@ export class CalendarListView extends InnerListView {
   query = '';
   /** The search text that the visible days were loaded with. */
   #loadedQuery = '';
+  /** The day whose month was loaded last. */
+  #loadedDay?: number;
   /** The day to keep at the top until the user scrolls. */
   #wantedDay?: number;
   #reportedDay?: number;
@@ -58,7 +60,7 @@ export class CalendarListView extends InnerListView {
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
-      'touchmove .items': this.#onUserScroll,
+      'touchstart .items': this.#onUserScroll,
       'wheel .items': this.#onUserScroll,
       'keydown .items': this.#onUserScroll,
       focusin: this.#onFocusIn,
@@ -101,6 +103,7 @@ export class CalendarListView extends InnerListView {
   /** Scrolls to a day. Loads its month if it is missing or may be outdated. */
   async focusDate(day: number, { isRefresh = false } = {}): Promise<void> {
     this.#bringToTop(day, !isRefresh);
+    this.#drawRest();
     if (isRefresh || !this.#findDay(day)) await this.#loadFrom(day);
   }
 
@@ -118,21 +121,62 @@ export class CalendarListView extends InnerListView {
     const { query } = this;
     const onLoad = () => {
       this.#loadedQuery = query;
+      this.#loadedDay = day;
     };
     const endpoint = loadDays({ interval: 'month', startDate: day, count, query, onLoad });
     return super.loadData({ forceFetch: true, endpoint });
   }
 
-  /** Keeps the top day in place, unless another day was requested. */
+  /** Keeps what is at the top in place, unless another day was requested. */
   override onReset(): void {
-    const day = this.getFocusedListItem();
-    const hiddenHeight = Math.max(0, -this.#getDistance(this.#findDay(day)));
+    // The user may have scrolled the former days while those of another month were loading.
+    if (!this.getModel(String(this.getFocusedListItem()))) this.#wantedDay = this.#loadedDay;
+    const top = this.getFocusedListItem();
+    const item = this.#findDay(top);
+    const bar = this.#findTopBar(item);
+    const place = bar && this.#locate(bar);
+    const findTop = () => {
+      if (!bar || !place) return this.#findDay(top);
+      return bar.isConnected ? bar : this.#findAgain(bar);
+    };
+    const day = place ? Number(place.day.id) : top;
+    const hiddenHeight = place
+      ? LOWEST_DATE + LOWEST_ACTIVITY * (place.index + 1)
+      : Math.max(0, -this.#getDistance(item));
     this.#drawn = new WeakMap(this.#findInSight(day, hiddenHeight));
-    keepInPlace(
-      this,
-      () => this.#findDay(day),
-      () => keepFocus(this.$el, () => this.render()),
+    const findAgain = (former: Element) => this.#findAgain(former);
+    const draw = () => keepFocus(this.$el, () => this.render(), findAgain);
+    keepInPlace(this, findTop, draw);
+  }
+
+  /** The first visible activity of a day whose date is out of sight. */
+  #findTopBar(day?: HTMLElement): HTMLElement | undefined {
+    if (this.#getDistance(day) > -LOWEST_DATE) return undefined;
+    return findBars(day).find((bar) => this.#getDistance(bar) + bar.offsetHeight > 0);
+  }
+
+  /**
+   * The place of a former activity among those that have been loaded. If it has gone, the place of the next one in its
+   * day, or of the first one after that.
+   */
+  #locate(former: Element): { day: TarvoBean; index: number } | undefined {
+    const item = former.closest<HTMLElement>('.list-item');
+    const formerDay = Number(item?.dataset.id);
+    const day = this.collection.find(
+      (each) => Number(each.id) >= formerDay && getActivities(each).length > 0,
     );
+    if (!item || !day) return undefined;
+    const activities = getActivities(day);
+    const bars: Element[] = Number(day.id) === formerDay ? findBars(item) : [former];
+    const same = activities.findIndex(({ id }) => id === former.getAttribute('data-id'));
+    return { day, index: same < 0 ? Math.min(bars.indexOf(former), activities.length - 1) : same };
+  }
+
+  #findAgain(former: Element): HTMLElement | undefined {
+    const place = this.#locate(former);
+    if (!place) return undefined;
+    this.#draw(place.day, place.index + 1);
+    return findBars(this.#findDay(Number(place.day.id)))[place.index];
   }
 
   // Drawing
@@ -149,8 +193,14 @@ export class CalendarListView extends InnerListView {
       dateLabel: day.get('dateLabel'),
       isUnknown: day.get('isUnknown'),
       isToday: Number(day.id) === dayjs().startOf('day').valueOf(),
-      activities: prepareActivities(activities.slice(0, drawn), this.#timeFormat),
+      activities: this.#describeActivities(day, 0, drawn),
     };
+  }
+
+  /** An activity's data also depends on the next one. */
+  #describeActivities(day: TarvoBean, start: number, end: number): object[] {
+    const activities = getActivities(day).slice(start, end + 1);
+    return prepareActivities(activities, this.#timeFormat).slice(0, end - start);
   }
 
   /**
@@ -178,10 +228,18 @@ export class CalendarListView extends InnerListView {
     return this.collection.filter((day) => this.#isMissing(day));
   }
 
+  /** Leaves what is already drawn: the user may be touching it, and it can have the focus. */
   #draw(day: TarvoBean, count = Number.POSITIVE_INFINITY): void {
     if (!this.#isMissing(day, count)) return;
+    const drawn = this.#drawn.get(day);
     this.#drawn.set(day, count);
-    this.onItemChanged(day);
+    if (drawn === undefined) {
+      this.onItemChanged(day);
+      return;
+    }
+    const more = this.#describeActivities(day, drawn, count);
+    const markup = more.map((activity) => app.template.render('calendar-list-activity', activity));
+    this.#findDay(Number(day.id))?.insertAdjacentHTML('beforeend', markup.join(''));
   }
 
   override onAfterRender(): void {
@@ -197,7 +255,8 @@ export class CalendarListView extends InnerListView {
     if (this.#isDrawing || !this.#findMissing().length) return;
     this.#isDrawing = true;
     await untilIdle({ timeout: LONGEST_WAIT });
-    while (!this.disposed) {
+    // Out of sight, what is above the top day would push it down.
+    while (this.scroll?.visibleHeight) {
       const top = this.getFocusedListItem();
       const missing = this.#findMissing();
       if (!missing.length) break;
@@ -213,9 +272,14 @@ export class CalendarListView extends InnerListView {
       await untilPainted();
     }
     this.#isDrawing = false;
-    if (this.disposed) return;
+    if (!this.scroll?.visibleHeight) return;
     // Now that the real heights are known, there may be enough room below the day.
     if (this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
+  }
+
+  override onAfterShow(): void {
+    super.onAfterShow();
+    this.#drawRest();
   }
 
   override onDataSyncSuccess(...answer: Parameters<InnerListView['onDataSyncSuccess']>): void {
@@ -303,8 +367,7 @@ export class CalendarListView extends InnerListView {
     // The browser has already scrolled to the target.
     const day = this.#reportedDay;
     if (!isEntering || day === undefined) return;
-    const activities = [...el.querySelectorAll<HTMLElement>('.calendar-activity-bar')];
-    const first = activities.find(
+    const first = findBars(el).find(
       (each) => Number(each.closest<HTMLElement>('.list-item')?.dataset.id) >= day,
     );
     if (!first || first === target) return;
@@ -344,4 +407,8 @@ export class CalendarListView extends InnerListView {
     this.#report.cancel();
     super._dispose();
   }
+}
+
+function findBars(place?: Element): HTMLElement[] {
+  return [...(place?.querySelectorAll<HTMLElement>('.calendar-activity-bar') ?? [])];
 }

@@ -122,10 +122,15 @@ export class CalendarDayView extends TarvoView {
   /** Only redraws the activities, so that the timeline keeps its scroll position. */
   #draw(): void {
     this.#layout = this.#layOut();
-    keepFocus(this.$el, () => {
+    const draw = () => {
       this.$('.calendar-day__all-day').html(app.template.render('calendar-day-allday-items', this.#layout));
       this.$('.timeline__activities').html(app.template.render('calendar-day-items', this.#layout));
-    });
+    };
+    const findAgain = (former: Element) =>
+      this.$('.calendar-activity-bar')
+        .get()
+        .find(({ dataset }) => dataset.id === former.getAttribute('data-id'));
+    keepFocus(this.$el, draw, findAgain);
     this.#markNow();
   }
 
