@@ -4,6 +4,8 @@ import { app } from '../../framework/app';
 import { calendarConstants } from './calendar-constants';
 
 const PARTICIPANT_LIMIT = 3;
+/** The length of a day without a time, such as "2026-05-31". */
+const DAY_LENGTH = 10;
 
 interface Participant {
   id?: string;
@@ -35,6 +37,7 @@ export const calendar = {
   pastelColor,
   convertToListRecords,
   getActivityStart,
+  getActivityEnd,
   addDays,
   writeDay,
 };
@@ -91,6 +94,14 @@ function getActivityStart({ _module, date_start, date_end }: Activity): Dayjs | 
     ? dayjs(date_end).add(calendarConstants.TaskStartShift, 'minute')
     : dayjs(date_start || null);
   return start.isValid() ? start : undefined;
+}
+
+/** Returns the end of an activity, if known. One that ends on a day, without a time, lasts until that day is over. */
+function getActivityEnd({ date_start, date_end }: Activity): Dayjs | undefined {
+  const last = date_end || date_start || null;
+  const end = dayjs(last);
+  if (!end.isValid()) return undefined;
+  return last?.length === DAY_LENGTH ? end.endOf('day') : end;
 }
 
 /** Groups activities by the days of a period. Also returns the number of days between the earliest date and the end. */

@@ -27,10 +27,10 @@ const event = (id: string, start: number, end: number, more: object = {}) => {
 const find = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const getBar = (id: string) => find(`.timeline [data-id="${id}"]`)[0]?.parentElement;
 
-async function openCalendar(): Promise<void> {
+async function openCalendar(shown: object = own): Promise<void> {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_14');
   app.controller.navigate('Calendar');
-  for (const calendars of [[own], { c1: own }]) await network.answer('Calendar/calendars', { calendars });
+  for (const calendars of [[shown], { c1: shown }]) await network.answer('Calendar/calendars', { calendars });
 }
 
 async function openAgenda(): Promise<void> {
@@ -417,6 +417,16 @@ test('loads each module separately from an older server, and says which one is m
   ]);
   expect(find('.calendar-list [data-id=x]')).toHaveLength(1);
   expect(find('#alerts')[0]?.textContent).toContain('Meetings');
+});
+
+test('a deal that is added to a calendar of deals closes on the visible day', async () => {
+  await openCalendar({ ...own, module: 'Opportunities', start_field: 'date_closed' });
+  await network.answer('getEvents', { data: [] });
+  const navigate = vi.spyOn(app.controller, 'navigate').mockReturnValue();
+  find('[data-action=add]')[0]?.click();
+  await page.getByRole('button', { name: 'Add Opportunity' }).click();
+  const data = { defaultFieldsValues: { date_closed: today.format('YYYY-MM-DD') } };
+  expect(navigate).toHaveBeenCalledWith(expect.objectContaining({ data }));
 });
 
 test('keeps a calendar switched off when another one is added', async () => {

@@ -1,5 +1,5 @@
 import type { EventHandler } from 'backbone';
-import dayjs from 'dayjs';
+import dayjs, { type Dayjs } from 'dayjs';
 import { debounce } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
@@ -9,6 +9,7 @@ import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getTimeZone } from '../../framework/format/time-zones';
 import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
 import { ContainerView } from '../../ui/container/container-view';
 import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/view-definition';
 import { ActionsBarView } from '../../ui/header/actions-bar-view';
@@ -365,13 +366,19 @@ export class CalendarView extends ContainerView {
       initiator: this.navigationName,
       data: {
         defaultFieldsValues: {
-          ...(dateStartField && { [dateStartField]: start.toISOString() }),
-          ...(dateEndField &&
-            module === 'Tasks' && { [dateEndField]: start.add(30, 'minute').toISOString() }),
+          ...toFieldValue(module, dateStartField, start),
+          ...(module === 'Tasks' && toFieldValue(module, dateEndField, start.add(30, 'minute'))),
         },
       },
     });
   }
+}
+
+/** Some calendars show days without a time, such as when deals should close. */
+function toFieldValue(module: string, name: string | undefined, time: Dayjs): Attributes {
+  if (!name) return {};
+  const isDay = app.metadata.getField({ module, name })?.type === 'date';
+  return { [name]: isDay ? time.formatServer(true) : time.toISOString() };
 }
 
 /** The calendar below the settings is a new one, too, and may still have to load its configuration. */

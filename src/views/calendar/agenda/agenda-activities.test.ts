@@ -16,9 +16,16 @@ test('shows when the activities of a day start, how long they take, and where an
     at('09:40'),
     at('10:05', '11:05'),
     { ...task, date_end: '2026-03-05T14:00:00' },
+    { ...at(''), date_start: '2026-03-06', date_end: '2026-03-07' },
   ];
   const shown = prepareActivities(activities, 'HH:mm').map((activity) =>
     [activity.startLabel, activity.durationHours, activity.durationMinutes, activity.isOutlined].join(' '),
   );
-  expect(shown).toEqual(['09:10 1 30 false', '09:40 0 0 true', '10:05 1 0 true', '13:45 0 15 false']);
+  expect(shown).toEqual([
+    '09:10 1 30 false',
+    '09:40 0 0 true',
+    '10:05 1 0 true',
+    '13:45 0 15 true',
+    '00:00 48 0 false',
+  ]);
 });

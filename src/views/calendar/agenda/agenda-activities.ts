@@ -1,4 +1,3 @@
-import dayjs from 'dayjs';
 import { calendar } from '../../../app/utils/calendar';
 import { listOf } from '../../../framework/utils/members';
 import { getPersonBadge, type RecordBadge } from '../../list/item-data/record-badge';
@@ -30,9 +29,9 @@ export function prepareActivities(activities: CalendarActivity[], timeFormat: st
   return activities.map((activity, index) => {
     const start = starts[index];
     const next = starts[index + 1];
-    const length = start && activity.date_end ? dayjs(activity.date_end).diff(start, 'minute', true) : 0;
     // Some records end before they start, or have no times.
-    const minutes = Math.max(0, Math.round(length) || 0);
+    const length = calendar.getActivityEnd(activity)?.diff(start, 'minute', true) ?? 0;
+    const minutes = start ? Math.max(0, Math.round(length)) : 0;
     const durationHours = Math.trunc(minutes / 60);
     const durationMinutes = minutes % 60;
     const startLabel = start?.format(timeFormat) ?? '';

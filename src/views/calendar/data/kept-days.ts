@@ -126,6 +126,6 @@ function isReplaced(stored: number, day: number): boolean {
 
 function toSpan(activity: CalendarActivity) {
   const start = calendar.getActivityStart(activity)?.valueOf() ?? Number.NaN;
-  const end = activity.date_end ? dayjs(activity.date_end).valueOf() : start;
-  return { activity, start, end: Math.max(start, end || start) };
+  const end = calendar.getActivityEnd(activity)?.valueOf() ?? start;
+  return { activity, start, end: Math.max(start, end) };
 }

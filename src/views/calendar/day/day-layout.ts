@@ -1,4 +1,4 @@
-import dayjs, { type Dayjs } from 'dayjs';
+import type { Dayjs } from 'dayjs';
 import { orderBy, uniq } from 'lodash-es';
 import { calendar } from '../../../app/utils/calendar';
 import { describeParticipants, type Participant } from '../agenda/agenda-activities';
@@ -69,9 +69,9 @@ interface Span {
 function findPlace(activity: CalendarActivity, { startDate, endDate }: Period): Span | 'all day' | undefined {
   const start = calendar.getActivityStart(activity);
   if (!start) return undefined;
-  const named = dayjs(activity.date_end || null);
-  // Some records end before they start, or have no times.
-  const end = named.isAfter(start) ? named : start;
+  const named = calendar.getActivityEnd(activity);
+  // Some records end before they start.
+  const end = named?.isAfter(start) ? named : start;
   const isOver = start.isBefore(startDate) && !end.isAfter(startDate);
   if (isOver || start.isAfter(endDate)) return undefined;
   const isFromBefore = !start.isAfter(startDate);
