@@ -665,6 +665,21 @@ test('a list returns to the page with its old height, and lays out the visible i
   expect(getComputedStyle(find('.list-item')).contentVisibility).toBe('visible');
 });
 
+test('a list whose pane had become narrower before it left returns with its old height', async () => {
+  await open(60);
+  find('.list-item__title').textContent = 'A name that takes more lines in a narrow pane '.repeat(2);
+  const { offsetHeight } = find('.items');
+  const pane = find('.pane');
+  pane.style.width = '250px';
+  list.onDetachFromDom();
+  const page = [...pane.childNodes];
+  pane.replaceChildren();
+  pane.style.width = '';
+  pane.append(...page);
+  list.onAfterShow();
+  expect(find('.items').offsetHeight).toBe(offsetHeight);
+});
+
 test("the items follow the user's layout", async () => {
   await open(1);
   const layout = app.listLayouts.getListConfig('Accounts', 'list');

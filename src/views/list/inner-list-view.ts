@@ -28,7 +28,7 @@ import { getLinkFields } from '../../ui/view-field-lists';
 import { isSearchModule } from '../filters/ready-filters';
 import type { ListParams } from './configurable-list-fields';
 import { CurrentRecord } from './current-record';
-import { deferItems } from './defer-items';
+import { checkWidth, deferItems } from './defer-items';
 import { deleteItem } from './item-actions';
 import { CellWriter } from './item-data/cell-writer';
 import { listItemDataProviderRegistry } from './item-data/list-item-data-provider';
@@ -578,6 +578,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   override onAfterShow(): void {
+    checkWidth(this.el);
     super.onAfterShow();
     this.contextMenu?.addTouchEvents();
     this.loads.resume();
