@@ -29,6 +29,23 @@ const callsWithoutList: Partial<{ [Service in keyof NativeCalls]: (keyof NativeC
   ],
 };
 
+/** The phone's services that show something over the app. */
+const servicesWithScreen: (keyof NativeCalls)[] = [
+  'ActionSheet',
+  'BarcodeScanner',
+  'BrowseURL',
+  'Dialogs',
+  'EmailComposer',
+  'FileViewerPlugin',
+  'InAppBrowser',
+  'LocalSecurityPlugin',
+  'PhoneDialer',
+  'SMSComposer',
+  'ShareSheet',
+];
+
+let screenRequestedAt = Number.NEGATIVE_INFINITY;
+
 type Action<Calls, Service extends keyof Calls> = keyof Calls[Service] & string;
 type Arguments<Call> = Call extends (...args: infer Args) => unknown ? Args : never;
 type Answer<Call> = Call extends (...args: never) => infer Result ? Result : never;
@@ -37,6 +54,12 @@ type Answer<Call> = Call extends (...args: never) => infer Result ? Result : nev
 export function hasNativeBridge(): boolean {
   return window.nativeBridge !== undefined;
 }
+
+/**
+ * When the app last asked the phone to show something over it, in the time of events. That takes a moment, in which the app
+ * still gets every tap.
+ */
+export const getScreenRequestTime = (): number => screenRequestedAt;
 
 /** Calls a function of the phone and waits for its answer. */
 export function callNative<
@@ -47,6 +70,7 @@ export function callNative<
   action: Name,
   ...args: Arguments<NativeCalls[Service][Name]>
 ): Promise<Answer<NativeCalls[Service][Name]>> {
+  if (servicesWithScreen.includes(service)) screenRequestedAt = performance.now();
   return new Promise((resolve, reject) => {
     // The table of calls defines the type of the answer.
     const success = (answer: unknown) => resolve(answer as Answer<NativeCalls[Service][Name]>);

@@ -1,3 +1,5 @@
+import { getScreenRequestTime } from '../../plugins/native-bridge';
+
 /** Maximum time in milliseconds and distance in pixels between the taps of a double tap. */
 const DOUBLE_TAP = { time: 350, distance: 20 };
 
@@ -9,14 +11,16 @@ interface Tap {
   x: number;
   y: number;
   time: number;
+  /** When the first of several quick taps came. */
+  start: number;
   /** The element under the finger. */
   target?: Element;
   screen?: Element | null;
 }
 
 /**
- * Drops a tap that quickly follows another one, if the first tap has put something else under the finger. Otherwise a
- * double tap could start a call that the user never asked for.
+ * Drops a tap that quickly follows another one, if the first tap has put something else under the finger, or has asked
+ * the phone to. Otherwise a double tap could start a call that the user never asked for, or ask a question twice.
  */
 export function dropStrayTaps(): void {
   let former: Tap | undefined;
@@ -40,7 +44,7 @@ export function dropStrayTaps(): void {
     }
     const { clientX: x, clientY: y, timeStamp: time } = event;
     const target = findTarget(x, y);
-    former = { x, y, time, target, screen: target?.closest(SCREEN) };
+    former = { x, y, time, start: time, target, screen: target?.closest(SCREEN) };
   };
   const onPointerDown = ({ pointerType }: PointerEvent) => {
     pressedWith = pointerType;
@@ -51,7 +55,7 @@ export function dropStrayTaps(): void {
   document.addEventListener('click', onClick, { capture: true });
 }
 
-function isNear(former: Tap, tap: Tap): boolean {
+function isNear(former: Tap, tap: Pick<Tap, 'x' | 'y' | 'time'>): boolean {
   const distance = Math.hypot(tap.x - former.x, tap.y - former.y);
   return tap.time - former.time < DOUBLE_TAP.time && distance < DOUBLE_TAP.distance;
 }
@@ -64,8 +68,9 @@ function findTarget(x: number, y: number): Element | undefined {
 /** The control that an element belongs to, or the element itself. */
 export const findControl = (element: Element): Element => element.closest(CONTROL) ?? element;
 
-/** Whether the same control is still at the place of the tap. */
-function isUnchanged({ x, y, target, screen }: Tap): boolean {
+/** Whether the same control is still at the place of the tap, and stays there. */
+function isUnchanged({ x, y, start, target, screen }: Tap): boolean {
+  if (getScreenRequestTime() >= start) return false;
   const present = findTarget(x, y);
   if (present === target) return true;
   if (!present || !target) return false;

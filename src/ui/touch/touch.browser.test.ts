@@ -4,6 +4,7 @@ import { cdp, userEvent } from 'vitest/browser';
 import { closeKeyboard, returnFocus } from '../../app/device/close-keyboard';
 import { app } from '../../framework/app';
 import type { Platform } from '../../framework/utils/platform';
+import { callNative } from '../../plugins/native-bridge';
 import { type GestureEvent, swipeHelper } from './gestures';
 import { installTouchBehaviours } from './install-touch-behaviours';
 import { Finger } from './test-finger';
@@ -224,6 +225,14 @@ test('quick taps work as long as the same control is under the finger', () => {
     return isTaken;
   });
   expect(times).toEqual([true, true, true]);
+});
+
+test('further quick taps do nothing while the phone opens its own dialog', () => {
+  show(screen(CALL));
+  tap(0);
+  vi.spyOn(performance, 'now').mockReturnValueOnce(startTime + 20);
+  callNative('PhoneDialer', 'call', '555').catch(() => {});
+  expect([100, 200, 600].map((time) => tap(time))).toEqual([false, false, true]);
 });
 
 test("further quick taps don't reach the menu that the first one opened", () => {
