@@ -1,3 +1,4 @@
+import { once } from 'lodash-es';
 import { getSetting } from './settings.ts';
 
 /** Time until the phone's dialog has made room for the app again, in milliseconds. */
@@ -28,11 +29,16 @@ export function leaveAppForFiles(): void {
   }
 }
 
+/** The return to the app that is still to come. */
+let finishReturn = () => {};
+
 /** Returns a function that brings the app back. It resolves when the app may get the answer. */
 function leaveApp(): () => Promise<void> {
   const order = getSetting('dialogs') ?? 'within';
   if (order === 'within') return async () => {};
   const wait = () => new Promise((resolve) => setTimeout(resolve, SWITCHING_TIME));
+  // The app always returns from one screen before it leaves for the next.
+  finishReturn();
   tellApp('pause');
   return async () => {
     if (order === 'late') {
@@ -40,9 +46,10 @@ function leaveApp(): () => Promise<void> {
       await wait();
       return;
     }
-    wait().then(() => {
+    finishReturn = once(() => {
       tellApp('resume');
       if (order === 'twice') tellApp('resume');
     });
+    wait().then(finishReturn);
   };
 }

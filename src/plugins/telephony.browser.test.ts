@@ -36,7 +36,7 @@ beforeEach(() => {
       get: (key: string) => cache.get(key),
       set: (key: string, value: unknown) => cache.set(key, value),
     },
-    controller: { layoutManager: { onAppResume() {} }, openFromOutside: vi.fn() },
+    controller: { layoutManager: { onAppPause() {}, onAppResume() {} }, openFromOutside: vi.fn() },
     deviceServices: { _callPhone: vi.fn() },
     dialogs: { showConfirm },
     interruptions: new Interruptions(),
@@ -54,6 +54,10 @@ beforeEach(() => {
 });
 
 const resume = () => document.dispatchEvent(new Event('resume'));
+const leaveAndReturn = () => {
+  document.dispatchEvent(new Event('pause'));
+  resume();
+};
 const report = (...states: string[]) => {
   for (const state of states) app.telephony.callStateChanged([{ id: '7', state }]);
 };
@@ -111,7 +115,10 @@ test.each(['ios', 'android'])(
   (system) => {
     Object.assign(app, { platform: { [system]: true, tablet: true } });
     app.telephony.callPhone('555');
+    // The app returns from the phone's list of numbers.
     resume();
+    expect(showConfirm).not.toHaveBeenCalled();
+    leaveAndReturn();
     expect(showConfirm).toHaveBeenCalledOnce();
   },
 );
@@ -142,7 +149,7 @@ test.each<[string, CallOrigin, changes: object]>([
 
 test('a call that never started is dropped; one that ended before the app was ready is offered later', () => {
   app.telephony.callPhone('555');
-  resume();
+  leaveAndReturn();
   expect(app.telephony.getCallLog()).toBeUndefined();
 
   Object.assign(app, { isSynced: false });

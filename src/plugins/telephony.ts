@@ -39,8 +39,11 @@ const REPORTS: Record<string, (call: ReportedCall) => Partial<CallRecord>> = {
 export class Telephony {
   readonly _callModule = 'Calls';
   #waiting?: AbortController;
+  /** The user has left the app since the last call was started. */
+  #hasLeft = false;
 
   callPhone(number: string, origin: CallOrigin = {}): void {
+    this.#hasLeft = false;
     // Only phones report the start of the call later, so set it here for other devices.
     this.setCallLog({ phone: number, ...origin, ...(!app.platform.phone && startNow()) });
     if (!app.isNative) this.bindCallEnd();
@@ -93,7 +96,9 @@ export class Telephony {
 
   // Logging the call
 
-  onAppPause(): void {}
+  onAppPause(): void {
+    this.#hasLeft = true;
+  }
 
   /** Offers once to log a call that is over. */
   onAppResume(): void {
@@ -102,6 +107,8 @@ export class Telephony {
     // The user may return during a call. Android phones report its end, so wait for that.
     const { android, phone } = app.platform;
     if (app.isNative && android && phone && call.state !== CallState.IDLE) return;
+    // The phone's list of numbers can be a screen of its own, from which the app returns after the call was started.
+    if (app.isNative && !call.endedOn && !this.#hasLeft) return;
     // Don't ask again, whatever the user answers.
     this.clearCallLog();
     if (call.started && this._canLogCall(call)) this.#offer({ endedOn: Date.now(), ...call });
