@@ -1,3 +1,4 @@
+import { once } from 'lodash-es';
 import { app } from '../../framework/app';
 import { versionCompare } from '../../framework/utils';
 import { logError } from '../logger';
@@ -19,6 +20,16 @@ export function addCapture(accept: string): string {
   return `${accept}${accept.endsWith(';') ? '' : ';'}capture`;
 }
 
+/**
+ * The camera and the file chooser count as open questions until the user has chosen or canceled. Web views before 113 don't
+ * report that the user has canceled, but whoever touches the page again has.
+ */
+export function holdWhileChoosing(input: HTMLElement): void {
+  const release = once(app.interruptions.hold());
+  for (const name of ['change', 'cancel']) input.addEventListener(name, release);
+  document.addEventListener('pointerdown', release, { capture: true, once: true });
+}
+
 /** Lets the user choose files. Returns an empty list if the user cancels. */
 export function pickFile({ accept = '', isSingleSelection, cleanUp }: FilePickerOptions): Promise<File[]> {
   if (typeof cleanUp !== 'function') throw new Error('cleanUp function must be specified');
@@ -30,8 +41,12 @@ export function pickFile({ accept = '', isSingleSelection, cleanUp }: FilePicker
   input.multiple = !isSingleSelection;
   document.body.append(input);
   cleanUp(() => input.remove());
+  holdWhileChoosing(input);
   return new Promise((resolve) => {
-    input.onchange = () => resolve(Promise.all([...(input.files ?? [])].map(identifyFile)));
+    input.onchange = () => {
+      const files = Promise.all([...(input.files ?? [])].map(identifyFile));
+      resolve(files.finally(app.interruptions.hold()));
+    };
     input.oncancel = () => resolve([]);
     triggerFileInputClick(input);
   });

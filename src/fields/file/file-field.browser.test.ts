@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import photoUrl from '../../../tests/files/photo.heic?url';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -55,6 +55,25 @@ test('refuses a file of 11 MB and names the limit', async () => {
   await openForm('Documents', {});
   pick('file', new File([new Uint8Array(11 * 2 ** 20)], 'film.mp4', { type: 'video/mp4' }));
   await expect.poll(() => getText('#alerts')).toContain('Maximum allowed size is 10 MB');
+});
+
+test.each<[string, (input: HTMLInputElement) => unknown, string]>([
+  ['has its file', () => pick('file', new File(['Plan'], 'plan.txt', { type: 'text/plain' })), 'plan.txt'],
+  ['hears that the user has canceled', (input) => input.dispatchEvent(new Event('cancel')), ''],
+  ['is touched again', (input) => input.dispatchEvent(new Event('pointerdown', { bubbles: true })), ''],
+])('links wait while the user chooses a file, until the form %s', async (_case, end, name) => {
+  await openForm('Documents', {});
+  const input = document.querySelector<HTMLInputElement>('.input_upload');
+  if (!input) throw new Error('The form takes no file.');
+  // Only the field hears the click, not the browser.
+  input.addEventListener('click', (event) => event.preventDefault());
+  input.click();
+  const onLink = vi.fn(() => getText('.field--file .value'));
+  app.interruptions.admit(onLink);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(onLink).not.toHaveBeenCalled();
+  end(input);
+  await expect.poll(() => onLink.mock.results).toMatchObject([{ value: name }]);
 });
 
 function getFileField() {

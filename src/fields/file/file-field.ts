@@ -3,7 +3,7 @@ import { compressPicture } from '../../app/utils/compress-picture';
 import { getFileType } from '../../app/utils/files';
 import { identifyFile } from '../../app/utils/identify-file';
 import { getImageCompressionQuality, type ImageQuality } from '../../app/utils/image-quality';
-import { addCapture } from '../../app/utils/pick-file';
+import { addCapture, holdWhileChoosing } from '../../app/utils/pick-file';
 import { type FileContent, loadFile } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -80,14 +80,19 @@ export class FileField extends TarvoField {
   // Selecting a file
 
   onInputClick(event: JQuery.TriggeredEvent): void {
-    if (this.canUpload) camera.checkCameraAccess().catch(() => {});
-    else event.preventDefault();
+    if (!this.canUpload) {
+      event.preventDefault();
+      return;
+    }
+    camera.checkCameraAccess().catch(() => {});
+    holdWhileChoosing(event.currentTarget);
   }
 
   async onInputChange({ target }: JQuery.TriggeredEvent): Promise<void> {
     const [file] = target instanceof HTMLInputElement ? (target.files ?? []) : [];
     if (!file) return;
-    await this.takeFile(file);
+    // Whatever has waited for the choice must not take the form away before it has the file.
+    await this.takeFile(file).finally(app.interruptions.hold());
     // Lets the user select the same file again.
     target.value = '';
   }
