@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
@@ -28,4 +28,11 @@ test.each<[Partial<FieldDefinition>, Attributes, Attributes]>([
   [parent, bakery, bakery],
 ])('converts the value of a field %o from %o to %o', (field, value, expected) => {
   expect(normalizeFieldValue({ ...field, name: 'x' }, value)).toEqual(expected);
+});
+
+test('a day without a time begins where the user is', () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('TZ', 'America/Sao_Paulo');
+  const field = { type: 'datetimecombo', name: 'x' };
+  expect(normalizeFieldValue(field, { x: '2027-07-01' })).toEqual({ x: '2027-07-01T03:00:00Z' });
 });

@@ -36,8 +36,10 @@ const READERS: Record<string, (field: FieldDefinition, text: string, value: Attr
   tag: ({ name }, text) => ({ [name]: text.split(',') }),
 };
 
+/** Servers write times in UTC. A day without a time, such as "tomorrow", begins at midnight where the user is. */
 function readTime({ name }: FieldDefinition, text: string): Attributes {
-  return { [name]: text && app.date.utc(text).format() };
+  const time = /^\d{4}-\d\d-\d\d$/.test(text) ? app.date(text).utc() : app.date.utc(text);
+  return { [name]: text && time.format() };
 }
 
 /** Converts an entry to values of the record. */
