@@ -204,6 +204,27 @@ test('an agenda that the user leaves before all of it is drawn keeps its place',
   expect(getTomorrow()?.getBoundingClientRect().top).toBe(top);
 });
 
+test('what the user sees stays in place while a day above is drawn', async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'], now: today.date(15).hour(7).valueOf() });
+  await openCalendar();
+  const long = { title: 'long name '.repeat(20), timeline_event_template: 'Bring bread' };
+  const data = [14, 15].flatMap((date) =>
+    Array.from({ length: 8 }, (_, index) => {
+      const hour = 24 * (date - today.date()) + 9;
+      return event(`${date}-${index}`, hour, hour + 1, long);
+    }),
+  );
+  await network.answer('getEvents', { data });
+  const activity = find('[data-id="15-0"]')[0];
+  activity?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+  activity?.closest('.scroll')?.scrollBy(0, -200);
+  const getTop = () => activity?.getBoundingClientRect().top;
+  const top = Number(getTop());
+  await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(16);
+  expect(getTop()).toBeCloseTo(top, 0);
+});
+
 test('shows the picked day of another month, even if the user scrolls while it loads', async () => {
   await openAgenda();
   find('.calendar-toolbar__interval')[0]?.click();

@@ -261,7 +261,7 @@ export class CalendarListView extends InnerListView {
       const missing = this.#findMissing();
       if (!missing.length) break;
       const nearest = sortBy(missing, ({ id }) => Math.abs(Number(id) - Number(top)));
-      const item = this.#findDay(top);
+      const item = this.#findSeenDay(top);
       keepInPlace(
         this,
         () => item,
@@ -333,6 +333,14 @@ export class CalendarListView extends InnerListView {
 
   #findDay(day?: number): HTMLElement | undefined {
     return day === undefined ? undefined : this.getListItemEl(String(day)).get(0);
+  }
+
+  /** The first visible day that is complete, and so keeps its height. Without one, the top day. */
+  #findSeenDay(top = 0): HTMLElement | undefined {
+    const height = this.scroll?.visibleHeight ?? 0;
+    const complete = this.collection.filter((day) => Number(day.id) >= top && !this.#isMissing(day));
+    const item = this.#findDay(Number(complete[0]?.id));
+    return item && this.#getDistance(item) < height ? item : this.#findDay(top);
   }
 
   /** How many pixels the user has to scroll down until the day is at the top. */
