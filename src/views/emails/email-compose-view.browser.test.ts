@@ -4,6 +4,8 @@ import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
+import { Dialogs } from '../../ui/overlays/dialogs';
+import { nativeDialogs } from '../../ui/overlays/native-dialogs';
 import { answerMail } from '../actions/answer-mail';
 import { openForm } from '../actions/dynamic-forms';
 import type { EditView } from '../edit/edit-view';
@@ -257,6 +259,19 @@ test('keeps changes to an e-mail whose earlier version was already sent, and say
   // It can't become a draft again.
   await page.getByText('Cancel').click();
   await expect.element(page.getByText('Leave without saving?')).toBeVisible();
+});
+
+test('on a phone, the file chooser opens from a tap in the page, which browsers require', async () => {
+  app.dialogs = new Dialogs(nativeDialogs);
+  await openDraft();
+  const inputs: unknown[] = [];
+  const open = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: unknown) {
+    inputs.push(this);
+  });
+  await page.getByRole('button', { name: 'Attach' }).click();
+  await page.getByRole('button', { name: 'Upload From Local' }).click();
+  await expect.poll(() => inputs).toMatchObject([{ type: 'file' }]);
+  open.mockRestore();
 });
 
 test('is only saved with the files of all documents, also when the session expires while they are looked up', async () => {

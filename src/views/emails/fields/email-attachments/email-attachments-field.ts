@@ -4,6 +4,8 @@ import { getCurrentField } from '../../../../fields/base/current-field';
 import { MultiAttachmentsField } from '../../../../fields/multi-attachments/multi-attachments-field';
 import { app } from '../../../../framework/app';
 import type { TarvoBean } from '../../../../framework/records/tarvo-bean';
+import { Dialogs } from '../../../../ui/overlays/dialogs';
+import { webDialogs } from '../../../../ui/overlays/web-dialogs';
 import { pick } from '../../../../ui/pick';
 import { attachDocument, findFiles } from './attached-documents';
 
@@ -44,7 +46,8 @@ export class EmailAttachmentsField extends MultiAttachmentsField {
       { label: 'LBL_MOBILE_EMAIL_LOCAL_ATTACHMENT', add: () => super.addActionClick() },
       { label: 'LBL_MOBILE_EMAIL_KORVEL_DOCUMENT_ATTACHMENT', add: () => this.#pickDocuments() },
     ];
-    await app.dialogs.showActionSheet(
+    // A web view only opens the file chooser shortly after a tap in the page, and the phone's own dialogs aren't part of it.
+    await new Dialogs(webDialogs).showActionSheet(
       ways.map(({ label }) => app.lang.get(label)),
       {
         title: app.lang.get('LBL_MOBILE_EMAIL_CHOOSE_ATTACHMENT'),
