@@ -27,6 +27,11 @@ export function toDay(date: Date): string {
   return formatDate(date, 'Y-m-d');
 }
 
+/** Writes a date in the form that fields of a type store: as a day, or with its time. */
+export function toStoredDate(date: Date, type?: string): string {
+  return type === 'date' ? toDay(date) : date.toISOString();
+}
+
 /** Formats a day in the user's format. What isn't a date is empty: some databases store no date as "0000-00-00". */
 export function formatDay(value: unknown): string {
   const date = readDate(value);

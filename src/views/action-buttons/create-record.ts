@@ -21,7 +21,7 @@ import { completeOpportunity } from '../opportunity-form/copied-opportunity';
 import type { ButtonTarget } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
-import { readEntries, resolveEntries } from './field-values';
+import { convertDate, readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
 import { announceSave, demandValid, tellOfSuccess } from './save-values';
 import { StepNotes } from './step-notes';
@@ -149,7 +149,7 @@ function readChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
     // Without its currency, an amount would be wrong.
     demandAccess(field.name !== 'currency_id' || canCopyValue(source, parentField.name, record, field.name));
     if (!isStored(record, field.name)) continue;
-    const value = completeValue(source.get(parentField.name), field);
+    const value = completeValue(convertDate(source.get(parentField.name), parentField, field), field);
     if (value === undefined) continue;
     values[field.name] = value;
     if (field.type === 'relate' && field.id_name && parentField.type === 'relate' && parentField.id_name) {

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
-import { normalizeFieldValue } from './field-values';
+import { convertDate, normalizeFieldValue } from './field-values';
 
 beforeEach(() => {
   startApp();
@@ -35,4 +35,15 @@ test('a day without a time begins where the user is', () => {
   vi.stubEnv('TZ', 'America/Sao_Paulo');
   const field = { type: 'datetimecombo', name: 'x' };
   expect(normalizeFieldValue(field, { x: '2027-07-01' })).toEqual({ x: '2027-07-01T03:00:00Z' });
+});
+
+test.each([
+  ['2027-07-01T01:30:00Z', 'datetimecombo', 'date', '2027-06-30'],
+  ['2027-06-30', 'date', 'datetime', '2027-06-30T03:00:00.000Z'],
+  ['2027-06-30', 'date', 'varchar', '2027-06-30'],
+  ['', 'datetimecombo', 'date', ''],
+])('copies "%s" from a field %s to a field %s as "%s"', (value, from, to, copied) => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('TZ', 'America/Sao_Paulo');
+  expect(convertDate(value, { name: 'x', type: from }, { name: 'y', type: to })).toBe(copied);
 });

@@ -1,9 +1,11 @@
 import { partition } from 'lodash-es';
+import { readDate, toStoredDate } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+import { isDateType } from '../filters/filter-operators';
 import { askServer } from './action-failure';
 import { convertTaken } from './currencies';
 import { evaluateFormulas, isTrue } from './formulas';
@@ -40,6 +42,13 @@ const READERS: Record<string, (field: FieldDefinition, text: string, value: Attr
 function readTime({ name }: FieldDefinition, text: string): Attributes {
   const time = /^\d{4}-\d\d-\d\d$/.test(text) ? app.date(text).utc() : app.date.utc(text);
   return { [name]: text && time.format() };
+}
+
+/** A field without a time can get its value from one that has a time, and the other way round. */
+export function convertDate(value: unknown, from: FieldDefinition, { type }: FieldDefinition): unknown {
+  const isKept = !isDateType(from.type) || !isDateType(type) || (from.type === 'date') === (type === 'date');
+  const date = isKept ? undefined : readDate(value);
+  return date ? toStoredDate(date, type) : value;
 }
 
 /** Converts an entry to values of the record. */

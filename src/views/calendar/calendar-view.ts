@@ -4,6 +4,7 @@ import { debounce } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { isOnline } from '../../app/utils/connection';
+import { toStoredDate } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -377,8 +378,7 @@ export class CalendarView extends ContainerView {
 /** Some calendars show days without a time, such as when deals should close. */
 function toFieldValue(module: string, name: string | undefined, time: Dayjs): Attributes {
   if (!name) return {};
-  const isDay = app.metadata.getField({ module, name })?.type === 'date';
-  return { [name]: isDay ? time.formatServer(true) : time.toISOString() };
+  return { [name]: toStoredDate(time.toDate(), app.metadata.getField({ module, name })?.type) };
 }
 
 /** The calendar below the settings is a new one, too, and may still have to load its configuration. */

@@ -1,5 +1,5 @@
 import { isEmpty } from 'lodash-es';
-import { toDay } from '../../fields/date/date-text';
+import { toStoredDate } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
 import { parseDisplayDefault } from '../../framework/format/display-default';
 import type { Context } from '../../framework/records/context';
@@ -41,7 +41,7 @@ export function addRequiredDates(record: TarvoBean): void {
   for (const { name, type, required, display_default } of Object.values(record.fields ?? {})) {
     if (!required || record.has(name) || !app.acl.hasAccessToModel('create', record, name)) continue;
     const date = parseDisplayDefault(String(display_default ?? ''));
-    if (date instanceof Date) addDate(record, name, type === 'date' ? toDay(date) : date.toISOString());
+    if (date instanceof Date) addDate(record, name, toStoredDate(date, type));
   }
   if (['Calls', 'Meetings'].includes(record.module) && !record.has('date_end')) {
     addDate(record, 'date_end', getEnd(record.get('date_start'), getChosenDuration(record.attributes)));
