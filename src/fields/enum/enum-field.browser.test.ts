@@ -43,6 +43,12 @@ test('a dropdown closes after a touch, and keeps the focus for a keyboard', () =
   expect([choose('l', touch()), choose('s', key()), choose('l', key())]).toEqual([false, true, true]);
 });
 
+test('each choice has its own direction, so that a long one is cut at its end', () => {
+  openField('edit', { ...SIZES, options: { en: 'Harbour', he: 'נמל' } }, { size: 'he' });
+  const options = page.getByRole('option').elements();
+  expect(options.map((option) => getComputedStyle(option).direction)).toEqual(['ltr', 'rtl']);
+});
+
 test('sets a default only on new records: the value of an existing one may still be loading', () => {
   const def = { ...SIZES, default: 'l' };
   expect(openField('edit', def, {}, { isCreate: true }).model.get('size')).toBe('l');
