@@ -13,15 +13,19 @@ export function holdForTooltip(chart: HTMLElement): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let start = { clientX: 0, clientY: 0 };
   let isHeld = false;
-  let isTouched = false;
+  let isTapped = false;
   const stop = () => {
     clearTimeout(timer);
     timer = undefined;
   };
+  const endTouch = () => {
+    stop();
+    isTapped = false;
+  };
   chart.addEventListener('touchstart', ({ target, touches: [touch] }) => {
     stop();
     isHeld = false;
-    isTouched = true;
+    isTapped = true;
     const part = target instanceof Element ? target.closest(PARTS) : null;
     if (!part || !touch) return;
     start = { clientX: touch.clientX, clientY: touch.clientY };
@@ -36,20 +40,23 @@ export function holdForTooltip(chart: HTMLElement): void {
     'touchmove',
     ({ touches: [touch] }) => {
       const way = touch && Math.hypot(touch.clientX - start.clientX, touch.clientY - start.clientY);
-      if (way === undefined || way > STILL) stop();
+      if (way === undefined || way > STILL) endTouch();
     },
     { passive: true },
   );
   chart.addEventListener('touchend', (event) => {
     stop();
-    if (isHeld) event.preventDefault();
+    if (!isHeld) return;
+    event.preventDefault();
+    isTapped = false;
   });
-  chart.addEventListener('touchcancel', stop);
-  // After the tap that opens the chart, browsers report a hover over the part that appears under the finger.
+  chart.addEventListener('touchcancel', endTouch);
+  chart.addEventListener('click', endTouch, { capture: true });
+  // When a chart appears where the user tapped last, browsers report a hover there. Only a tap on the chart itself counts.
   chart.addEventListener(
     'mouseover',
     (event) => {
-      if (!isTouched && matchMedia('(hover: none)').matches) event.stopPropagation();
+      if (!isTapped && matchMedia('(hover: none)').matches) event.stopPropagation();
     },
     { capture: true },
   );
