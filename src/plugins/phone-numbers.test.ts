@@ -9,3 +9,7 @@ test('splits phone numbers and keeps their labels', () => {
     { 1: '030' },
   ]);
 });
+
+test('reads numbers in Arabic writing', () => {
+  expect(getSplitPhoneNumbers('+966 ٥٠ ٥٥٥، ۰۲۱')).toEqual([{ 1: '+966 50 555' }, { 2: '021' }]);
+});

@@ -1,3 +1,5 @@
+import { toPlainDigits } from '../framework/utils/numbers';
+
 /** All phone numbers with their labels. Numbers without a label are labeled 1, 2, 3. */
 export function getSplitPhoneNumbers(
   value: string | (string | Record<string, unknown>)[],
@@ -12,9 +14,10 @@ export function getSplitPhoneNumbers(
   });
 }
 
+/** Also reads Arabic commas and digits. Phones only dial plain digits, and find callers by them. */
 function splitNumbers(text: string): string[] {
-  return text
-    .split(/[;,]/)
+  return toPlainDigits(text)
+    .split(/[;,؛،]/)
     .map((piece) => piece.trim())
     .filter(Boolean);
 }

@@ -43,7 +43,11 @@ export function toPlainNumber(text: string, groupingSeparator = ',', decimalSepa
   const group = hasGroups(groupingSeparator, decimalSeparator) ? groupingSeparator : '\u066c';
   const separated = text.replaceAll('\u066c', group).replaceAll('\u066b', decimalSeparator);
   const plain = VARIANTS.reduce((rest, [variant, sign]) => rest.replace(variant, sign), separated);
-  return plain.replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) % 16));
+  return toPlainDigits(plain);
+}
+
+export function toPlainDigits(text: string): string {
+  return text.replace(OTHER_DIGITS, (digit) => String(digit.charCodeAt(0) % 16));
 }
 
 /** If both separators are the same, it must be the decimal separator: removing it would multiply the amount. */
