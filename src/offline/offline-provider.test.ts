@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { standInPhone } from '../../phone/stand-in-phone';
+import { createRefusal } from '../framework/api/http-error';
 import { app } from '../framework/app';
 import { SqlDatabase } from '../plugins/sql-database';
 import { startApp } from '../test-app';
@@ -22,15 +23,18 @@ test('the user is told when the database is damaged', async () => {
   expect(failures).toContain(OfflineError.StorageUnavailableError);
 });
 
-test('the records stay, and offline mode is tried again, when a full phone has no space to update them', async () => {
+test.each([
+  ['a full phone has no space to update them', OfflineError.OutOfSpaceError],
+  ['the server fails to tell its time', createRefusal(500)],
+])('the records stay, and offline mode is tried again, when %s', async (_what, failure) => {
   startApp();
   const close = vi.fn(async () => true);
   const keeper = { takeOver: async () => true, hasUnsentChanges: async () => false };
-  const prepareDb = vi.fn().mockRejectedValueOnce(OfflineError.OutOfSpaceError);
+  const prepareDb = vi.fn().mockRejectedValueOnce(failure);
   const session = { keeper, prepareDb, close, enter() {} };
   Object.assign(app, { areas: { load: async () => ({ openOfflineSession: async () => session }) } });
   const provider = new OfflineProvider(new OfflineMode());
-  await expect(provider.start()).rejects.toBe(OfflineError.OutOfSpaceError);
+  await expect(provider.start()).rejects.toBe(failure);
   expect(close).toHaveBeenCalledWith({ dropStorage: false });
   await provider.start();
   expect(prepareDb).toHaveBeenCalledTimes(2);

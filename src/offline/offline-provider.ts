@@ -1,11 +1,11 @@
 import { logError, logProd } from '../app/logger';
 import { Stores } from '../app/stores/settings-store';
+import { HttpError } from '../framework/api/http-error';
 import { app } from '../framework/app';
 import { addCrashReportBreadcrumb } from '../framework/breadcrumbs';
 import { exclusive } from '../framework/utils/exclusive';
 import { SerialQueue } from '../framework/utils/serial-queue';
 import type { OfflineMode, OfflineStatus } from './offline-mode';
-import { isConnectivityError } from './requests/failures';
 import type { OfflineSession } from './session/offline-session';
 import { OfflineError } from './storage/offline-error';
 
@@ -133,7 +133,7 @@ export class OfflineProvider {
    * that the next start can try again. Otherwise deletes it and turns offline mode off.
    */
   async #giveUp(session: OfflineSession, error: unknown): Promise<void> {
-    const isPassing = isConnectivityError(error) || error === OfflineError.OutOfSpaceError;
+    const isPassing = error instanceof HttpError || error === OfflineError.OutOfSpaceError;
     const isTriedAgain = isPassing || (await session.keeper.hasUnsentChanges());
     await this.#end(session, { dropStorage: !isTriedAgain }).catch(logError);
     if (!isTriedAgain) app.settingsStore.setSetting({ ...USER_SWITCH, value: false });

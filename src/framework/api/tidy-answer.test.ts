@@ -31,6 +31,7 @@ test('flags, ids and offsets have one form, however the server writes them', asy
           email: { 2: { email_address: 'a@b.example', opt_out: '0', primary_address: '1' } },
         },
         assigned_user_link: { id: 2, name: '1' },
+        product_bundles: { records: null },
         // Some servers don't name the module of a record.
         billing_contact: { deleted: '0', primary_address_street: '1' },
         _acl: { fields: { email: { write: 'no' }, tag: {} } },
@@ -62,6 +63,7 @@ test('flags, ids and offsets have one form, however the server writes them', asy
           email: [{ email_address: 'a@b.example', opt_out: false, primary_address: true }],
         },
         assigned_user_link: { id: '2', name: '1' },
+        product_bundles: { records: [] },
         billing_contact: { deleted: false, primary_address_street: '1' },
         _acl: { fields: { email: { write: 'no' }, tag: {} } },
       },

@@ -18,8 +18,9 @@ const COUNT = /^(next_offset|total)$/;
 const WRITTEN = /^(-?\d+|true|false)$/;
 
 /**
- * Some servers write a flag as "0", an id as a number, an offset as text, or a list with gaps as an object. Changes them
- * in place to what the rest of the app relies on. The definitions of a record's fields decide what is a flag or an id.
+ * Some servers write a flag as "0", an id as a number, an offset as text, a list with gaps as an object, or an empty list
+ * as null. Changes them in place to what the rest of the app relies on. The definitions of a record's fields decide what
+ * is a flag or an id.
  */
 export function tidyAnswer(answer: unknown): void {
   const part = membersOf(answer);
@@ -31,6 +32,8 @@ export function tidyAnswer(answer: unknown): void {
       // A field with several links has an offset for each.
       if (name === 'next_offset') part[name] = mapValues(value, Number);
       else tidyAnswer(part[name]);
+    } else if (value === null) {
+      if (LIST.test(name) && !lookUp(fields, name)) part[name] = [];
     } else if (typeof value === 'number') {
       // No record has the id 0: it stands for none.
       if (isId(name, fields)) part[name] = String(value || '');

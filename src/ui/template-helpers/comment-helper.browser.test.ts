@@ -43,6 +43,11 @@ test.each(["O'Brien", 'O&#39;Brien', 'O&#x27;Brien'])('a comment mentions %s by 
   expect(names).toEqual([brien, brien]);
 });
 
+test('a comment can lack its text or its mentions', () => {
+  const comments = [{ value: null }, { value: 'Hi', tags: null }, { value: 'Hi', tags: {} }];
+  expect(comments.map((each) => draw(each))).toEqual(['', 'Hi', 'Hi']);
+});
+
 test('a comment shows where it was written, and is cut to a maximum length', () => {
   const object = { module: 'Accounts', id: 'a"1', name: 'Harbour' };
   expect(draw({ value: 'Call', object })).toBe(

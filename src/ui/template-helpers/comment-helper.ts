@@ -1,6 +1,6 @@
 import type { HelperOptions } from 'handlebars';
 import Handlebars from 'handlebars/runtime';
-import { isPlainObject } from 'lodash-es';
+import { isPlainObject, toArray } from 'lodash-es';
 import { formatLinks, htmlEntitiesToString, stringToHtmlEntities } from '../../app/utils/markup';
 import { getModuleColorClass } from '../../app/utils/modules';
 import { truncateComment } from '../../app/utils/plain-text';
@@ -10,9 +10,9 @@ import { getLinkedModules, type RecordReference, writeSentence } from './activit
 
 interface Comment {
   /** The text as the user wrote it. Mentions have the form "@[Accounts:42:Harbour Bakery]". */
-  value: string;
-  /** The mentioned records. */
-  tags?: unknown[];
+  value?: string | null;
+  /** The mentioned records. Without any, some servers send null or an empty object. */
+  tags?: unknown[] | object | null;
   /** The record to which the comment belongs. */
   object?: RecordReference;
 }
@@ -42,19 +42,24 @@ function toMarkup(text: string): string {
   return formatLinks(stringToHtmlEntities({ stringToTransform: text, allowUrlChars: true }));
 }
 
-function addMentions({ value, tags = [] }: Comment): string {
+function addMentions({ value, tags }: Comment): string {
   const visible = getLinkedModules();
-  return tags.filter(isReference).reduce((text, tag) => {
-    const { module, id, name } = tag;
-    // The app itself writes names with escaped markup.
-    const shown = htmlEntitiesToString({ stringToTransform: name });
-    const mention = visible.includes(module) ? link(tag, app.lang.get(shown)) : escapeHtml(shown);
-    // A name can contain an address, which is already a link at this point.
-    // Earlier versions of the app have escaped names in another way than templates.
-    const forms = [name, escapeHtml(name), Handlebars.escapeExpression(name)];
-    const marks = forms.map((each) => toMarkup(`@[${module}:${id}:${each}]`));
-    return marks.reduce((result, mark) => result.replaceAll(mark, () => mention), text);
-  }, toMarkup(value));
+  return toArray(tags)
+    .filter(isReference)
+    .reduce(
+      (text, tag) => {
+        const { module, id, name } = tag;
+        // The app itself writes names with escaped markup.
+        const shown = htmlEntitiesToString({ stringToTransform: name });
+        const mention = visible.includes(module) ? link(tag, app.lang.get(shown)) : escapeHtml(shown);
+        // A name can contain an address, which is already a link at this point.
+        // Earlier versions of the app have escaped names in another way than templates.
+        const forms = [name, escapeHtml(name), Handlebars.escapeExpression(name)];
+        const marks = forms.map((each) => toMarkup(`@[${module}:${id}:${each}]`));
+        return marks.reduce((result, mark) => result.replaceAll(mark, () => mention), text);
+      },
+      toMarkup(value ?? ''),
+    );
 }
 
 function isReference(tag: unknown): tag is RecordReference {
