@@ -13,6 +13,8 @@ let device: TestStorage;
 let changed: Record<string, string[]>;
 /** How the server refuses the accounts, which come before the tags. */
 let refusal: HttpError | undefined;
+/** The most records that the server sends at once. */
+let largestPage: number;
 /** Their name on the server, and a callback that runs while they are read. */
 let name: string;
 let onRead: () => Promise<void>;
@@ -21,6 +23,7 @@ beforeEach(async () => {
   device = await createTestStorage();
   app.api.isAuthenticated = () => true;
   refusal = undefined;
+  largestPage = 1000;
   [changed, name, onRead] = [{ Accounts: ['a1'] }, 'Masts', async () => {}];
   const account = { id: 'a1', name: 'Sails', date_modified: SERVER_TIME };
   await device.storage.copies.saveRecords({ module: 'Accounts', records: [account] });
@@ -28,24 +31,26 @@ beforeEach(async () => {
     (_method, module, _data, params = {}, callbacks) => {
       const request = { uid: 1, aborted: false, abort() {} };
       if (refusal && module === 'Accounts') callbacks?.error?.(refusal);
-      else
-        answer(module, params).then((records) => callbacks?.success?.({ records, next_offset: -1 }, request));
+      else answer(module, params).then((page) => callbacks?.success?.(page, request));
       return request;
     },
   );
 });
 
-async function answer(module: string, { filter, fields, max_num }: QueryParams): Promise<object[]> {
+async function answer(module: string, { filter, fields, offset, max_num }: QueryParams): Promise<object> {
   const [wanted] = [filter].flat() as {
     date_modified?: { $gte: string; $lt: string };
     id?: { $in: string[] };
   }[];
   const { $gte = '', $lt = '9' } = wanted?.date_modified ?? {};
-  const ids = (wanted?.id?.$in ?? changed[module] ?? []).slice(0, Number(max_num));
-  if (!ids.length || LATER < $gte || LATER >= $lt) return [];
+  const all = wanted?.id?.$in ?? changed[module] ?? [];
+  const start = Number(offset ?? 0);
+  const end = start + Math.min(Number(max_num), largestPage);
+  const ids = all.slice(start, end);
+  if (!ids.length || LATER < $gte || LATER >= $lt) return { records: [], next_offset: -1 };
   const records = ids.map((id) => ({ id, name, date_modified: LATER }));
   if (fields !== 'id') await onRead();
-  return records;
+  return { records, next_offset: end < all.length ? end : -1 };
 }
 
 /** Starts a new pull, as after a restart of the app. */
@@ -83,16 +88,23 @@ test('after a failure at any point, the next pull reads what is missing', async 
   expect(failures).toBeGreaterThan(5);
 });
 
-test('the newest records are added, and all others updated, only of modules that others refer to', async () => {
-  const old = { id: 't2', name: 'Sails', date_modified: SERVER_TIME };
-  await device.storage.copies.saveRecords({ module: 'Tags', records: [old] });
-  changed = { Accounts: ['a2', 'a1'], Tags: ['t1', 't2', 't3'] };
-  await pull();
-  expect(await readName()).toBe('Sails');
-  const { records, space } = device.storage;
-  expect((await space.getStats(['Accounts', 'Tags'])).count).toEqual({ Accounts: 1, Tags: 2 });
-  expect(await records.read('Tags', 't2')).toMatchObject({ name: 'Masts' });
-});
+test.each([
+  ['', 1000],
+  [', also if the server only sends one at a time', 1],
+])(
+  'the newest records are added, and all others updated, only of modules that others refer to%s',
+  async (_when, most) => {
+    largestPage = most;
+    const old = { id: 't2', name: 'Sails', date_modified: SERVER_TIME };
+    await device.storage.copies.saveRecords({ module: 'Tags', records: [old] });
+    changed = { Accounts: ['a2', 'a1'], Tags: ['t1', 't2', 't3'] };
+    await pull();
+    expect(await readName()).toBe('Sails');
+    const { records, space } = device.storage;
+    expect((await space.getStats(['Accounts', 'Tags'])).count).toEqual({ Accounts: 1, Tags: 2 });
+    expect(await records.read('Tags', 't2')).toMatchObject({ name: 'Masts' });
+  },
+);
 
 test.each([
   ['has no right to a module', createRefusal(403), true],

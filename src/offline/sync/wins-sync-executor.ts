@@ -186,13 +186,13 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   /**
    * Only checks the newest changes; other records are updated when the user opens them. Tax rates and products aren't opened
    * before a quote takes their values, so all of their changes are checked, and the newest ones are added to the device.
-   * Requests everything at once: if a record changes again between two pages, it leaves the period, and the next page would
+   * Asks for everything at once: if a record changes again between two pages, it leaves the period, and the next page would
    * skip a record.
    */
   async #markModule(module: string, start: string | null): Promise<void> {
     const isReference = getReferenceModules().includes(module);
     const { preSyncMaxRecords } = this.options;
-    const { records = [] } = await this.#ask(module, {
+    const records = await this.#ask(module, {
       fields: 'id',
       deleted: true,
       filter: [{ date_modified: { $gte: start, $lt: this.#status.maxDate } }],
@@ -233,7 +233,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     const { copies } = this.#storage;
     const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
     const askedAt = copies.changeCount;
-    const { records = [] } = await this.#ask(module, {
+    const records = await this.#ask(module, {
       fields: joinFields([...fields, ...collectionFields]),
       deleted: true,
       filter: [{ id: { $in: ids } }],
@@ -245,10 +245,26 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     await copies.remove(module, gone);
   }
 
-  #ask(module: string, parameters: QueryParams): Promise<ServerPage> {
-    return this.#server.ask((server, callbacks) =>
-      server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
-    );
+  /** Reads up to `max_num` records, in several requests if the server limits its pages to fewer. */
+  async #ask(
+    module: string,
+    parameters: QueryParams & { max_num: number },
+  ): Promise<Record<string, unknown>[]> {
+    const all: Record<string, unknown>[] = [];
+    let isMore = true;
+    while (isMore) {
+      const query = {
+        ...parameters,
+        offset: all.length || undefined,
+        max_num: parameters.max_num - all.length,
+      };
+      const { records = [], next_offset = -1 }: ServerPage = await this.#server.ask((server, callbacks) =>
+        server.records('read', module, {}, query, callbacks, { needsWholeCollections: true }),
+      );
+      all.push(...records);
+      isMore = next_offset !== -1 && records.length > 0 && all.length < parameters.max_num;
+    }
+    return all;
   }
 }
 
