@@ -10,6 +10,7 @@ test('flags, ids and offsets have one form, however the server writes them', asy
     total: '3',
     // A list with gaps.
     records: {
+      0: null,
       1: {
         _module: 'Quotes',
         id: 7,

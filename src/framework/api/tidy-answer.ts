@@ -18,9 +18,9 @@ const COUNT = /^(next_offset|total)$/;
 const WRITTEN = /^(-?\d+|true|false)$/;
 
 /**
- * Some servers write a flag as "0", an id as a number, an offset as text, a list with gaps as an object, or an empty list
- * as null. Changes them in place to what the rest of the app relies on. The definitions of a record's fields decide what
- * is a flag or an id.
+ * Some servers write a flag as "0", an id as a number, an offset as text, a list with gaps as an object, or null for an empty
+ * list or a missing record. Changes them in place to what the rest of the app relies on. The definitions of a record's
+ * fields decide what is a flag or an id.
  */
 export function tidyAnswer(answer: unknown): void {
   const part = membersOf(answer);
@@ -29,6 +29,7 @@ export function tidyAnswer(answer: unknown): void {
     const value = part[name];
     if (isObject(value)) {
       if (isListWithGaps(value) && isList(name, fields)) part[name] = Object.values(value);
+      if (name === 'records' && Array.isArray(part[name])) part[name] = part[name].filter(isObject);
       // A field with several links has an offset for each.
       if (name === 'next_offset') part[name] = mapValues(value, Number);
       else tidyAnswer(part[name]);
