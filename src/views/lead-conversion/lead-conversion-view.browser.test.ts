@@ -127,19 +127,19 @@ test('takes over what the user enters on the edit screen of an extension', async
 
 test.each([
   ['another user has converted it in the meantime', ['Converted'], 'already converted', false],
-  ['the second try shows that the first one did it', ['New', 'Converted'], 'successfully converted', true],
+  ['the connection has sent the request twice', ['New', 'Converted'], 'successfully converted', true],
 ])('does not convert a lead twice: %s', async (_how, states, message, isDone) => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
   const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
   if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
+  const conversion = wizard.convert();
+  press('Yes');
   for (const status of states) {
-    const conversion = wizard.convert();
-    press('Yes');
     await network.answer('Leads/l1?', { ...LEAD, status });
     if (status === 'New') await network.answer('Leads/l1/convert', { error: 'edit_conflict' }, 409);
-    await conversion;
   }
+  await conversion;
   expect(document.body.textContent).toContain(message);
   expect(wizard.disposed, 'the choices are still there until it is done').toBe(isDone);
 });

@@ -311,10 +311,11 @@ export class LeadConversionView extends SwitchContainerView {
     try {
       await app.api.callAsync('create', url, body, { ignoresAnswer: true });
     } catch (error) {
-      // The records exist already if the connection has sent the request twice and only the second answer arrived.
-      const isRefused = error instanceof HttpError && error.isRefusal && !error.isConflict;
+      const isConflict = error instanceof HttpError && error.isConflict;
+      const isRefused = error instanceof HttpError && error.isRefusal && !isConflict;
       this.#isUnanswered ||= !isRefused;
-      throw error;
+      // If the connection has sent the request twice and only the second answer arrived, the records exist already.
+      if (!isConflict || !(await this.#isConverted())) throw error;
     }
   }
 
