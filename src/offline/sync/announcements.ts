@@ -1,4 +1,4 @@
-import { addLostRecord } from '../../app/errors/lost-record-alert';
+import { addLostLink, addLostRecord } from '../../app/errors/lost-record-alert';
 import { app } from '../../framework/app';
 import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
@@ -7,9 +7,18 @@ import type { PushOutcome } from '../storage/push-outcome';
 
 /** A colleague has deleted the record. Updates the screens that show it, and tells the user which change was lost. */
 export function announceLoss(record: StoredRecord): void {
-  const { id, _module: module } = record;
-  app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
+  announceDeletion(record);
   addLostRecord(record);
+}
+
+/** The same for a record that was to be linked. */
+export function announceLostLink(record: StoredRecord): void {
+  announceDeletion(record);
+  addLostLink(app.data.createBean(record._module, record));
+}
+
+function announceDeletion({ id, _module: module }: StoredRecord): void {
+  app.events.trigger('offline:data:updated', { action: 'delete', module, id, status: 404, data: { id } });
 }
 
 /** The screens of the record show what the device had before, until they read its records again. */

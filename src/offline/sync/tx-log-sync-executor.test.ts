@@ -359,6 +359,8 @@ test('a file that returns to its form after the session has ended is no longer s
 
 test('a series is sent with its guests, and the user is told once that a colleague deleted one of them', async () => {
   const show = vi.spyOn(app.alert, 'show');
+  const deleted: unknown[] = [];
+  app.events.on('offline:data:updated', ({ action, id }) => action === 'delete' && deleted.push(id));
   const { changes, copies } = phone.layers.storage;
   for (const id of ['c1', 'gone']) {
     await server.act('POST Contacts', { id, last_name: id });
@@ -379,6 +381,7 @@ test('a series is sent with its guests, and the user is told once that a colleag
   expect(await listWaiting()).toEqual([]);
   const losses = show.mock.calls.filter(([key]) => key.startsWith('lost_'));
   expect(losses).toMatchObject([['lost_links', { news: [{ id: 'gone' }] }]]);
+  expect(deleted, 'lists no longer show it').toEqual(['gone']);
 });
 
 test('a series is created with what was changed since, so that all of its events have it', async () => {

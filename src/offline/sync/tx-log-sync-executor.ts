@@ -1,6 +1,5 @@
 import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
-import { addLostLink } from '../../app/errors/lost-record-alert';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -21,7 +20,7 @@ import {
 import { listSentFields } from '../storage/log/waiting-changes';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
-import { announceLoss, announceOutcome } from './announcements';
+import { announceLoss, announceLostLink, announceOutcome } from './announcements';
 import { findClosedFields } from './closed-fields';
 import { ConflictQuestions } from './conflict-questions';
 import { judgeHeldFile } from './held-files';
@@ -187,7 +186,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       return await this.#sendThroughLink(row, {}, {});
     } catch (error) {
       const isLost = row._tx_action === LINK && isGone(error) && (await this.#isLinkedDeleted(row));
-      if (isLost && record) addLostLink(app.data.createBean(record._module, record));
+      if (isLost && record) announceLostLink(record);
       throw error;
     }
   }
