@@ -1,14 +1,15 @@
-import { intersection, uniq } from 'lodash-es';
+import { difference, intersection, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
 import type { Attributes } from '../../framework/records/model';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import { type RecordRow, SyncActions } from '../sql/log-row';
+import { listSources } from '../storage/values/calculated-values';
 
 /**
  * The server has refused a change. Lists its fields that the user may no longer edit, together with the fields that
- * make no sense without them: an amount belongs to its currency.
+ * make no sense without them: an amount belongs to its currency, and a total to the quantity that it follows from.
  */
 export async function findClosedFields(
   server: ServerCalls,
@@ -25,8 +26,19 @@ export async function findClosedFields(
   const addCompanions = (some: string[]) =>
     uniq([...some, ...groups.filter((group) => intersection(group, some).length).flat()]);
   const closed = names.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
+  // A new record may need its total, which the user can have entered.
+  const spoilt = isNew ? closed : addResults(closed, names, module);
   // From an amount to its currency, and from there to the other amounts.
-  return addCompanions(addCompanions(closed));
+  return addCompanions(addCompanions(spoilt));
+}
+
+/** Adds the fields whose formulas read the closed ones, or the results of each other. */
+function addResults(closed: string[], names: string[], module: string): string[] {
+  const results = difference(names, closed).filter((name) => {
+    const { calculated, formula } = app.metadata.getField({ module, name }) ?? {};
+    return calculated && intersection(listSources(formula), closed).length > 0;
+  });
+  return results.length ? addResults([...closed, ...results], names, module) : closed;
 }
 
 /** The device doesn't update records with waiting changes, so only the server knows the record's latest rights. */

@@ -636,6 +636,18 @@ describe('an administrator changes the company while changes wait', () => {
       mapValues(_tx_updated_fields, 'after'),
     ]);
 
+  test('a total is not sent without the number that it follows from', async () => {
+    change('annual_revenue', { formula: 'multiply($employees, 10)', calculated: true });
+    await phone.sync();
+    await server.act('PUT Accounts/a1', { employees: 13, annual_revenue: 130 });
+    await update({ name: 'Mill', employees: 9, annual_revenue: 90 });
+    const _acl = { fields: { employees: { write: 'no' } } };
+    Object.assign(server.crm.records.get('Accounts', 'a1'), { _acl });
+    await sync();
+    expect(server.crm.records.get('Accounts', 'a1')).toMatchObject({ name: 'Mill', annual_revenue: 130 });
+    expect(await listLeft()).toEqual([['403', { employees: 9, annual_revenue: 90 }]]);
+  });
+
   test('the rest of a refused change is sent when the user has corrected a value of it', async () => {
     const start = { phone_office: '0', employees: '0', description: 'Old' };
     await server.act('PUT Accounts/a1', start);
