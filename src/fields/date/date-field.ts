@@ -75,9 +75,12 @@ export class DateField extends TarvoField {
     return day === this.getFormattedValue() ? undefined : day;
   }
 
-  /** Whether the input holds an invalid or incomplete day. Someone who types 2026 passes the year 20. */
+  /**
+   * Whether the input holds an invalid or incomplete day. Someone who types 2026 passes the year 20. In Safari's engine,
+   * the selector ":invalid" also finds an input that was just cleared.
+   */
   #isHalfEntered(): boolean {
-    return this.$('input:invalid').length > 0;
+    return [...this.el.querySelectorAll('input')].some(({ validity }) => !validity.valid);
   }
 
   onBlur(): void {
