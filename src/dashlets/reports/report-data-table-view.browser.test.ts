@@ -66,6 +66,22 @@ test.each([
   },
 );
 
+test('the minus sign of a number stays in front of it in text that runs from right to left', async () => {
+  await open({ reportType: 'tabular', displayColumns: columns });
+  await answerRows(['-5'], { reportType: 'tabular', totalCount: 1 });
+  await expect.poll(getCells).toEqual(['-5', '']);
+  const cell = document.querySelector('td') as HTMLElement;
+  cell.style.direction = 'rtl';
+  const text = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT).nextNode() as Text;
+  const getPlace = (index: number) => {
+    const range = document.createRange();
+    range.setStart(text, index);
+    range.setEnd(text, index + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(getPlace(0)).toBeLessThan(getPlace(1));
+});
+
 test('names the groups of a yes/no field in words', async () => {
   await open({ reportType: 'summary', summaryColumns: [...columns].reverse() });
   const records = [['2', 'No'].map((value) => ({ value }))];
