@@ -48,8 +48,8 @@ export class CalendarListView extends InnerListView {
   query = '';
   /** The search text that the visible days were loaded with. */
   #loadedQuery = '';
-  /** The day whose month was loaded last. */
-  #loadedDay?: number;
+  /** The day whose month has been loaded and is about to be shown. */
+  #comingDay?: number;
   /** The day to keep at the top until the user scrolls. */
   #wantedDay?: number;
   #reportedDay?: number;
@@ -121,7 +121,7 @@ export class CalendarListView extends InnerListView {
     const { query } = this;
     const onLoad = () => {
       this.#loadedQuery = query;
-      this.#loadedDay = day;
+      this.#comingDay = day;
     };
     const endpoint = loadDays({ interval: 'month', startDate: day, count, query, onLoad });
     return super.loadData({ forceFetch: true, endpoint });
@@ -129,8 +129,10 @@ export class CalendarListView extends InnerListView {
 
   /** Keeps what is at the top in place, unless another day was requested. */
   override onReset(): void {
+    const comingDay = this.#comingDay;
+    this.#comingDay = undefined;
     // The user may have scrolled the former days while those of another month were loading.
-    if (!this.getModel(String(this.getFocusedListItem()))) this.#wantedDay = this.#loadedDay;
+    if (!this.getModel(String(this.getFocusedListItem()))) this.#wantedDay = comingDay;
     const top = this.getFocusedListItem();
     const item = this.#findDay(top);
     const bar = this.#findTopBar(item);
