@@ -1,4 +1,4 @@
-import { compact, uniq } from 'lodash-es';
+import { compact, intersection, uniq } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition, Panel, ViewField } from '../metadata/metadata-types';
 
@@ -31,6 +31,18 @@ export function getPanelFieldNames(panels: Panel[] | undefined, module: string |
 function getCompanions({ type, id_name, type_name, fields = [] }: FieldDefinition): string[] {
   const ids = type === 'relate' ? [id_name] : type === 'parent' ? [id_name, type_name] : [];
   return compact([...ids, ...fields.map((field) => toViewField(field).name)]);
+}
+
+/** Adds those of the names that make no sense without the chosen ones: an amount belongs to its currency. */
+export function addInseparable(chosen: string[], names: string[], module: string): string[] {
+  const groups = names.map((name) => {
+    const field = app.metadata.getField({ module, name }) ?? { name };
+    return getPanelFieldNames([{ fields: [field] }], module).filter((other) => names.includes(other));
+  });
+  const add = (some: string[]) =>
+    uniq([...some, ...groups.filter((group) => intersection(group, some).length).flat()]);
+  // From an amount to its currency, and from there to the other amounts.
+  return add(add(chosen));
 }
 
 /** A panel's entry for a field. With the flag, also searches fieldsets and marks a match there. */

@@ -1,6 +1,6 @@
-import { difference, intersection, uniq } from 'lodash-es';
+import { difference, intersection } from 'lodash-es';
 import { app } from '../../framework/app';
-import { getPanelFieldNames } from '../../framework/components/panel-fields';
+import { addInseparable } from '../../framework/components/panel-fields';
 import type { Attributes } from '../../framework/records/model';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
@@ -19,17 +19,10 @@ export async function findClosedFields(
   const { _tx_bean_module: module } = row;
   const isNew = row._tx_action === SyncActions.CREATE;
   const record = app.data.createBean(module, isNew ? {} : await readRights(server, row));
-  const groups = names.map((name) => {
-    const field = app.metadata.getField({ module, name }) ?? { name };
-    return getPanelFieldNames([{ fields: [field] }], module).filter((other) => names.includes(other));
-  });
-  const addCompanions = (some: string[]) =>
-    uniq([...some, ...groups.filter((group) => intersection(group, some).length).flat()]);
   const closed = names.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
   // A new record may need its total, which the user can have entered.
   const spoilt = isNew ? closed : addResults(closed, names, module);
-  // From an amount to its currency, and from there to the other amounts.
-  return addCompanions(addCompanions(spoilt));
+  return addInseparable(spoilt, names, module);
 }
 
 /** Adds the fields whose formulas read the closed ones, or the results of each other. */

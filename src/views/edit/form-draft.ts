@@ -1,4 +1,6 @@
+import { difference } from 'lodash-es';
 import { app } from '../../framework/app';
+import { ADOPTED } from '../../framework/records/record-versions';
 import type { KeptDraft } from './drafts';
 import { handOutLostTexts } from './lost-texts';
 import type { UnsavedForm } from './unsaved-form';
@@ -24,8 +26,15 @@ export class FormDraft {
     if (this.#isTaken) return false;
     this.#isTaken = true;
     const draft = app.drafts.take(...this.#place);
-    if (draft) this.#unsaved.enterDraft(handOutLostTexts(this.#unsaved.record, draft));
-    return draft !== undefined;
+    if (!draft) return false;
+    const { record } = this.#unsaved;
+    const kept = handOutLostTexts(record, draft);
+    this.#unsaved.enterDraft(kept);
+    const entered = Object.keys(draft.values);
+    const lost = difference(entered, Object.keys(kept.values));
+    // Totals follow the server's values in place of the lost ones.
+    if (lost.length) record.trigger(ADOPTED, entered, lost);
+    return true;
   }
 
   /** The form hasn't loaded its record yet, and only then enters the draft. */

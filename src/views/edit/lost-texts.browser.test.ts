@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
+import opportunityForm from '../opportunity-form';
 import { type } from './test-form';
 import { create, openForm, read, startWithServer } from './test-server-form';
 
@@ -58,4 +59,23 @@ test('the user can copy what they have written in fields that are gone, and save
   expect(listTexts()).toEqual(lost);
   document.querySelector<HTMLElement>('.alert--warning .alert__close')?.click();
   expect(listTexts()).toEqual([]);
+});
+
+test('a total follows the quantity on the server when the entered one can no longer be saved', async () => {
+  await startWithServer('lostTexts', opportunityForm);
+  const deal = { opportunity_id: 'opportunity-1', opportunity_name: 'Harbour Bakery' };
+  const price = { discount_price: '100', quantity: '3', likely_case: '300' };
+  const id = await create('RevenueLineItems', { name: 'Oven', ...deal, ...price, date_closed: '2027-01-04' });
+  const open = () => openForm(`RevenueLineItems/${id}/edit`);
+  const { record } = await open();
+  type('name', 'Old oven');
+  record.set('quantity', '9');
+  expect(Number(record.get('likely_case'))).toBe(900);
+  app.controller.clean({ disposeAll: true });
+  app.user.set({ acl: { RevenueLineItems: { fields: { quantity: { write: 'no', create: 'no' } } } } });
+  const { form } = await open();
+  form.skipNavigationAfterSave = true;
+  expect((await form.save()).result).toBe('saved');
+  const { name, quantity, likely_case } = await read(`RevenueLineItems/${id}`);
+  expect([name, quantity, likely_case].map(String)).toEqual(['Old oven', '3', '300']);
 });

@@ -1,10 +1,11 @@
-import { isEmpty, isString, map, omit, pick, pickBy, uniqueId } from 'lodash-es';
+import { isEmpty, isString, map, omit, pick, pickBy, union, uniqueId } from 'lodash-es';
 import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { readAddress } from '../../app/navigation/screen-address';
 import { canLoadModuleScreen } from '../../app/navigation/screen-checks';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
+import { addInseparable } from '../../framework/components/panel-fields';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { isTextType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
@@ -25,14 +26,20 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
 
 /**
  * While the user writes in a field, an administrator can remove it, let a formula set it from now on, or close it to the
- * user. Shows these texts, so that the user can copy them, and returns the draft without them.
+ * user. Shows these texts, so that the user can copy them, and returns the draft without them. An existing record also gets
+ * back the server's values in other fields that have been closed.
  */
 export function handOutLostTexts(record: TarvoBean, draft: Draft): Draft {
-  const { labels, values, before } = draft;
-  const lost = Object.keys(labels).filter((name) => !canWrite(record, name));
-  if (!lost.length) return draft;
-  showTexts([{ labels: pick(labels, lost), values }]);
+  const { labels, values, before, initial } = draft;
+  const texts = Object.keys(labels).filter((name) => !canWrite(record, name));
+  if (texts.length) showTexts([{ labels: pick(labels, texts), values }]);
+  const lost = initial ? texts : union(texts, findClosed(record, Object.keys(omit(values, 'date_modified'))));
   return { ...draft, values: omit(values, lost), before: omit(before, lost) };
+}
+
+function findClosed(record: TarvoBean, names: string[]): string[] {
+  const closed = names.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
+  return addInseparable(closed, names, record.module);
 }
 
 /** An administrator can also remove the whole module, or the right to create its records. Then no form takes the draft. */
