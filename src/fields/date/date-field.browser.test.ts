@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { openField, setUpFields } from '../test-field';
 
@@ -90,4 +90,17 @@ it('keeps the exact time until the user changes it', () => {
   if (day instanceof HTMLInputElement) day.value = '';
   field.$('input').trigger('change');
   expect([field.model.get('name'), field.$('[type="time"]').val()]).toEqual(['', '']);
+});
+
+it('lets the user type on the day when the clocks go forward, and then shows the time that is stored', async () => {
+  const moveTo = (timezoneId: string) => cdp().send('Emulation.setTimezoneOverride', { timezoneId });
+  await moveTo('Europe/Berlin');
+  onTestFinished(async () => void (await moveTo('')));
+  const field = openField('edit', { type: 'datetimecombo' }, { name: '2027-03-28T09:00:00Z' });
+  const input = field.$('[type="time"]');
+  input.trigger('focus');
+  await userEvent.keyboard('0230AM');
+  expect(input.val()).toBe('02:30');
+  input.trigger('blur');
+  expect([input.val(), field.model.get('name')]).toEqual(['03:30', '2027-03-28T01:30:00.000Z']);
 });

@@ -40,15 +40,35 @@ export class DateTimeComboField extends DateField {
   }
 
   protected override readInputs(): string | undefined {
-    const $day = this.$('[data-type="date"]');
-    const $time = this.$('[data-type="time"]');
-    const entered = { date: String($day.val()), time: String($time.val()) };
+    const entered = { date: String(this.#day.val()), time: String(this.#time.val()) };
     // The record's value can be more precise than the inputs.
     if (isEqual(entered, this.values)) return undefined;
-    this.values = completeDayAndTime(entered, this.values);
-    $day.val(this.values.date);
-    $time.val(this.values.time);
+    this.#show(completeDayAndTime(entered, this.values));
     return toMoment(this.values);
+  }
+
+  /**
+   * When the clocks go forward, a time in the missing hour is stored as a later one. Only shows that afterwards, because
+   * someone who types another time can pass the missing hour.
+   */
+  override onBlur(): void {
+    super.onBlur();
+    const stored = toDayAndTime(this.model.get(this.name));
+    if (!isEqual(this.values, stored)) this.#show(stored);
+  }
+
+  #show(values: DayAndTime): void {
+    this.values = values;
+    this.#day.val(values.date);
+    this.#time.val(values.time);
+  }
+
+  get #day() {
+    return this.$('[data-type="date"]');
+  }
+
+  get #time() {
+    return this.$('[data-type="time"]');
   }
 
   protected override toRecordValue(date: Date): string {

@@ -34,9 +34,3 @@ it.each<[string, DayAndTime, DayAndTime, DayAndTime]>([
 ])('%s', (_rule, entered, before, completed) => {
   expect(completeDayAndTime(entered, before, new Date(2026, 4, 4, 17, 5))).toEqual(completed);
 });
-
-it('a time that the clocks skip becomes the one that is stored', () => {
-  vi.stubEnv('TZ', 'America/New_York');
-  const entered = { date: '2027-03-14', time: '02:30' };
-  expect(completeDayAndTime(entered, none)).toEqual({ date: '2027-03-14', time: '03:30' });
-});

@@ -14,13 +14,13 @@ export function toDayAndTime(value: unknown): DayAndTime {
 
 /**
  * Fills in what the user left out: a date gets the current time, and a time gets the current date. Clearing one of the
- * two clears both. When the clocks go forward, a time in the missing hour becomes the one that is stored.
+ * two clears both.
  */
 export function completeDayAndTime(entered: DayAndTime, before: DayAndTime, now = new Date()): DayAndTime {
   const { date, time } = entered;
   const isEmptied = (before.date && !date) || (before.time && !time);
   if (isEmptied || !(date || time)) return { date: '', time: '' };
-  return toDayAndTime(toMoment({ date: date || toDay(now), time: time || toTime(now) }));
+  return { date: date || toDay(now), time: time || toTime(now) };
 }
 
 /** Formats a date and time as records store it. */
