@@ -22,6 +22,8 @@ export interface Draft {
   before: Attributes;
   /** The labels of the texts that the user has written, by field. */
   labels: Record<string, string>;
+  /** Names of the changed fields that the user may edit. The others, such as the total of a deal, follow from them. */
+  editable: string[];
   /** The amounts that the user has only converted to another currency. */
   conversion?: Conversion;
   /** The id that a new record may have been sent with. */

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { toViewField } from '../../framework/components/panel-fields';
@@ -78,4 +79,18 @@ test('a total follows the quantity on the server when the entered one can no lon
   expect((await form.save()).result).toBe('saved');
   const { name, quantity, likely_case } = await read(`RevenueLineItems/${id}`);
   expect([name, quantity, likely_case].map(String)).toEqual(['Old oven', '3', '300']);
+});
+
+test('a restored deal keeps its new currency and amounts, although its total is always locked', async () => {
+  await startWithServer('lostTexts', opportunityForm);
+  const open = () => openForm('Opportunities/opportunity-1/edit');
+  const { record } = await open();
+  type('name', 'Ovens');
+  record.changeCurrencyId('gbp');
+  record.set('best_case', '50000');
+  const list = ({ attributes }: typeof record) =>
+    pick(attributes, ['currency_id', 'amount', 'best_case', 'worst_case']);
+  const entered = list(record);
+  app.controller.clean({ disposeAll: true });
+  expect(list((await open()).record)).toEqual(entered);
 });

@@ -30,16 +30,12 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
  * back the server's values in other fields that have been closed.
  */
 export function handOutLostTexts(record: TarvoBean, draft: Draft): Draft {
-  const { labels, values, before, initial } = draft;
+  const { labels, editable, values, before, initial } = draft;
   const texts = Object.keys(labels).filter((name) => !canWrite(record, name));
   if (texts.length) showTexts([{ labels: pick(labels, texts), values }]);
-  const lost = initial ? texts : union(texts, findClosed(record, Object.keys(omit(values, 'date_modified'))));
+  const closed = initial ? [] : editable.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
+  const lost = union(texts, addInseparable(closed, Object.keys(values), record.module));
   return { ...draft, values: omit(values, lost), before: omit(before, lost) };
-}
-
-function findClosed(record: TarvoBean, names: string[]): string[] {
-  const closed = names.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
-  return addInseparable(closed, names, record.module);
 }
 
 /** An administrator can also remove the whole module, or the right to create its records. Then no form takes the draft. */

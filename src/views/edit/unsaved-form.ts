@@ -358,6 +358,7 @@ export class UnsavedForm extends UnsavedRecord {
       initial: isUnsent ? this.#before : undefined,
       before: pick(this.stored, Object.keys(values)),
       labels: labelTexts(this.record, values, this.#before),
+      editable: Object.keys(own).filter((name) => app.acl.hasAccessToModel('edit', this.record, name)),
       conversion: this.record.conversion,
       newId: this.newId,
       created: (this.#isForNewRecord && this.record.id && this.stored) || undefined,
