@@ -225,17 +225,31 @@ test('what the user sees stays in place while a day above is drawn', async () =>
   expect(getTop()).toBeCloseTo(top, 0);
 });
 
-test('shows the picked day of another month, even if the user scrolls while it loads', async () => {
+test('shows the day that was picked last, even if the user touches the list while it loads', async () => {
   await openAgenda();
   find('.calendar-toolbar__interval')[0]?.click();
-  await expect.poll(() => find('.calendar-month-scroller [data-id]').length).toBeGreaterThan(0);
-  const day = find('.calendar-month-scroller [data-id]')[10];
-  day?.click();
-  find('.calendar-list .items')[0]?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+  const pick = async (day: dayjs.Dayjs) => {
+    const selector = `.calendar-month-scroller [data-id="${day.valueOf()}"]`;
+    await expect.poll(() => find(selector)).toHaveLength(1);
+    find(selector)[0]?.click();
+    find('.calendar-list .items')[0]?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  const getDistance = (day: dayjs.Dayjs) => {
+    const item = find(`.calendar-list [data-id="${day.valueOf()}"]`)[0];
+    const list = item?.closest('.scroll')?.getBoundingClientRect();
+    return Number(item?.getBoundingClientRect().top) - Number(list?.top);
+  };
+  // This month is loaded as well, with the day that was at the top.
+  const lastMonth = today.date(0);
+  await pick(lastMonth);
   await network.answer('getEvents', { data: [] });
-  const item = find(`.calendar-list [data-id="${day?.dataset.id}"]`)[0];
-  const list = item?.closest('.scroll')?.getBoundingClientRect();
-  expect(item?.getBoundingClientRect().top).toBeCloseTo(Number(list?.top), 0);
+  expect(getDistance(lastMonth)).toBeCloseTo(0, 0);
+
+  await pick(today.subtract(2, 'month').date(10));
+  await pick(lastMonth);
+  await network.answer('getEvents', { data: [] });
+  expect(getDistance(lastMonth)).toBeCloseTo(0, 0);
 });
 
 test('a refresh keeps the visible activities and the focus while the user is in the middle of a long day', async () => {

@@ -100,11 +100,11 @@ export class CalendarListView extends InnerListView {
     return isMissed ? app.lang.get('LBL_MOBILE_NOTHING_FOUND', undefined, { text }) : '';
   }
 
-  /** Scrolls to a day. Loads its month if it is missing or may be outdated. */
+  /** Scrolls to a day. Loads its month if it is missing or may be outdated, or if another load may remove it. */
   async focusDate(day: number, { isRefresh = false } = {}): Promise<void> {
     this.#bringToTop(day, !isRefresh);
     this.#drawRest();
-    if (isRefresh || !this.#findDay(day)) await this.#loadFrom(day);
+    if (isRefresh || this.loads.isRunning || !this.#findDay(day)) await this.#loadFrom(day);
   }
 
   async #loadFrom(day: number): Promise<void> {
@@ -131,8 +131,9 @@ export class CalendarListView extends InnerListView {
   override onReset(): void {
     const comingDay = this.#comingDay;
     this.#comingDay = undefined;
-    // The user may have scrolled the former days while those of another month were loading.
-    if (!this.getModel(String(this.getFocusedListItem()))) this.#wantedDay = comingDay;
+    // The user may have touched the former days while a day that wasn't there was loading.
+    const isNew = comingDay !== undefined && !this.#findDay(comingDay);
+    if (isNew || !this.getModel(String(this.getFocusedListItem()))) this.#wantedDay = comingDay;
     const top = this.getFocusedListItem();
     const item = this.#findDay(top);
     const bar = this.#findTopBar(item);
