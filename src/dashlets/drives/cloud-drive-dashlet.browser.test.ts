@@ -102,13 +102,34 @@ test('a second tap does not create a second folder, and the list reloads after a
   expect(document.querySelector('[role=dialog]')).toBeNull();
 });
 
-test('shows the file after an upload whose response was lost', async () => {
+/** Returns the spy that opens the file chooser, where the user takes a file at once. */
+function chooseFile() {
   const transfer = new DataTransfer();
   transfer.items.add(new File(['Two ovens'], 'Plan.txt'));
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+  return vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
     this.files = transfer.files;
     this.dispatchEvent(new Event('change'));
   });
+}
+
+test('the file chooser opens while the folder still loads, and the file goes to the drive of the folder', async () => {
+  await tap('Offers');
+  await answerFiles([{ ...folder('2026'), driveId: undefined }]);
+  await tap('2026');
+  const search = await network.next('CloudDrive/file/2026');
+  const open = chooseFile();
+  await tap('Upload a file');
+  expect(open).toHaveBeenCalledOnce();
+  await search.answer({ success: true, driveId: 'd2' });
+  await answerFiles([]);
+  const { body } = await network.next('CloudDrive/file?');
+  expect(Object.fromEntries(body as FormData)).toMatchObject({ parentId: '2026', driveId: 'd2' });
+});
+
+test('shows the file after an upload whose response was lost', async () => {
+  chooseFile();
   await tap('Upload a file');
   await (await network.next('CloudDrive/file')).fail('error');
   await answerFiles([{ id: 'f', name: 'Plan.txt' }]);

@@ -276,9 +276,7 @@ export class CloudDriveDashlet extends DashletView {
   }
 
   /** The user can't add files at the top level of the shared files or to a folder that doesn't exist yet. */
-  async #canAdd(): Promise<boolean> {
-    await this.#loading;
-    if (this.disposed) return false;
+  #canAdd(): boolean {
     const folder = this.path.at(-1);
     const isRefused = this.#isShared && folder && isRoot(folder);
     const label = isRefused ? 'LBL_PERMISSION_ERROR' : 'LBL_DRIVE_NO_ROOT_FOLDER';
@@ -289,7 +287,8 @@ export class CloudDriveDashlet extends DashletView {
 
   async #createFolder(): Promise<void> {
     await this.#create(async () => {
-      if (!(await this.#canAdd())) return;
+      await this.#loading;
+      if (this.disposed || !this.#canAdd()) return;
       const { path } = this;
       const name = await askForName();
       if (name) await this.#makeFolders(() => this.drive.createFolder(path, name));
@@ -334,7 +333,7 @@ export class CloudDriveDashlet extends DashletView {
   }
 
   async #uploadFile(): Promise<void> {
-    if (!(await this.#canAdd())) return;
+    if (!this.#canAdd()) return;
     const { path } = this;
     this.#removePicker?.();
     const cleanUp = (removeInput: () => void) => {
@@ -346,7 +345,11 @@ export class CloudDriveDashlet extends DashletView {
       () =>
         this.#change(async () => {
           const name = getUniqFileName(file.name, { isCameraOnly: true });
-          const message = await showProgress('create', () => this.drive.upload(path, name, file));
+          const message = await showProgress('create', async () => {
+            // Loading the folder finds its drive. The file chooser can't wait for that: web views only open it soon after a tap.
+            await this.#loading;
+            return this.drive.upload(path, name, file);
+          });
           if (message) notify(message, 'success');
         }),
       'LBL_DRIVE_FILE_UPLOAD_ERROR',
