@@ -48,7 +48,8 @@ async function answer(module: string, { filter, fields, offset, max_num }: Query
   const end = start + Math.min(Number(max_num), largestPage);
   const ids = all.slice(start, end);
   if (!ids.length || LATER < $gte || LATER >= $lt) return { records: [], next_offset: -1 };
-  const records = ids.map((id) => ({ id, name, date_modified: LATER }));
+  const readable = ids.filter((id) => id !== 'unreadable');
+  const records = readable.map((id) => ({ id, name, date_modified: LATER }));
   if (fields !== 'id') await onRead();
   return { records, next_offset: end < all.length ? end : -1 };
 }
@@ -97,7 +98,7 @@ test.each([
     largestPage = most;
     const old = { id: 't2', name: 'Sails', date_modified: SERVER_TIME };
     await device.storage.copies.saveRecords({ module: 'Tags', records: [old] });
-    changed = { Accounts: ['a2', 'a1'], Tags: ['t1', 't2', 't3'] };
+    changed = { Accounts: ['a2', 'a1'], Tags: ['t1', 'unreadable', 't2', 't3'] };
     await pull();
     expect(await readName()).toBe('Sails');
     const { records, space } = device.storage;

@@ -251,18 +251,22 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     parameters: QueryParams & { max_num: number },
   ): Promise<Record<string, unknown>[]> {
     const all: Record<string, unknown>[] = [];
+    let offset = 0;
     let isMore = true;
     while (isMore) {
       const query = {
         ...parameters,
-        offset: all.length || undefined,
+        offset: offset || undefined,
         max_num: parameters.max_num - all.length,
       };
-      const { records = [], next_offset = -1 }: ServerPage = await this.#server.ask((server, callbacks) =>
+      const { records = [], next_offset }: ServerPage = await this.#server.ask((server, callbacks) =>
         server.records('read', module, {}, query, callbacks, { needsWholeCollections: true }),
       );
       all.push(...records);
-      isMore = next_offset !== -1 && records.length > 0 && all.length < parameters.max_num;
+      // A page can lack records that the server can't read.
+      const next = Number(next_offset);
+      isMore = next > offset && all.length < parameters.max_num;
+      offset = next;
     }
     return all;
   }
