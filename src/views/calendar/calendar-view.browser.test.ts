@@ -157,6 +157,17 @@ test.each(['agenda', 'day view'])('the next morning, the %s goes on to the new d
   expect(find('.calendar-datepicker__footer')[0]?.textContent).toBe(tomorrow.format('dddd MMMM D, YYYY'));
 });
 
+test('after midnight, the button for today leads to the new day, which is marked', async () => {
+  await openAgenda();
+  const tomorrow = today.add(1, 'day');
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'], now: tomorrow.minute(1).valueOf() });
+  await page.getByRole('button', { name: 'Today' }).click();
+  await network.answer('getEvents', { data: [] });
+  const marked = find('.calendar-list [aria-current]').map(({ textContent }) => textContent);
+  expect(marked).toEqual([tomorrow.format('dddd, MMMM DD')]);
+});
+
 test('after a flight, shows today in the new time zone', async () => {
   await openDay([event('call', 9, 10)]);
   const getDay = () => find('.calendar-datepicker__footer')[0]?.textContent;

@@ -131,10 +131,7 @@ export class CalendarView extends ContainerView {
     const onItemFocus = (day: number) => this.#followAgenda(day);
     const onSearch = (notice: string) => this.$('.calendar__notice').text(notice);
     const actions = [
-      {
-        label: 'LBL_MOBILE_CALENDAR_TODAY',
-        handler: () => this.#selectDate(dayjs().startOf('day').valueOf()),
-      },
+      { label: 'LBL_MOBILE_CALENDAR_TODAY', handler: () => this.#showToday() },
       { isSeparator: true },
       { icon: 'calendar.refresh', description: 'LBL_MOBILE_REFRESH', handler: () => this.loadData() },
     ];
@@ -280,6 +277,13 @@ export class CalendarView extends ContainerView {
   #selectDate(day: number, options?: { isRefresh?: boolean }): void {
     this.#picker?.setSelectedDate(day);
     this.#openDate(day, options);
+  }
+
+  /** After midnight, the agenda still marks the day before as today until it loads. */
+  #showToday(): void {
+    const today = dayjs().startOf('day').valueOf();
+    this.#selectDate(today, { isRefresh: this.#loadedOn !== today });
+    this.#loadedOn = today;
   }
 
   #openDate(day: number, options?: { isRefresh?: boolean }): void {
