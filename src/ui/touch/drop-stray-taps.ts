@@ -42,6 +42,8 @@ export function dropStrayTaps(): void {
       event.stopImmediatePropagation();
       return;
     }
+    // Keys and scripts click without a finger. The script that opens the file chooser does so during a tap.
+    if (!event.detail) return;
     const { clientX: x, clientY: y, timeStamp: time } = event;
     const target = findTarget(x, y);
     former = { x, y, time, start: time, target, screen: target?.closest(SCREEN) };

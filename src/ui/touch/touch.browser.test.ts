@@ -177,6 +177,7 @@ function tap(time: number, options?: PointerEventInit): boolean {
     cancelable: true,
     clientX: 20,
     clientY: 20,
+    detail: 1,
     pointerType: 'touch',
     ...options,
   };
@@ -242,6 +243,14 @@ test("further quick taps don't reach the menu that the first one opened", () => 
   expect([200, 400, 600, 1000].map((time) => tap(time))).toEqual([false, false, false, true]);
 });
 
+test("a second tap doesn't reach what lies below a menu whose choice has opened the file chooser", () => {
+  show(`${place(ROW)}<input type="file" hidden>`);
+  find('a').onclick = () => find('input').click();
+  tap(0);
+  show(place(CALL));
+  expect(tap(100)).toBe(false);
+});
+
 test.each([
   ['its own field works', 'span', '<select></select>', 1],
   [
@@ -270,7 +279,9 @@ test("a second tap doesn't reach the picker that opened though the first tap dre
   const field = place(`<span sfuuid="1" style="display: grid">${CALL}</span>`);
   show(field);
   const send = (type: string) =>
-    find('button').dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: 20, clientY: 20 }));
+    find('button').dispatchEvent(
+      new MouseEvent(type, { bubbles: true, clientX: 20, clientY: 20, detail: 1 }),
+    );
   send('mousedown');
   find('span').innerHTML = CALL;
   send('mouseup');
