@@ -61,6 +61,11 @@ export function hasNativeBridge(): boolean {
  */
 export const getScreenRequestTime = (): number => screenRequestedAt;
 
+/** Call this when something opens over the app without a call to the phone's services, such as the file chooser. */
+export function noteScreenRequest(): void {
+  screenRequestedAt = performance.now();
+}
+
 /** Calls a function of the phone and waits for its answer. */
 export function callNative<
   Service extends keyof NativeCalls & string,
@@ -70,7 +75,7 @@ export function callNative<
   action: Name,
   ...args: Arguments<NativeCalls[Service][Name]>
 ): Promise<Answer<NativeCalls[Service][Name]>> {
-  if (servicesWithScreen.includes(service)) screenRequestedAt = performance.now();
+  if (servicesWithScreen.includes(service)) noteScreenRequest();
   return new Promise((resolve, reject) => {
     // The table of calls defines the type of the answer.
     const success = (answer: unknown) => resolve(answer as Answer<NativeCalls[Service][Name]>);

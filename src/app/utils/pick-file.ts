@@ -1,6 +1,7 @@
 import { once } from 'lodash-es';
 import { app } from '../../framework/app';
 import { versionCompare } from '../../framework/utils';
+import { noteScreenRequest } from '../../plugins/native-bridge';
 import { logError } from '../logger';
 import { camera } from './camera';
 import { identifyFile } from './identify-file';
@@ -42,6 +43,7 @@ export function pickFile({ accept = '', isSingleSelection, cleanUp }: FilePicker
   document.body.append(input);
   cleanUp(() => input.remove());
   holdWhileChoosing(input);
+  noteScreenRequest();
   return new Promise((resolve) => {
     input.onchange = () => {
       const files = Promise.all([...(input.files ?? [])].map(identifyFile));

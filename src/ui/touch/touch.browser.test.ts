@@ -2,6 +2,8 @@ import $ from 'jquery';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { closeKeyboard, returnFocus } from '../../app/device/close-keyboard';
+import { Interruptions } from '../../app/screens/interruptions';
+import { pickFile } from '../../app/utils/pick-file';
 import { app } from '../../framework/app';
 import type { Platform } from '../../framework/utils/platform';
 import { callNative } from '../../plugins/native-bridge';
@@ -228,11 +230,15 @@ test('quick taps work as long as the same control is under the finger', () => {
   expect(times).toEqual([true, true, true]);
 });
 
-test('further quick taps do nothing while the phone opens its own dialog', () => {
+test.each([
+  ['its own dialog', () => callNative('PhoneDialer', 'call', '555').catch(() => {})],
+  ['its file chooser', () => pickFile({ cleanUp() {} })],
+])('further quick taps do nothing while the phone opens %s', (_what, open) => {
+  Object.assign(app, { interruptions: new Interruptions(), platform: IPHONE });
   show(screen(CALL));
   tap(0);
   vi.spyOn(performance, 'now').mockReturnValueOnce(startTime + 20);
-  callNative('PhoneDialer', 'call', '555').catch(() => {});
+  open();
   expect([100, 200, 600].map((time) => tap(time))).toEqual([false, false, true]);
 });
 
