@@ -23,12 +23,14 @@ export function addCapture(accept: string): string {
 
 /**
  * The camera and the file chooser count as open questions until the user has chosen or canceled. Web views before 113 don't
- * report that the user has canceled, but whoever touches the page again has.
+ * report that the user has canceled, but whoever taps something in the page again has. The second half of a double tap doesn't
+ * count, and never arrives as a click.
  */
 export function holdWhileChoosing(input: HTMLElement): void {
   const release = once(app.interruptions.hold());
   for (const name of ['change', 'cancel']) input.addEventListener(name, release);
-  document.addEventListener('pointerdown', release, { capture: true, once: true });
+  // The click that opens the chooser is still on its way.
+  setTimeout(() => document.addEventListener('click', release, { capture: true, once: true }));
 }
 
 /** Lets the user choose files. Returns an empty list if the user cancels. */

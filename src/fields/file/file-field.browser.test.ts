@@ -60,7 +60,7 @@ test('refuses a file of 11 MB and names the limit', async () => {
 test.each<[string, (input: HTMLInputElement) => unknown, string]>([
   ['has its file', () => pick('file', new File(['Plan'], 'plan.txt', { type: 'text/plain' })), 'plan.txt'],
   ['hears that the user has canceled', (input) => input.dispatchEvent(new Event('cancel')), ''],
-  ['is touched again', (input) => input.dispatchEvent(new Event('pointerdown', { bubbles: true })), ''],
+  ['is tapped again', () => document.body.click(), ''],
 ])('links wait while the user chooses a file, until the form %s', async (_case, end, name) => {
   await openForm('Documents', {});
   const input = document.querySelector<HTMLInputElement>('.input_upload');
