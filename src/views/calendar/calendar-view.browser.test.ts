@@ -236,6 +236,24 @@ test('what the user sees stays in place while a day above is drawn', async () =>
   expect(getTop()).toBeCloseTo(top, 0);
 });
 
+test('when the phone is turned, the agenda stays at its day', async () => {
+  await openCalendar();
+  const title = 'long name '.repeat(3);
+  const create = (id: string, hour: number) =>
+    Array.from({ length: 20 }, (_, index) => event(`${id}${index}`, hour, hour + 1, { title }));
+  await network.answer('getEvents', { data: [...create('today', 9), ...create('tomorrow', 33)] });
+  await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(40);
+  const tomorrow = find(`.items > [data-id="${today.add(1, 'day').valueOf()}"]`)[0];
+  tomorrow?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+  tomorrow?.scrollIntoView();
+  const getTop = () => Math.round(Number(tomorrow?.getBoundingClientRect().top));
+  const top = getTop();
+  // The toolbar follows a moment later.
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  for (const list of find('.calendar-list')) list.style.width = '250px';
+  await expect.poll(getTop).toBe(top);
+});
+
 test('shows the day that was picked last, even if the user touches the list while it loads', async () => {
   await openAgenda();
   find('.calendar-toolbar__interval')[0]?.click();

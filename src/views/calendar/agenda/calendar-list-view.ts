@@ -56,6 +56,9 @@ export class CalendarListView extends InnerListView {
   /** How many activities of each day are drawn. At first, days and activities out of sight are only an empty space. */
   #drawn = new WeakMap<TarvoBean, number>();
   #isDrawing = false;
+  /** The list's width when it was last visible. */
+  #width = 0;
+  readonly #resizes = new ResizeObserver(() => this.#followWidth());
   readonly #report = throttle(() => this.#reportFocus(), REPORT_INTERVAL);
 
   override events(own?: DomEvents): DomEvents {
@@ -247,6 +250,7 @@ export class CalendarListView extends InnerListView {
 
   override onAfterRender(): void {
     super.onAfterRender();
+    this.#resizes.observe(this.el);
     this.#drawRest();
   }
 
@@ -363,6 +367,18 @@ export class CalendarListView extends InnerListView {
     this.#tell(day);
   }
 
+  /** When the phone is turned, also while another screen is open, all activities get other heights. */
+  #followWidth(): void {
+    const { clientWidth } = this.el;
+    if (!clientWidth) return;
+    const isOther = this.#width > 0 && this.#width !== clientWidth;
+    this.#width = clientWidth;
+    const day = this.#reportedDay;
+    // The user may have scrolled to the middle of the day.
+    const isThere = this.#wantedDay === undefined && this.#findTopDay() === day;
+    if (isOther && day !== undefined && !isThere) this.#bringToTop(day);
+  }
+
   #onUserScroll(): void {
     this.#wantedDay = undefined;
   }
@@ -416,6 +432,7 @@ export class CalendarListView extends InnerListView {
 
   protected override _dispose(): void {
     this.#report.cancel();
+    this.#resizes.disconnect();
     super._dispose();
   }
 }
