@@ -9,7 +9,11 @@ export interface Drawable<Element, Datum> {
 }
 
 /** Returns the child with these classes. Appends it if it doesn't exist. */
-export function keepChild(parent: Node, tag: 'g' | 'defs' | 'rect' | 'text' | 'path', classes: string): Node {
+export function keepChild(
+  parent: Node,
+  tag: 'g' | 'defs' | 'clipPath' | 'rect' | 'text' | 'path',
+  classes: string,
+): Node {
   const known = parent
     .node()
     ?.querySelector<SVGGraphicsElement>(`:scope > ${tag}.${classes.replaceAll(' ', '.')}`);

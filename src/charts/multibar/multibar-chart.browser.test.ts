@@ -93,6 +93,16 @@ describe('groups that need more space than the plot has', () => {
     expect(getOffset(element)).toBe(0);
   });
 
+  it('show all of the first label, even if it is wider than its bars', () => {
+    const data = five();
+    Object.assign(data.properties?.groups?.[0] ?? {}, { label: 'Not decided yet' });
+    const element = drawOnPage(fravel.charts.multibarChart(), data, { width: 300 });
+    const label = element.querySelector('.fv-axis-x .tick text');
+    const { left = 0, top = 0, height = 0 } = label?.getBoundingClientRect() ?? {};
+    // Where it is cut, it can't be touched either.
+    expect(document.elementsFromPoint(left + 1, top + height / 2)).toContain(label);
+  });
+
   it('can be dragged until the last label is visible, even if only the labels need more space', () => {
     const data = five();
     for (const group of data.properties?.groups ?? []) group.label += ' of the year after next';

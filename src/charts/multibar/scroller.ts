@@ -109,13 +109,14 @@ export function scroller(): Scroller {
     setBox(target, left, top, size.width, size.height);
 
     const definitions = keepChild(wrap, 'defs', 'fv-defs');
-    if (definitions.select('.fv-scroll-mask').empty()) {
-      const mask = definitions.append('clipPath').attr('class', 'fv-scroll-mask');
-      mask.attr('id', `fv-edge-clip-scroll-${id}`).append('rect');
-    }
-    const clip = definitions.select<SVGGraphicsElement>('.fv-scroll-mask rect');
-    if (vertical) setBox(clip, 2, 0, width - 2, height + margin.bottom);
-    else setBox(clip, -margin.left, 2, width + margin.left, height - 2);
+    const mask = keepChild(definitions, 'clipPath', 'fv-scroll-mask').attr('id', `fv-edge-clip-scroll-${id}`);
+    const bars = keepChild(mask, 'rect', 'fv-scroll-bars');
+    if (vertical) {
+      setBox(bars, 2, 0, width - 2, height);
+      // The first one can be wider than its bars.
+      const labels = keepChild(mask, 'rect', 'fv-scroll-labels');
+      setBox(labels, -margin.left, height, width + margin.left, margin.bottom);
+    } else setBox(bars, -margin.left, 2, width + margin.left, height - 2);
 
     const length = vertical ? width : height;
     const starts = {

@@ -186,8 +186,8 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   /**
    * Only checks the newest changes; other records are updated when the user opens them. Tax rates and products aren't opened
    * before a quote takes their values, so all of their changes are checked, and the newest ones are added to the device.
-   * Asks for everything at once: if a record changes again between two pages, it leaves the period, and the next page would
-   * skip a record.
+   * Asks for everything at once, which not all servers answer: if a record changes again between two pages, it leaves the
+   * period, and the next page skips a record.
    */
   async #markModule(module: string, start: string | null): Promise<void> {
     const isReference = getReferenceModules().includes(module);
