@@ -24,6 +24,8 @@ const event = (id: string, start: number, end: number, more: object = {}) => {
   const [from, to] = [start, end].map((hours) => today.minute(hours * 60).toISOString());
   return { id, module: 'Calls', title: id, start: from, end: to, ...more };
 };
+const createMany = (id: string, start: number, more?: object) =>
+  Array.from({ length: 30 }, (_, index) => event(`${id}${index}`, start, start + 1, more));
 const find = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const getBar = (id: string) => find(`.timeline [data-id="${id}"]`)[0]?.parentElement;
 
@@ -191,8 +193,7 @@ test('shows the activities below the visible ones, too, even if the browser is n
   window.requestIdleCallback = (callback, { timeout } = {}) =>
     timeout ? window.setTimeout(callback, timeout) : 0;
   await openCalendar();
-  const many = Array.from({ length: 30 }, (_, index) => event(`e${index}`, 9, 10));
-  await network.answer('getEvents', { data: [...many, event('tomorrow', 33, 34)] });
+  await network.answer('getEvents', { data: [...createMany('today', 9), event('tomorrow', 33, 34)] });
   const first = find('.calendar-list .calendar-activity-bar')[0];
   await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(31);
   // The user may already be touching it.
@@ -201,10 +202,9 @@ test('shows the activities below the visible ones, too, even if the browser is n
 
 test('an agenda that the user leaves before all of it is drawn keeps its place', async () => {
   await openCalendar();
-  const title = 'long name '.repeat(20);
-  const create = (id: string, hour: number) =>
-    Array.from({ length: 30 }, (_, index) => event(`${id}${index}`, hour, hour + 1, { title }));
-  await network.answer('getEvents', { data: [...create('today', 9), ...create('tomorrow', 33)] });
+  const long = { title: 'long name '.repeat(20) };
+  const data = [...createMany('today', 9, long), ...createMany('tomorrow', 33, long)];
+  await network.answer('getEvents', { data });
   const getTomorrow = () => find(`.items > [data-id="${today.add(1, 'day').valueOf()}"]`)[0];
   getTomorrow()?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
   getTomorrow()?.scrollIntoView();
@@ -238,11 +238,10 @@ test('what the user sees stays in place while a day above is drawn', async () =>
 
 test('when the phone is turned, the agenda stays at its day', async () => {
   await openCalendar();
-  const title = 'long name '.repeat(3);
-  const create = (id: string, hour: number) =>
-    Array.from({ length: 20 }, (_, index) => event(`${id}${index}`, hour, hour + 1, { title }));
-  await network.answer('getEvents', { data: [...create('today', 9), ...create('tomorrow', 33)] });
-  await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(40);
+  const long = { title: 'long name '.repeat(3) };
+  const data = [...createMany('today', 9, long), ...createMany('tomorrow', 33, long)];
+  await network.answer('getEvents', { data });
+  await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(60);
   const tomorrow = find(`.items > [data-id="${today.add(1, 'day').valueOf()}"]`)[0];
   tomorrow?.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
   tomorrow?.scrollIntoView();
@@ -283,7 +282,7 @@ test('shows the day that was picked last, even if the user touches the list whil
 
 test('a refresh keeps the visible activities and the focus while the user is in the middle of a long day', async () => {
   await openCalendar();
-  const data = Array.from({ length: 30 }, (_, index) => event(`e${index}`, 9, 10));
+  const data = createMany('e', 9);
   await network.answer('getEvents', { data });
   await expect.poll(() => find('.calendar-list .calendar-activity-bar')).toHaveLength(30);
   const getBottom = () => find('[data-id=e29]')[0]?.getBoundingClientRect().bottom;

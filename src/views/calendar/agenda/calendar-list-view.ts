@@ -371,12 +371,12 @@ export class CalendarListView extends InnerListView {
   #followWidth(): void {
     const { clientWidth } = this.el;
     if (!clientWidth) return;
-    const isOther = this.#width > 0 && this.#width !== clientWidth;
+    const isTurned = this.#width > 0 && this.#width !== clientWidth;
     this.#width = clientWidth;
     const day = this.#reportedDay;
+    if (!isTurned || day === undefined) return;
     // The user may have scrolled to the middle of the day.
-    const isThere = this.#wantedDay === undefined && this.#findTopDay() === day;
-    if (isOther && day !== undefined && !isThere) this.#bringToTop(day);
+    if (this.#wantedDay !== undefined || this.#findTopDay() !== day) this.#bringToTop(day);
   }
 
   #onUserScroll(): void {
