@@ -59,6 +59,8 @@ export type FieldChanges = Record<string, FieldChange>;
 export interface FieldChange {
   before: unknown;
   after: unknown;
+  /** The device didn't know the former value. Before the change is sent, it is compared with what the server has. */
+  isUnknown?: boolean;
   /**
    * The server calculates this value, and never gets it. The device has worked it out for now, or doesn't know it any
    * more.
