@@ -1,4 +1,5 @@
 import { isEqual, pickBy } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
 
 /** The stored codes for the kinds of changes. */
 export const SyncActions = {
@@ -32,6 +33,11 @@ interface AnyRow {
   _tx_error_count: number;
   /** The server's error message. */
   _tx_error_message: string | null;
+  /**
+   * The values that were sent without getting an answer, so the server may have them. There are several versions if the change
+   * was corrected between its attempts. Null if no attempt is without an answer.
+   */
+  _tx_sent: Attributes[] | null;
 }
 
 /** A change of a record's values, possibly made through a link. */

@@ -92,9 +92,13 @@ export function deleteTransactions(txIds: string[]): SqlStatement[] {
 }
 
 function toParams(row: LogRow) {
-  const { _tx_updated_fields } = row;
+  const { _tx_updated_fields, _tx_sent } = row;
   const fields = _tx_updated_fields && JSON.stringify(_tx_updated_fields);
-  const values: SqlRow = { ...row, _tx_updated_fields: fields };
+  const values: SqlRow = {
+    ...row,
+    _tx_updated_fields: fields,
+    _tx_sent: _tx_sent && JSON.stringify(_tx_sent),
+  };
   return COLUMNS.map((column) => values[column] ?? null);
 }
 
@@ -102,5 +106,9 @@ export function toLogRow(row: SqlRow): LogRow {
   // Earlier versions used another name. Within the user's texts, the quotation marks are escaped.
   const changes = readText(row, '_tx_updated_fields').replaceAll('"isConverted":', '"isLeftToServer":');
   // Only this layer writes to the table, so the rows have the right type.
-  return { ...row, _tx_updated_fields: parseJson(changes) ?? null } as LogRow;
+  return {
+    ...row,
+    _tx_updated_fields: parseJson(changes) ?? null,
+    _tx_sent: parseJson(row._tx_sent) ?? null,
+  } as LogRow;
 }

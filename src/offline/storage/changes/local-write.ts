@@ -247,6 +247,7 @@ export class LocalWrite {
       _tx_related_module: path?.module ?? null,
       _tx_updated_fields: changes,
       _tx_link: path?.link ?? null,
+      _tx_sent: null,
       ...NO_ERROR,
     };
     // The callers pass the changes that belong to the action.
