@@ -186,7 +186,7 @@ journey('waiting changes stay until the same user signs in again', async ({ app,
   await page.context().setOffline(true);
   await changePhone(page, '+44 20 555 0199');
   await page.goto('/#logout/?clear=1');
-  await page.getByRole('button', { name: 'Sign out' }).click();
+  await page.getByRole('button', { name: 'Log out' }).click();
   await page.getByLabel('Username').waitFor();
   await page.context().setOffline(false);
   await signIn(page, 'sally');

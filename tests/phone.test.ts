@@ -56,7 +56,7 @@ journey('a user signs in with their face', async ({ page }) => {
   await page.goto('/phone');
   const phone = page.frameLocator('iframe');
   const face = page.getByRole('group', { name: 'Finger or face' });
-  const signInWithFace = phone.getByRole('button', { name: 'Sign in with Face ID' });
+  const signInWithFace = phone.getByRole('button', { name: 'Log in with Face ID' });
   await page.getByRole('group', { name: 'dialogs hide the app' }).getByLabel('Yes').check();
   await signIn(phone);
   await phone.getByRole('button', { name: 'Later in the settings' }).click();

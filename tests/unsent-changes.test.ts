@@ -49,7 +49,7 @@ journey(
     await page.keyboard.press('Escape');
     await getTitle(page, 'Mill').waitFor();
     await signOut(page);
-    await answer(page, 'Sign out');
+    await answer(page, 'Log out');
     await page.context().setOffline(false);
     await signIn(page, 'max');
     // The question stays until the user answers it.
@@ -66,7 +66,7 @@ journey(
     expect(await page.getByText('Some of your changes wait').count()).toBe(0);
     await app.recover();
     await signIn(page, 'max');
-    await answer(page, 'Sign in');
+    await answer(page, 'Log in');
     await page.getByRole('button', { name: 'Later in the settings' }).click();
     expect(await readAllStores(page)).not.toContain('Smithy');
     expect(await readName(app.address)).toBe('Mill');

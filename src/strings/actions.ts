@@ -22,7 +22,7 @@ export const actions = {
   LBL_MOBILE_PDF_DOWNLOAD: 'Download {{{pdfTemplateName}}} PDF',
   LBL_MOBILE_PDF_EMAIL: 'Email {{{pdfTemplateName}}} PDF',
   LBL_DOC_MERGES_SELECT_TEMPLATE: 'Select Template',
-  ERR_NO_VIEW_ACCESS_ACTION: 'You may not do this.',
+  ERR_NO_VIEW_ACCESS_ACTION: "You don't have permission to do this.",
   ERR_CREATE_REFUSED: 'You may not create {{{module}}}.',
   ERR_EDIT_REFUSED: 'You may not change {{{module}}}.',
   WARN_STATUS_CHANGED: 'Somebody else has changed the status: {{{status}}}',

@@ -17,7 +17,7 @@ export const editing = {
   LBL_MOBILE_EMAILS_NOT_SENT:
     'These emails could not be sent when you were offline. They are drafts now: open them to send them.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
-    '“{{{text}}}” is nobody yet: choose from the results, or type the whole address.',
+    '“{{{text}}}” is not an email address yet: choose from the results, or type the whole address.',
   LBL_MOBILE_EMAIL_SENT_BEFORE:
     'This email has gone already, without your last changes. Copy them into a new one to send them.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
@@ -53,7 +53,7 @@ export const editing = {
   LBL_DROPDOWN_VIEW_CHANGE_INFO: 'An edit you made to this record has changed this view.',
   LBL_LOCKED_FIELD_RECORD_VIEW_WARNING:
     'This record is participating in a process and may contain some locked fields.',
-  LBL_DUPLICATES_FOUND: '{{{duplicateCount}}} duplicate records found.',
+  LBL_DUPLICATES_FOUND: 'Possible duplicates: {{{duplicateCount}}}',
   LBL_IGNORE_DUPLICATE_AND_SAVE: 'Ignore and save',
   LBL_MOBILE_PROCESSING_IMAGE: 'Preparing picture...',
   LBL_MOBILE_PROCESSING_FILE: 'Preparing file...',

@@ -61,6 +61,6 @@ export const errors = {
   ERR_RENDER_FIELD_FAILED_MSG: 'The field {0} could not be shown.',
   ERR_NO_VIEW_ACCESS_TITLE: 'No access',
   ERR_NO_VIEW_ACCESS_MSG: 'You do not have access to this view of {0}.',
-  ERR_LAYOUT_RENDER_TITLE: 'Unable to show this layout',
-  ERR_LAYOUT_RENDER_MSG: 'The layout of {0} could not be shown.',
+  ERR_LAYOUT_RENDER_TITLE: 'Unable to show this screen',
+  ERR_LAYOUT_RENDER_MSG: 'The screen of {0} could not be shown.',
 };

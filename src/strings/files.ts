@@ -26,7 +26,7 @@ export const files = {
   ERR_MOBILE_FILE_NOT_SUPPORTED: 'This type of file is not supported',
   ERR_MOBILE_FILE_NOT_READABLE: 'File not readable',
   ERR_MOBILE_FILE_ABORTED: 'Reading the file was interrupted',
-  ERR_MOBILE_FILE_SECURITY: 'The file may not be read',
+  ERR_MOBILE_FILE_SECURITY: "The app isn't allowed to read this file",
   ERR_MOBILE_FILE_READ: 'Failed to read the file',
   ERR_MOBILE_FILE_SIZE_LIMIT_EXCEEDED: 'File is too big. Maximum allowed size is {{size}}',
   ERR_MOBILE_FILE_PROCESSING: 'Failed to process the file',

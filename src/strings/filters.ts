@@ -41,7 +41,7 @@ export const filters = {
   LBL_LIST_SETTINGS_EMPTY: 'All fields are in use',
   LBL_LIST_SETTINGS_NO_MATCHING: 'No such field',
   LBL_LIST_SETTINGS_RESTORE: 'Start over',
-  LBL_LIST_SETTINGS_RESTORE_CONFIRM: 'Reset layout?',
+  LBL_LIST_SETTINGS_RESTORE_CONFIRM: 'Start over with the original fields?',
   LBL_LIST_SETTINGS_ERROR_EMPTY: 'Choose at least one field.',
   LBL_LIST_FILTER: 'Search fields',
 

@@ -5,7 +5,7 @@ export const login = {
   LBL_LOGIN_USERNAME: 'Username',
   LBL_LOGIN_PASSWORD: 'Password',
   LBL_LOGIN_BUTTON_TITLE: 'Log In',
-  LBL_LOGIN_WITH_BIOMETRY: 'Sign in with {{{biometryType}}}',
+  LBL_LOGIN_WITH_BIOMETRY: 'Log in with {{{biometryType}}}',
   LBL_EXTERNAL_LOGIN_BUTTON_TITLE: 'Single Sign-On',
   LBL_LOGIN_PERMISSION_ABORTED:
     'You need to login and accept permissions to be able to work with KorvelCRM instance.',

@@ -88,29 +88,29 @@ export const offline = {
   LBL_OFFLINE_ROLLBACK_FAILED: 'The change could not be undone.',
   LBL_OFFLINE_TRANSACTION_DELETED: 'The change has been deleted.',
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'The change could not be deleted.',
-  LBL_OFFLINE_DELETE_NEW_PROMPT: 'This record is only on this phone. Do you want to delete it?',
+  LBL_OFFLINE_DELETE_NEW_PROMPT: 'This record is only on this device. Do you want to delete it?',
   LBL_OFFLINE_SHOW_RECORD: 'Show record',
-  LBL_OFFLINE_TRANSACTION_SYNCED: 'This change has been sent',
+  LBL_OFFLINE_TRANSACTION_SYNCED: "This change has already been sent and can't be undone here.",
   LBL_MOBILE_DOCUMENT_FILE_WAITS:
-    'The latest file of “{{{name}}}” is still among the waiting changes on this phone. Try again when it has been sent.',
+    'The latest file of “{{{name}}}” is still among the waiting changes on this device. Try again when it has been sent.',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Your changes are being sent. Please try again in a moment.',
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
-    'Your changes are saved on this device. They are sent as soon as there is a connection.',
+    'Your changes are saved on this device. They are sent when the app is online again.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Some of your changes could not be saved on the server.',
   LBL_OFFLINE_SHOW_CHANGES: 'Show changes',
 
   // Changes that could not be sent when a user leaves
   LBL_OFFLINE_UNSENT_CHANGE_SIGN_OUT:
-    '1 change has not been sent. It is lost when somebody else signs in on this phone.',
+    '1 change has not been sent. Log in again to send it. Somebody else who logs in here can delete it.',
   LBL_OFFLINE_UNSENT_CHANGES_SIGN_OUT:
-    '{{count}} changes have not been sent. They are lost when somebody else signs in on this phone.',
+    '{{count}} changes have not been sent. Log in again to send them. Somebody else who logs in here can delete them.',
   LBL_OFFLINE_STAY: 'Stay',
-  LBL_OFFLINE_SIGN_OUT: 'Sign out',
+  LBL_OFFLINE_SIGN_OUT: 'Log out',
   LBL_OFFLINE_FOREIGN_CHANGES:
-    'Changes of another user or for another server wait on this phone to be sent. They are lost when you sign in.',
-  LBL_OFFLINE_SIGN_IN: 'Sign in',
+    'Changes of another user or for another server wait on this device to be sent. They are lost when you log in.',
+  LBL_OFFLINE_SIGN_IN: 'Log in',
 
   LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
     'You work offline, and your changes stay on this device. Do you want to reconnect?',
@@ -132,8 +132,9 @@ export const offline = {
   LBL_OFFLINE_DB_CLEANING_IN_PROGRESS: 'Removing older records from this device...',
   LBL_OFFLINE_DB_CLEANING_COMPLETED: 'Older records were removed from this device.',
   ERR_OFFLINE_DB_CLEANING_ERROR: 'Older records could not be removed from this device.',
-  ERR_OFFLINE_OUT_OF_SPACE: 'This device has no space left for more records.',
+  ERR_OFFLINE_OUT_OF_SPACE: 'This device has no space left for more records. Free up some space.',
   ERR_OFFLINE_FILE_NOT_STORED:
     'The file could not be stored on this device. Free up some space and try again.',
-  ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Older records will be removed from this device to make room.',
+  ERR_OFFLINE_CLEAN_UP_CONFIRMATION:
+    'Older records will be removed from this device to make room. They stay on the server.',
 };

@@ -60,7 +60,7 @@ export const appTexts = {
   LBL_MAPS_MAX_COLLECTION_LENGTH: 'Auf eine Karte passen höchstens {{{num}}} Datensätze.',
   LBL_MOBILE_ADDRESS_NOT_GEOCODED: 'Diese Adresse ist nicht zu finden: \n{{{address}}}',
   LBL_MAPS_NO_ADDRESS_SEARCH:
-    'Nur Einträge mit gespeichertem Ort werden gezeigt, weil keine Adresssuche eingerichtet ist. Bitte wenden Sie sich an Ihren Administrator.',
+    'Nur Datensätze mit gespeichertem Ort werden gezeigt, weil keine Adresssuche eingerichtet ist. Bitte wenden Sie sich an Ihre Administration.',
   LBL_MAPS_MISSING_GEOCODING_RECORD: 'Es gibt keine Adresse, die die Karte zeigen könnte.',
   ERR_GEOLOCATION_PERMISSION_DENIED:
     'Bitte erlauben Sie {{{brandName}}} in den Einstellungen Ihres Geräts, Ihren Standort zu sehen.',
@@ -98,7 +98,7 @@ export const appTexts = {
   LBL_BILLING_CONTACT_ADDRESS: 'Adresse des Rechnungskontakts',
   LBL_KBCONTENTS_SUBPANEL_TITLE: 'Wissensdatenbank',
   LBL_IDM_USER_PROFILE_READONLY:
-    'Manche Felder kann nur Ihre Verwaltung ändern. Bitte wenden Sie sich an sie.',
+    'Manche Felder kann nur Ihre Administration ändern. Bitte wenden Sie sich an sie.',
 
   LBL_ACTIVITY_CREATE: '{{{module}}} {{{record}}} angelegt',
   LBL_ACTIVITY_UPDATE: '{{{changes}}} von {{{module}}} {{{record}}} geändert',

@@ -16,7 +16,8 @@ export const emailLabels = {
   LBL_FROM: 'Von',
   LBL_SHOW_LESS: 'Weniger anzeigen',
   LBL_EMAIL_COMPOSE_ERR_NO_RECIPIENTS: 'Bitte mindestens einen Empfänger eingeben.',
-  LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE: 'Es gibt kein Konto zum Senden. Bitte an die Verwaltung wenden.',
+  LBL_ERR_NO_OUTBOUND_ACCOUNTS_AVAILABLE:
+    'Es gibt kein Konto zum Senden. Bitte wenden Sie sich an Ihre Administration.',
   LBL_MOBILE_EMAIL_COMPOSE: 'E-Mail schreiben',
   LBL_MOBILE_EMAIL_SENDING: 'Wird gesendet',
   LBL_MOBILE_EMAIL_SENT: 'Gesendet',
@@ -25,11 +26,11 @@ export const emailLabels = {
   LBL_MOBILE_EMAILS_NOT_SENT:
     'Diese E-Mails konnten ohne Verbindung nicht gesendet werden. Sie sind jetzt Entwürfe: Öffnen Sie sie, um sie zu senden.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
-    '„{{{text}}}“ ist noch niemand: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
+    '„{{{text}}}“ ist noch keine E-Mail-Adresse: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
   LBL_MOBILE_EMAIL_SENT_BEFORE:
     'Diese E-Mail ist schon gesendet, ohne Ihre letzten Änderungen. Kopieren Sie diese in eine neue, um sie zu senden.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
-    'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie sie gleich noch einmal.',
+    'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie die E-Mail gleich noch einmal.',
   LBL_MOBILE_EMAIL_SAVED_DRAFT: 'Als Entwurf gespeichert.',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE: 'Diese E-Mail als Entwurf speichern?',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL: 'Verwerfen',

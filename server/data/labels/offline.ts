@@ -86,34 +86,36 @@ export const offlineLabels = {
   LBL_OFFLINE_ROLLBACK_FAILED: 'Die Änderung ließ sich nicht zurücknehmen.',
   LBL_OFFLINE_TRANSACTION_DELETED: 'Die Änderung ist gelöscht.',
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'Die Änderung ließ sich nicht löschen.',
-  LBL_OFFLINE_DELETE_NEW_PROMPT: 'Diesen Datensatz gibt es nur auf diesem Telefon. Soll er gelöscht werden?',
+  LBL_OFFLINE_DELETE_NEW_PROMPT: 'Diesen Datensatz gibt es nur auf diesem Gerät. Soll er gelöscht werden?',
   LBL_OFFLINE_SHOW_RECORD: 'Datensatz zeigen',
-  LBL_OFFLINE_TRANSACTION_SYNCED: 'Diese Änderung ist gesendet',
+  LBL_OFFLINE_TRANSACTION_SYNCED:
+    'Diese Änderung ist schon gesendet und lässt sich hier nicht mehr zurücknehmen.',
   LBL_MOBILE_DOCUMENT_FILE_WAITS:
-    'Die neueste Datei von „{{{name}}}“ ist noch bei den wartenden Änderungen auf diesem Telefon. Versuchen Sie es noch einmal, wenn sie gesendet ist.',
+    'Die neueste Datei von „{{{name}}}“ ist noch bei den wartenden Änderungen auf diesem Gerät. Versuchen Sie es noch einmal, wenn sie gesendet ist.',
   LBL_OFFLINE_SYNC_IN_PROGRESS: 'Ihre Änderungen werden gerade gesendet. Bitte gleich noch einmal versuchen.',
 
   LBL_OFFLINE_DB_CLEANING_IN_PROGRESS: 'Ältere Datensätze werden von diesem Gerät entfernt ...',
   LBL_OFFLINE_DB_CLEANING_COMPLETED: 'Ältere Datensätze sind von diesem Gerät entfernt.',
   ERR_OFFLINE_DB_CLEANING_ERROR: 'Ältere Datensätze ließen sich nicht von diesem Gerät entfernen.',
-  ERR_OFFLINE_OUT_OF_SPACE: 'Auf diesem Gerät ist kein Platz für weitere Datensätze.',
+  ERR_OFFLINE_OUT_OF_SPACE: 'Auf diesem Gerät ist kein Platz für weitere Datensätze. Bitte Platz schaffen.',
   ERR_OFFLINE_FILE_NOT_STORED:
     'Die Datei ließ sich auf diesem Gerät nicht speichern. Bitte Platz schaffen und noch einmal versuchen.',
-  ERR_OFFLINE_CLEAN_UP_CONFIRMATION: 'Um Platz zu schaffen, werden ältere Datensätze vom Gerät entfernt.',
+  ERR_OFFLINE_CLEAN_UP_CONFIRMATION:
+    'Um Platz zu schaffen, werden ältere Datensätze vom Gerät entfernt. Auf dem Server bleiben sie.',
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
-    'Ihre Änderungen sind auf diesem Gerät gespeichert. Sie werden gesendet, sobald es eine Verbindung gibt.',
+    'Ihre Änderungen sind auf diesem Gerät gespeichert. Sie werden gesendet, wenn die App wieder online ist.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Manche Ihrer Änderungen ließen sich nicht auf dem Server speichern.',
   LBL_OFFLINE_SHOW_CHANGES: 'Änderungen zeigen',
   LBL_OFFLINE_UNSENT_CHANGE_SIGN_OUT:
-    '1 Änderung ist nicht gesendet. Sie geht verloren, wenn sich auf diesem Telefon jemand anderes anmeldet.',
+    '1 Änderung ist nicht gesendet. Melden Sie sich wieder an, um sie zu senden. Wer sich hier sonst anmeldet, kann sie löschen.',
   LBL_OFFLINE_UNSENT_CHANGES_SIGN_OUT:
-    '{{count}} Änderungen sind nicht gesendet. Sie gehen verloren, wenn sich auf diesem Telefon jemand anderes anmeldet.',
+    '{{count}} Änderungen sind nicht gesendet. Melden Sie sich wieder an, um sie zu senden. Wer sich hier sonst anmeldet, kann sie löschen.',
   LBL_OFFLINE_STAY: 'Bleiben',
   LBL_OFFLINE_SIGN_OUT: 'Abmelden',
   LBL_OFFLINE_FOREIGN_CHANGES:
-    'Auf diesem Telefon warten Änderungen eines anderen Benutzers oder für einen anderen Server darauf, gesendet zu werden. Sie gehen verloren, wenn Sie sich anmelden.',
+    'Auf diesem Gerät warten Änderungen eines anderen Benutzers oder für einen anderen Server darauf, gesendet zu werden. Sie gehen verloren, wenn Sie sich anmelden.',
   LBL_OFFLINE_SIGN_IN: 'Anmelden',
   LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
     'Sie arbeiten offline, und Ihre Änderungen bleiben auf diesem Gerät. Wieder verbinden?',

@@ -49,7 +49,7 @@ export const records = {
   ),
   LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE: texts(
     'The template could not be loaded. Please ask your administrator.',
-    'Die Vorlage konnte nicht geladen werden. Bitte fragen Sie Ihren Administrator.',
+    'Die Vorlage konnte nicht geladen werden. Bitte fragen Sie Ihre Administration.',
   ),
   LBL_ACTIONBUTTON_DOC_MERGE_STARTED: texts(
     'The document is being made. You find it under Document Merges.',
@@ -103,7 +103,7 @@ export const records = {
   LBL_LOCKED_FIELD_RECORD_VIEW_WARNING:
     'Dieser Datensatz nimmt an einem Prozess teil und kann gesperrte Felder enthalten.',
   LBL_OVERWRITE_PROCESS_CLAIM_QUESTION:
-    'Ausgewählt wurde: {{entityName}}. Dazu gibt es Werte für {{localizedFieldNames}}. Sollen sie die vorhandenen ersetzen?',
+    'Ausgewählt wurde: {{entityName}}. Dazu gibt es Werte für {{localizedFieldNames}}. „Bestätigen“ ersetzt die vorhandenen, „Abbrechen“ behält sie.',
   LBL_CASCADE_RLI_EDIT: texts(
     'Change it here and in the open line items',
     'Hier und in den offenen Positionen ändern',

@@ -50,7 +50,7 @@ export const settings = {
   LBL_OFFLINE_MODE: 'Offline-Modus',
   LBL_OFFLINE_ENABLE_PROMPT: 'Offline-Modus einschalten?',
   LBL_OFFLINE_DISABLE_PROMPT:
-    'Offline-Modus ausschalten? Alle Änderungen, die noch nicht gesendet sind, gehen verloren.',
+    'Offline-Modus ausschalten? Änderungen, die sich jetzt nicht senden lassen, gehen verloren.',
   ERR_OFFLINE_NO_CONNECTION_ENABLE_ERROR:
     'Der Offline-Modus lässt sich nicht einschalten: Der Server ist nicht erreichbar.',
   LBL_SECURE_MODE_IOS_TEXT: 'Verbirgt die Inhalte von Korvel Mobile, solange die App im Hintergrund ist.',
@@ -58,7 +58,7 @@ export const settings = {
     'Verbirgt die Inhalte von Korvel Mobile, solange die App im Hintergrund ist, und verhindert Bildschirmfotos.',
   LBL_NOTIFICATIONS_CHANNEL: 'Neuigkeiten',
   LBL_NOTIFICATIONS_COMMENTLOG_MISSING:
-    'Auf dieser Seite fehlen die Kommentare. Ihr Administrator kann sie hinzufügen.',
+    'Auf dieser Seite fehlen die Kommentare. Ihre Administration kann sie hinzufügen.',
   LBL_PUSH_NOTIFICATIONS_SETTINGS: 'Worüber möchten Sie benachrichtigt werden?',
   LBL_PUSH_NOTIFICATIONS_SETTINGS_FOOTER: 'Wie Benachrichtigungen aussehen, stellen Sie am Telefon ein.',
 };

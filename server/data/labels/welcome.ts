@@ -5,9 +5,9 @@ export const welcomeLabels = {
     'Cookies helfen uns, die App für Sie besser zu machen. Wenn Sie fortfahren, stimmen Sie ihnen nach unserer Datenschutzerklärung zu.',
 
   LBL_MOBILE_TUTORIAL_HOME_MENU: 'Hauptmenü',
-  LBL_MOBILE_TUTORIAL_HOME_PLUS: 'Neuen Eintrag anlegen',
+  LBL_MOBILE_TUTORIAL_HOME_PLUS: 'Neuen Datensatz anlegen',
   LBL_MOBILE_TUTORIAL_HOME_SWIPE: 'Wischen zeigt mehr',
-  LBL_MOBILE_TUTORIAL_DETAIL_EDIT_ACTION: 'Eintrag bearbeiten',
+  LBL_MOBILE_TUTORIAL_DETAIL_EDIT_ACTION: 'Datensatz bearbeiten',
 
   LBL_NPS_RATING_MSG: 'Wie gefällt Ihnen \n{{{productName}}}?',
   LBL_NPS_THANKS_MSG: 'Danke für Ihre Antwort!',

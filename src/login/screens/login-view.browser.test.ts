@@ -33,7 +33,7 @@ function openWithServer(config: ConfigChanges = {}): void {
 
 const userName = page.getByRole('textbox', { name: 'Username' });
 const password = page.getByLabelText('Password');
-const logIn = page.getByRole('button', { name: 'Log In' });
+const logIn = page.getByRole('button', { name: 'Log In', exact: true });
 
 const getSentLogin = () => JSON.parse(String(network.last('oauth2/token').body));
 
@@ -193,7 +193,7 @@ test('signs in without the password if the phone recognizes the user, but not fo
   openWithServer();
   app.localSecurityManager.storeCredentials('sally', 's3cret');
   view.render();
-  const recognise = page.getByRole('button', { name: 'Sign in with Face ID' });
+  const recognise = page.getByRole('button', { name: 'Log in with Face ID' });
 
   await userName.fill('jdoe');
   await recognise.click();
@@ -253,7 +253,7 @@ test.each(['refuse', 'pause refuse resume', 'pause resume refuse', 'pause refuse
   'asks each returning user once for the fingerprint if the phone reports "%s"',
   async (order) => {
     const { authenticate, play } = askForFingerprint();
-    await page.getByRole('button', { name: 'Sign in with Face ID' }).click();
+    await page.getByRole('button', { name: 'Log in with Face ID' }).click();
     for (const count of [1, 2, 3]) {
       await expect.poll(() => authenticate).toHaveBeenCalledTimes(count);
       await play(order);
@@ -271,14 +271,14 @@ test('asks nobody for the fingerprint who is signing in, or waits for the first 
   await expect.poll(() => network.sent.length).toBe(1);
   await play('pause resume');
   await network.last().answer(TOKENS);
-  await expect.element(page.getByRole('button', { name: 'Sign in with Face ID' })).toBeEnabled();
+  await expect.element(page.getByRole('button', { name: 'Log in with Face ID' })).toBeEnabled();
   await play('pause resume');
   expect([authenticate.mock.calls.length, network.sent.length]).toEqual([1, 1]);
 });
 
 test('asks again for the fingerprint when the phone has lost its question, but not after a double tap', async () => {
   const { authenticate, play } = askForFingerprint();
-  const recognise = page.getByRole('button', { name: 'Sign in with Face ID' });
+  const recognise = page.getByRole('button', { name: 'Log in with Face ID' });
   await recognise.dblClick();
   await expect.poll(() => authenticate).toHaveBeenCalledOnce();
   await play('pause resume');

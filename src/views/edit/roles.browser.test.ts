@@ -180,9 +180,13 @@ test.each([
 const currency = { fieldName: 'currency_id', parentFieldName: 'currency_id' };
 
 test.each([
-  ['a copy', { module: 'Quotes', copyFromParent: true }, 'You may not do this.'],
+  ['a copy', { module: 'Quotes', copyFromParent: true }, "You don't have permission to do this."],
   ['a note', { module: 'Notes', copyFromParent: true }, undefined],
-  ['a deal in pounds', { module: 'Opportunities', parentAttributes: [currency] }, 'You may not do this.'],
+  [
+    'a deal in pounds',
+    { module: 'Opportunities', parentAttributes: [currency] },
+    "You don't have permission to do this.",
+  ],
 ])(
   'whether a button creates %s from a quote for a user who may not see prices or choose currencies',
   async (_what, properties, refusal) => {

@@ -156,7 +156,7 @@ test.each(['create', 'edit', 'view'])(
     sourceModel.set({ attachments_collection: { records: [file] } }, { method: 'read' });
     const form = await openForm('Emails', { create: true, sourceModel, forward: true });
     expect(form?.model?.getRecords('attachments_collection')).toHaveLength(0);
-    await expect.element(page.getByText('Attachments: You may not do this.')).toBeVisible();
+    await expect.element(page.getByText("Attachments: You don't have permission to do this.")).toBeVisible();
   },
 );
 
@@ -367,7 +367,7 @@ test('neither saves a draft with an unfinished recipient nor drops it', async ()
   await page.getByRole('textbox', { name: 'Subject' }).click();
   await page.getByText('Cancel').click();
   await page.getByText('Save as draft').click();
-  await expect.element(page.getByText('“smi” is nobody yet')).toBeVisible();
+  await expect.element(page.getByText('“smi” is not an email address yet')).toBeVisible();
   await expect.element(page.getByRole('textbox', { name: 'To' })).toHaveValue('smi');
 });
 

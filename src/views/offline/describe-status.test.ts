@@ -37,7 +37,7 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
   {
     change: { state: State.ERROR, isOutOfSpace: true },
     expected: [
-      'This device has no space left for more records. All changes are sent',
+      'This device has no space left for more records. Free up some space. All changes are sent',
       'LBL_OFFLINE_STATUS_ONLINE',
       false,
     ],
@@ -46,7 +46,7 @@ test.each<{ change?: Partial<OfflineStatus>; type?: string; expected: unknown[] 
     change: { state: State.ERROR, failedTransactions: 1, totalTransactions: 2, isOutOfSpace: true },
     type: 'none',
     expected: [
-      'This device has no space left for more records. Some changes could not be sent',
+      'This device has no space left for more records. Free up some space. Some changes could not be sent',
       'LBL_OFFLINE_STATUS_OFFLINE',
       true,
     ],

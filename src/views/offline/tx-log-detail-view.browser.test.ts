@@ -207,7 +207,9 @@ test("a change can't be undone while it is being sent, or afterwards", async () 
   expect(app.dialogs.showAlert).toHaveBeenCalled();
   isSyncing = false;
   app.events.trigger('offline:tx:delete', { txOptions: { txId: 't1' } });
-  await expect.poll(() => button.textContent).toBe('This change has been sent');
+  await expect
+    .poll(() => button.textContent)
+    .toBe("This change has already been sent and can't be undone here.");
   button.click();
   expect(log.rollbackTransaction).not.toHaveBeenCalled();
 });
