@@ -12,6 +12,7 @@ export const areas = {
     views: ['edit', { baseType: 'edit', module: 'Tasks' }, 'selection-list'],
     load: () => import('./views/forms'),
   },
+  newMetadata: { load: () => import('./framework/metadata/reduction') },
   moduleIcons: { load: () => import('./ui/module-icons') },
   actionButtons: { load: () => import('./views/action-buttons') },
   emails: {

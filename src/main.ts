@@ -54,7 +54,6 @@ import { CurrencyHelper } from './framework/format/currency';
 import { createDateHelper } from './framework/format/date-helper';
 import { MathHelper } from './framework/format/math';
 import { Language } from './framework/language/language';
-import { createBaseMetadata } from './framework/metadata/base/base-metadata';
 import { MetadataManager } from './framework/metadata/metadata-manager';
 import { Bean } from './framework/records/bean';
 import { BeanCollection } from './framework/records/bean-collection';
@@ -88,7 +87,7 @@ import { NativeDeviceServices } from './plugins/native-device-services';
 import { Network } from './plugins/network';
 import { Telephony } from './plugins/telephony';
 import { WebDeviceServices } from './plugins/web-device-services';
-import { builtInLabels, keptLabels } from './strings/built-in-labels';
+import { startFailure } from './strings/start-failure';
 import { accessibility } from './ui/accessibility';
 import { AreaLoader } from './ui/areas/area-loader';
 import { ComponentRegistry } from './ui/component-registry';
@@ -160,10 +159,10 @@ if (hasNativeBridge()) {
 }
 
 // Metadata and labels
-app.augment('baseMetadata', createBaseMetadata(builtInLabels));
-app.augment('_app_strings', keptLabels.app_strings);
-app.augment('_app_list_strings', keptLabels.app_list_strings);
-app.augment('_mod_strings', keptLabels.mod_strings);
+app.augment('baseMetadata', { app_strings: { ...startFailure } });
+app.augment('_app_strings', []);
+app.augment('_app_list_strings', []);
+app.augment('_mod_strings', []);
 app.augment('supportedFeaturesDetector', new SupportedFeaturesDetector());
 app.augment('metadata', new MetadataManager());
 app.augment('lang', new Language());

@@ -5,7 +5,6 @@ import { startServer, type TestServer } from '../../server/test-client';
 import { createConfig } from '../app/config/config';
 import { createBucket } from '../app/stores/test-bucket';
 import { SupportedFeaturesDetector } from '../app/supported-features';
-import { builtInLabels, keptLabels } from '../strings/built-in-labels';
 import { Acl } from './access/acl';
 import { User } from './access/user';
 import { HttpLayer, type Transport } from './api/http-layer';
@@ -15,8 +14,8 @@ import { Cache } from './cache/cache';
 import { EventHub } from './event-hub';
 import { createDateHelper } from './format/date-helper';
 import { Language } from './language/language';
-import { createBaseMetadata } from './metadata/base/base-metadata';
 import { MetadataManager } from './metadata/metadata-manager';
+import newMetadata from './metadata/reduction';
 import { surroundings } from './metadata/reduction/test-reduction';
 import type { Bean } from './records/bean';
 import type { BeanCollection } from './records/bean-collection';
@@ -64,10 +63,10 @@ async function connect(options: SampleServerOptions = {}, username = 'sally'): P
     events: new EventHub(),
     logger: { trace() {}, debug() {}, warn() {}, error() {} },
     cache: new Cache(createBucket()),
-    baseMetadata: createBaseMetadata(builtInLabels),
-    _app_strings: keptLabels.app_strings,
-    _app_list_strings: keptLabels.app_list_strings,
-    _mod_strings: keptLabels.mod_strings,
+    baseMetadata: {},
+    _app_strings: [],
+    _app_list_strings: [],
+    _mod_strings: [],
     supportedFeaturesDetector: new SupportedFeaturesDetector(),
     metadata: new MetadataManager(),
     lang: new Language(),
@@ -82,6 +81,7 @@ async function connect(options: SampleServerOptions = {}, username = 'sally'): P
     ...surroundings,
     api: new RestClient({ serverUrl: `${server.url}/rest/v11_20`, http: new HttpLayer(sendByFetch) }),
   });
+  newMetadata.start();
   for (const service of [app.cache, app.user, app.data]) service.init();
   await new Promise((success, error) => {
     app.login({ username, password: username }, {}, { success, error });

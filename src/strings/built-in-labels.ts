@@ -22,11 +22,13 @@ import { records } from './records.ts';
 import { sales } from './sales.ts';
 import { serverLabels, serverLists, serverModuleLabels } from './server-labels.ts';
 import { settings } from './settings.ts';
+import { startFailure } from './start-failure.ts';
 import { validation } from './validation.ts';
 
 /** The app's own texts, for the time before the first sync and where a server has none. */
 export const builtInLabels = {
   app_strings: {
+    ...startFailure,
     ...general,
     ...errors,
     ...validation,

@@ -1,9 +1,7 @@
 /** What went wrong with the sign-in, the connection, the server or a part of the screen. */
 export const errors = {
-  ERR_GENERIC_TITLE: 'Error',
   LBL_ERROR: 'Error',
   ERR_ASSIGNTO_ACTION: 'The record could not be assigned: the user was not found.',
-  ERR_INTERNAL_ERR_MSG: 'Internal error',
   ERR_CONTACT_TECH_SUPPORT: 'Please contact technical support.',
 
   ERR_MOBILE_INVALID_CREDS: 'Invalid username or password.',
@@ -18,7 +16,6 @@ export const errors = {
   ERR_MOBILE_INTERNAL: 'Internal error ({{{code}}}). Please try again later.',
   ERR_MOBILE_SERVER_BUSY: 'The server is busy. Please try again later.',
   ERR_MOBILE_FILE_TOO_LARGE: 'The file is too large for the server.',
-  ERR_MOBILE_CONNECTION_FAILED: "Can't reach the server.",
   ERR_MOBILE_INTERNET_UNAVAILABLE: 'Internet connection unavailable.',
   WARN_MOBILE_INTERNET_UNAVAILABLE: 'Network is unavailable. You can still use the app while offline',
 
@@ -28,7 +25,6 @@ export const errors = {
   ERR_MOBILE_BROWSER_PAGE_NOT_FOUND: 'The page was not found.',
   ERR_MOBILE_BROWSER_INTERNAL_SERVER_ERROR: 'The server has failed to open the page.',
   ERR_MOBILE_BROWSER_SERVICE_UNAVAILABLE: 'The page is not available now. Please try again later.',
-  ERR_MOBILE_STORAGE_UNAVAILABLE: 'The storage of your device is not available.',
   ERR_MOBILE_GENERIC_NATIVE_ERROR: 'Your device could not do this.',
 
   ERR_SYNC_FAILED: 'Unable to sync with server',

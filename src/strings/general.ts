@@ -7,7 +7,6 @@ export const general = {
   LBL_CANCEL_BUTTON_LABEL: 'Cancel',
   LBL_CONFIRM: 'Confirm',
   LBL_CONTINUE: 'Continue',
-  LBL_TRY_AGAIN: 'Try again',
   LBL_WARNING: 'Warning',
   LBL_LOADING: 'Loading...',
   LBL_MOBILE_PTR_RELEASE: 'Release to refresh',

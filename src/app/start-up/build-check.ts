@@ -14,6 +14,13 @@ export function checkAppBuild({ isLoggedOut = false } = {}): void {
   app.isSynced = !isRebuilt && !isLoggedOut && app.cache.get('app:synced') === '1';
 }
 
+/** Whether the app can start with what it has stored, without its own metadata. */
+export function isReadyToStart(): boolean {
+  const { appBuild, cacheMeta } = app.config;
+  const isSynced = app.cache.get('app:build') === appBuild && app.cache.get('app:synced') === '1';
+  return isSynced && cacheMeta && app.metadata.isCurrent();
+}
+
 function rebuildMetadata(isOtherBuild: boolean): void {
   const hash = app.metadata.getHash();
   const metadata = deepCopy(app.baseMetadata);

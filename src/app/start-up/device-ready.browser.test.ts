@@ -21,7 +21,7 @@ const TEXTS = {
 function setUpApp(): void {
   Object.assign(app, {
     baseMetadata: { app_strings: TEXTS },
-    cache: { init: idle(), store: undefined },
+    cache: { init: idle(), get: idle(), store: undefined },
     config: createConfig(),
     controller: { setElement: idle() },
     dialogs: { showAlert: vi.fn() },
@@ -31,6 +31,7 @@ function setUpApp(): void {
     lang: { get: (key: string) => key },
     localStorageKeyValueStore: opened,
     loginManager: { getSetting: idle(), init: idle() },
+    metadata: { prepare: idle() },
     navigation: { manager: { init: idle() } },
     platform: {},
     routing: { start: vi.fn() },
@@ -55,7 +56,7 @@ const fail = () => {
 /** The app asks for public metadata before the services start. */
 const answerLater = (error?: Error) => ({
   config: createConfig({ syncConfig: true }),
-  metadata: { sync: (goOn: (error?: Error) => void) => setTimeout(() => goOn(error)) },
+  metadata: { prepare: idle(), sync: (goOn: (error?: Error) => void) => setTimeout(() => goOn(error)) },
 });
 const openElsewhere = async () => {
   throw new Error("Can't open the database", { cause: { message: 'The app is open in another tab.' } });
@@ -97,6 +98,7 @@ test('waits for the services, and lets the phone wait, while the server is asked
   Object.assign(app, {
     config: createConfig({ syncConfig: true }),
     metadata: {
+      prepare: idle(),
       sync(goOn: () => void) {
         app.interruptions.admit(() => heard.push('screen of a notification'));
         setTimeout(goOn);

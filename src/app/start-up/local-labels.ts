@@ -1,8 +1,8 @@
 import { mapKeys, mapValues } from 'lodash-es';
 import { HttpLayer } from '../../framework/api/http-layer';
 import { app } from '../../framework/app';
-import { BASE_HASH } from '../../framework/metadata/base/base-metadata';
 import { lookUp } from '../../framework/metadata/look-up';
+import { BASE_HASH } from '../../framework/metadata/metadata-cache';
 import { deepCopy } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import { logError } from '../logger';

@@ -8,6 +8,7 @@ import { setSecureModeState } from '../device/secure-mode';
 import { initTheme } from '../device/theme';
 import { logDev, logError } from '../logger';
 import { isTestBuild } from '../utils/connection';
+import { isReadyToStart } from './build-check';
 import { completeClientInfo } from './client-info';
 import { listenToDevice } from './lifecycle';
 import { loadLocalLabels } from './local-labels';
@@ -32,6 +33,7 @@ const preInitSteps: StartUpStep[] = [
 const appInitSteps: StartUpStep[] = [
   { name: 'create the API client', run: () => app.augment('api', createRestClient()) },
   { name: 'choose the server', run: chooseServer },
+  { name: 'load the metadata of the app', run: loadOwnMetadata },
   { name: 'start the services', run: startServices },
 ];
 
@@ -87,6 +89,11 @@ function chooseServer(): void {
   app.loginManager.init();
   // Until the user has entered a server, a phone has none to ask.
   if (app.isNative && !app.config.siteUrl) app.setConfig({ loadCss: undefined, syncConfig: false });
+}
+
+async function loadOwnMetadata(): Promise<void> {
+  app.cache.init();
+  if (!isReadyToStart()) await app.metadata.prepare();
 }
 
 /** Waits until the services run. They don't if the server refuses the public metadata. */

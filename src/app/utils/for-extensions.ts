@@ -1,6 +1,6 @@
 import { isObject, merge, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
-import { decodeTexts, encodeTexts } from '../../framework/metadata/reduction/base64-texts';
+import { decodeTexts, encodeTexts } from '../../framework/utils/base64-texts';
 import { hasNativeBridge } from '../../plugins/native-bridge';
 
 interface EmailAddress {

@@ -1,12 +1,13 @@
 import version from 'virtual:metadata-version';
 import { app } from '../app';
-import { BASE_HASH } from './base/base-metadata';
 import { mergeMetadata } from './merge-metadata';
 import type { Metadata } from './metadata-types';
 
 const DATA_KEY = 'meta:data';
 /** The names of the stored modules. */
 const MODULES_KEY = 'meta:modules';
+/** Hash of the metadata that the app ships with. It means that no server's metadata is stored yet. */
+export const BASE_HASH = '_base_';
 /** Marks stored data as incomplete. No server has this hash, so the first response after the next start asks for a sync. */
 export const INCOMPLETE_HASH = 'incomplete';
 /**
@@ -53,6 +54,11 @@ export class MetadataCache {
   isComplete(): boolean {
     this.#checked = readData();
     return this.#checked !== undefined && isWhole(this.#checked);
+  }
+
+  /** Whether this version of the app has stored complete data. */
+  isCurrent(): boolean {
+    return this.isComplete() && this.#checked?._version === version;
   }
 
   clear(): void {

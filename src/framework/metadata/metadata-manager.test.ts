@@ -6,7 +6,6 @@ import { MemoryBucket } from '../../app/stores/bucket';
 import { createBucket, NO_ROWS } from '../../app/stores/test-bucket';
 import { SupportedFeaturesDetector } from '../../app/supported-features';
 import { OfflineMode } from '../../offline/offline-mode';
-import { builtInLabels, keptLabels } from '../../strings/built-in-labels';
 import { Acl } from '../access/acl';
 import { User, type UserCallback } from '../access/user';
 import { HttpError } from '../api/http-error';
@@ -15,9 +14,9 @@ import { app } from '../app';
 import { Cache } from '../cache/cache';
 import { Language } from '../language/language';
 import { Bean } from '../records/bean';
-import { createBaseMetadata } from './base/base-metadata';
 import { MetadataManager, type MetadataSyncOptions } from './metadata-manager';
 import type { LabelFile, Metadata } from './metadata-types';
+import newMetadata from './reduction';
 import { surroundings } from './reduction/test-reduction';
 
 /** The server's responses: its metadata, and the labels per language. A language without labels is missing. */
@@ -65,12 +64,13 @@ beforeEach(() => {
     platform: { version: '' },
     supportedFeaturesDetector: new SupportedFeaturesDetector(),
     metadata: new MetadataManager(),
-    baseMetadata: createBaseMetadata(builtInLabels),
-    _app_strings: keptLabels.app_strings,
-    _app_list_strings: keptLabels.app_list_strings,
-    _mod_strings: keptLabels.mod_strings,
+    baseMetadata: {},
+    _app_strings: [],
+    _app_list_strings: [],
+    _mod_strings: [],
     ...surroundings,
   });
+  newMetadata.start();
 });
 
 /** Resolves with the error of the sync, if any. */
@@ -328,6 +328,7 @@ test('needs new metadata after the next start if the device had no space for a m
 test('renews what another version of the app has stored, and has the new texts at once', async () => {
   const restart = () => {
     app.metadata = new MetadataManager();
+    newMetadata.start();
     app.metadata.init();
   };
   const readSettings = () => app.metadata.getView('Settings', 'settings')?.panels?.[0]?.fields;

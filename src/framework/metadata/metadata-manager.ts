@@ -2,24 +2,21 @@ import { isEmpty, omit } from 'lodash-es';
 import { HttpError } from '../api/http-error';
 import { app } from '../app';
 import { deepCopy } from '../utils';
-import { BASE_HASH } from './base/base-metadata';
 import { FIELD_TYPES } from './field-types';
 import { mergeMetadata } from './merge-metadata';
-import { MetadataCache } from './metadata-cache';
+import { BASE_HASH, MetadataCache } from './metadata-cache';
 import { MetadataReader } from './metadata-reader';
 import { requestLabels, requestMetadata, SYNC_FAILED } from './metadata-requests';
 import type { Metadata, ModuleFlags, ModuleMetadata } from './metadata-types';
-import { createReduction } from './reduction/create-reduction';
-import { dropOddEntries } from './reduction/drop-odd-entries';
-import { prepareMetadata } from './reduction/prepare-metadata';
-import { reduceMetadata } from './reduction/reduce-metadata';
-import { dropSupersededModules } from './reduction/superseded-modules';
-import { tidyValues } from './reduction/tidy-values';
+import type { MetadataReducer } from './reduction';
 
 declare module '../app' {
   interface Services {
     metadata: MetadataManager;
-    /** The app's metadata before the first sync. A server's metadata is merged into a copy of it. */
+    /**
+     * The app's metadata before the first sync. A server's metadata is merged into a copy of it. Only complete once the area
+     * "newMetadata" is there.
+     */
     baseMetadata: Metadata;
     /** Application labels to keep even if no metadata uses them. */
     _app_strings: string[];
@@ -47,6 +44,8 @@ const PUBLIC_HASH_KEY = 'meta:public:hash';
 export class MetadataManager extends MetadataReader {
   /** Maps the server's field types to the app's. */
   readonly fieldTypeMap = { ...FIELD_TYPES };
+  /** Comes with the area "newMetadata", because a start with stored metadata does without it. */
+  reducer?: MetadataReducer;
   /** The hash keys of the metadata that the server has sent since the start. */
   readonly #applied = new Set<string>();
   readonly #cache = new MetadataCache();
@@ -102,8 +101,7 @@ export class MetadataManager extends MetadataReader {
     const previous = this.metadata;
     const hash = this.getHash();
     try {
-      tidyValues(metadata);
-      dropOddEntries(metadata);
+      this.#getReducer().tidy(metadata);
       this.#apply(metadata, isPublic, reset);
     } catch (error) {
       // If the app can't read the new metadata, it keeps the previous one.
@@ -134,6 +132,16 @@ export class MetadataManager extends MetadataReader {
     this.#hidden.delete(name);
   }
 
+  /** Loads what `set` needs. */
+  async prepare(): Promise<void> {
+    if (!this.reducer) await app.areas.load('newMetadata');
+  }
+
+  /** Whether this version of the app has cached metadata. A start with it doesn't need `prepare`. */
+  isCurrent(): boolean {
+    return this.#cache.isCurrent();
+  }
+
   /** Whether metadata is cached for the next start. */
   isCached(): boolean {
     return this.#cache.isComplete();
@@ -158,6 +166,8 @@ export class MetadataManager extends MetadataReader {
     if (!types.length || (types.includes('server_info') && !isPublic)) checkServer(answer);
     if (!answer.labels && !answer.ordered_labels) return;
     const labels = await requestLabels(answer, language);
+    // Files of the app that can't be loaded are a matter of the connection, too.
+    await this.prepare().catch(() => Promise.reject(new HttpError({})));
     this.set({ ...omit(answer, 'labels'), ...omit(labels, '_hash') }, isPublic);
     this.#applied.add(getHashKey(isPublic));
   }
@@ -178,16 +188,22 @@ export class MetadataManager extends MetadataReader {
 
   #apply(metadata: Metadata, isPublic: boolean, reset: boolean): void {
     const isFromServer = !reset && metadata._hash !== BASE_HASH;
-    prepareMetadata(metadata);
+    const reducer = this.#getReducer();
+    reducer.prepare(metadata);
     if (isFromServer) this.#makeRoom(metadata);
     // The features and the reduction depend on the server's settings.
     if (metadata.config) app.setConfig(metadata.config);
     if (isFromServer) detectFeatures(metadata);
     const server = { ...this.getServerInfo(), ...metadata.server_info };
-    if (isFromServer) dropSupersededModules(this.metadata, server, app.baseMetadata);
-    reduceMetadata(createReduction(metadata, server), isFromServer);
+    if (isFromServer) reducer.dropSupersededModules(this.metadata, server, app.baseMetadata);
+    reducer.reduce(metadata, server, isFromServer);
     if (metadata._hash) app.cache.set(getHashKey(isPublic), metadata._hash);
     this.metadata = reset ? metadata : mergeMetadata(this.metadata, metadata);
+  }
+
+  #getReducer(): MetadataReducer {
+    if (!this.reducer) throw new Error('New metadata needs `app.metadata.prepare()` first.');
+    return this.reducer;
   }
 
   /**

@@ -1,3 +1,4 @@
+import { BASE_HASH } from '../metadata-cache';
 import type { LabelFile, Metadata, ModuleFlags, Relationship } from '../metadata-types';
 import { about, login, settings } from './app-screens';
 import { calendar } from './calendar';
@@ -6,9 +7,6 @@ import { documentTemplates } from './document-templates';
 import { docusignEnvelopes } from './docusign-envelopes';
 import { emailTemplates, userSignatures } from './email-parts';
 import { activities, comments, processInbox, tags } from './small-modules';
-
-/** Hash of the metadata that the app ships with. It means that no server's metadata is stored yet. */
-export const BASE_HASH = '_base_';
 
 /** The app's own definitions of these relationships. They override the server's. */
 const relationships: Record<string, Relationship> = {

@@ -1,7 +1,7 @@
 import { app } from '../../app';
+import { decodeTexts } from '../../utils/base64-texts';
 import { lookUp } from '../look-up';
 import type { FieldDefinition, ModuleMetadata } from '../metadata-types';
-import { decodeTexts } from './base64-texts';
 import { fixFields } from './field-fixes';
 import { deleteMembers, type Reduction } from './reduction';
 
