@@ -109,7 +109,6 @@ import { Tutorial } from './ui/tutorial/tutorial';
 import { builtInActions } from './views/actions/built-in-actions';
 import { emailParticipants } from './views/actions/email-participants';
 import { multiSelectActions } from './views/actions/multi-select-actions';
-import { Drafts } from './views/edit/drafts';
 import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
 
@@ -240,7 +239,6 @@ app.augment('syncableViewsManager', new SyncableViewsManager());
 app.augment('mainMenuItemsStore', mainMenuItemsStore);
 app.augment('listLayouts', configurableListFields);
 app.augment('listItemDataProviders', listItemDataProviderRegistry);
-app.augment('drafts', new Drafts());
 
 // Navigation
 app.augment('stepRegistry', new StepRegistry());

@@ -36,7 +36,6 @@ import { registerTemplates } from './ui/template-inventory';
 import { Tutorial } from './ui/tutorial/tutorial';
 import { builtInActions } from './views/actions/built-in-actions';
 import { emailParticipants } from './views/actions/email-participants';
-import { Drafts } from './views/edit/drafts';
 import * as forms from './views/forms';
 import { configurableListFields } from './views/list/configurable-list-fields';
 import { listItemDataProviderRegistry } from './views/list/item-data/list-item-data-provider';
@@ -97,7 +96,6 @@ export function startScreens(options?: TestOptions): FakeNetwork {
   app.augment('mainMenuItemsStore', mainMenuItemsStore);
   app.augment('listLayouts', configurableListFields);
   app.augment('listItemDataProviders', listItemDataProviderRegistry);
-  app.augment('drafts', new Drafts());
   app.augment('stepRegistry', new StepRegistry());
   app.augment('router', new Router());
   app.augment('routing', new Routing());

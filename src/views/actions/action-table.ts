@@ -4,15 +4,17 @@ import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
 import type { ActionView, RecordAction } from '../../ui/record-actions/record-action';
-import { answerMail, canBeAnswered, isSentMail } from './answer-mail';
 import { closeAndSave, closeRecord } from './close-record';
 import {
+  canBeAnswered,
   canCreateInList,
   canCreateInPicker,
   canDuplicate,
   canEdit,
+  canEscalate,
   canMarkFavorite,
   canUnlink,
+  isSentMail,
 } from './conditions';
 import {
   callRecord,
@@ -32,8 +34,7 @@ import {
 } from './convert-records';
 import { deleteRecord, isInSeries } from './delete-record';
 import { copyAllDocumentsActions, copyDocumentActions } from './drive-actions';
-import { createForPicker, duplicateRecord, editSeries } from './dynamic-forms';
-import { canEscalate, escalateRecord } from './escalate-record';
+import { withForms } from './form-actions';
 import { needsPlace, placeRecord, showRecordOnMap, showWayToRecord } from './map-actions';
 import { MergeAction } from './merge-action';
 import { canHaveDocuments, openDocuments } from './open-documents';
@@ -67,7 +68,7 @@ const emailActions: ActionRow[] = [
     label: 'LBL_EMAIL_REPLY',
     iconKey: 'actions.reply',
     stateHandlers: { isVisible: canBeAnswered },
-    handler: answerMail('reply'),
+    handler: withForms((forms) => forms.answerMail('reply')),
   },
   {
     name: 'replyAll-email',
@@ -77,7 +78,7 @@ const emailActions: ActionRow[] = [
     label: 'LBL_EMAIL_REPLY_ALL',
     iconKey: 'actions.reply-all',
     stateHandlers: { isVisible: canBeAnswered },
-    handler: answerMail('replyAll'),
+    handler: withForms((forms) => forms.answerMail('replyAll')),
   },
   {
     name: 'forward-email',
@@ -87,7 +88,7 @@ const emailActions: ActionRow[] = [
     label: 'LBL_EMAIL_FORWARD',
     iconKey: 'actions.forward',
     stateHandlers: { isVisible: canBeAnswered },
-    handler: answerMail('forward'),
+    handler: withForms((forms) => forms.answerMail('forward')),
   },
 ];
 
@@ -284,7 +285,7 @@ export const screenActions: ActionRow[] = [
     iconKey: 'menu.create',
     isQuickAction: true,
     stateHandlers: { isVisible: canCreateInPicker },
-    handler: createForPicker,
+    handler: withForms((forms) => forms.createForPicker),
   },
   {
     name: 'edit',
@@ -302,7 +303,7 @@ export const screenActions: ActionRow[] = [
     label: 'LBL_EDIT_ALL_RECURRENCES',
     iconKey: 'actions.edit',
     stateHandlers: { isVisible: (_view, record) => isInSeries(record) && canEdit(_view, record) },
-    handler: editSeries,
+    handler: withForms((forms) => forms.editSeries),
   },
   {
     name: 'duplicate',
@@ -311,7 +312,7 @@ export const screenActions: ActionRow[] = [
     label: 'LBL_DUPLICATE_BUTTON_LABEL',
     iconKey: 'menu.duplicate',
     stateHandlers: { isVisible: canDuplicate },
-    handler: duplicateRecord,
+    handler: withForms((forms) => forms.duplicateRecord),
   },
   {
     name: 'link-related',
@@ -369,7 +370,7 @@ export const screenActions: ActionRow[] = [
     label: 'LBL_ESCALATE_BUTTON_LABEL',
     iconKey: 'actions.escalate',
     stateHandlers: { isVisible: canEscalate },
-    handler: escalateRecord,
+    handler: withForms((forms) => forms.escalateRecord),
   },
   MergeAction.getAction({ types: [RECORD_SCREEN], rank: 60 }),
   {

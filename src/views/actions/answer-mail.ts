@@ -4,15 +4,6 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionView } from '../../ui/record-actions/record-action';
 import { openForm } from './dynamic-forms';
 
-export function isSentMail({ module, attributes }: TarvoBean): boolean {
-  return module === 'Emails' && attributes.state === 'Archived';
-}
-
-/** A draft has no sender to reply to. */
-export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
-  return isSentMail(record) && app.acl.hasAccess('create', 'Emails');
-}
-
 /** Returns the handler for replying to an e-mail or forwarding it. */
 export function answerMail(way: 'reply' | 'replyAll' | 'forward') {
   return async (_view: ActionView, record: TarvoBean): Promise<void> => {

@@ -24,6 +24,21 @@ export function canUnlink(list: ActionView, record: TarvoBean): boolean {
   return Boolean(unlinkVisible) && record.hasUnlinkAccess(relateFields, relationship ?? {});
 }
 
+export function isSentMail({ module, attributes }: TarvoBean): boolean {
+  return module === 'Emails' && attributes.state === 'Archived';
+}
+
+/** A draft has no sender to reply to. */
+export function canBeAnswered(_view: ActionView, record: TarvoBean): boolean {
+  return isSentMail(record) && app.acl.hasAccess('create', 'Emails');
+}
+
+export function canEscalate(_view: ActionView, { module }: TarvoBean): boolean {
+  return (
+    Boolean(app.metadata.getModule(module, 'isEscalatable')) && app.acl.hasAccess('create', 'Escalations')
+  );
+}
+
 export function canDuplicate(_view: ActionView, record: TarvoBean): boolean {
   const isOffered = !app.config.modules.nonDuplicatableModules.includes(record.module);
   return isOffered && canCreateModule(record.module) && canCopyAmounts(record);

@@ -6,10 +6,6 @@ import { openForm } from './dynamic-forms';
 
 const MODULE = 'Escalations';
 
-export function canEscalate(_view: ActionView, { module }: TarvoBean): boolean {
-  return Boolean(app.metadata.getModule(module, 'isEscalatable')) && app.acl.hasAccess('create', MODULE);
-}
-
 /** Opens the form in which the user explains why a record needs escalation. */
 export async function escalateRecord(_view: ActionView, record: TarvoBean): Promise<void> {
   const { id, module } = record;

@@ -1,10 +1,14 @@
 import { app } from '../../framework/app';
 import type { Area } from '../../ui/areas/area';
+import { Drafts } from '../edit/drafts';
 import { EditView } from '../edit/edit-view';
 import { handOutClosedForms } from '../edit/lost-texts';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { SelectionListView } from '../pickers/selection-list-view';
 
+export { answerMail } from '../actions/answer-mail';
+export { createForPicker, duplicateRecord, editSeries } from '../actions/dynamic-forms';
+export { escalateRecord } from '../actions/escalate-record';
 export { getEditForm } from '../edit/edit-view';
 
 /**
@@ -18,6 +22,7 @@ const forms: Area = {
     { baseType: 'selection-list', cmp: SelectionListView },
   ],
   start() {
+    app.augment('drafts', new Drafts());
     // By then, the forms that can still open have returned and taken their drafts.
     app.events.on('app:sync:complete', () => app.events.once('app:view:ready', handOutClosedForms));
   },
