@@ -362,24 +362,23 @@ test('a write that the server has accepted is reported as saved, even if the dev
   expect(await create()).toEqual([OfflineError.OutOfSpaceError.code, 'end']);
 });
 
-test('a write is answered before the device has stored it, and the next read still returns the new values', async () => {
-  await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });
-  const path = { id: 'a1', link: 'contacts' };
-  const here = { skipServerSync: true };
-  const listHere = (callbacks: RequestCallbacks) =>
-    app.api.relationships('read', 'Accounts', path, here, callbacks);
-  await ask((callbacks) => app.api.relationships('read', 'Accounts', path, {}, callbacks));
-
-  const updateLastViewed = vi.spyOn(phone.layers.storage.records, 'updateLastViewed');
-  const read: unknown[] = [];
-  const success = () => {
-    expect(updateLastViewed.mock.settledResults).toMatchObject([{ type: 'incomplete' }]);
-    listHere({ success: (answer) => read.push(answer) });
-  };
-  const related = { id: 'c2', last_name: 'Young' };
-  app.api.relationships('create', 'Accounts', { ...path, related }, {}, { success });
-  await settle();
-  expect(read).toMatchObject([{ records: [expect.anything(), expect.anything()], next_offset: -1 }]);
+test('what was reported as saved is on the device, even if the app ends at that moment', async () => {
+  await read('a1');
+  const end = { success: () => Object.assign(phone, { isDead: true }) };
+  const path = { id: 'a1', link: 'contacts', related: { id: 'c1', last_name: 'Young' } };
+  for (const save of [
+    () => app.api.records('update', 'Accounts', { id: 'a1', name: 'Mill' }, {}, end),
+    () => app.api.relationships('create', 'Accounts', path, {}, end),
+  ]) {
+    save();
+    await settle();
+    await phone.start();
+  }
+  setOnline(false);
+  expect(await read('a1')).toEqual([expect.objectContaining({ name: 'Mill' }), 'end']);
+  const listContacts = (callbacks: RequestCallbacks) =>
+    app.api.relationships('read', 'Accounts', { id: 'a1', link: 'contacts' }, {}, callbacks);
+  expect(await ask(listContacts)).toMatchObject([{ records: [{ last_name: 'Young' }] }, 'end']);
 });
 
 test.each(['create', 'update'] as const)(

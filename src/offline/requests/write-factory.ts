@@ -1,3 +1,4 @@
+import { logError } from '../../app/logger';
 import type {
   QueryParams,
   RelationshipPath,
@@ -68,10 +69,9 @@ export class WriteFactory {
       isOnlyForDevice: namesWaitingFile(values),
       send: (server, callbacks) => server.records('create', module, values, query, callbacks, options),
       keep: (answer) =>
-        Promise.all([
+        this.#keepNew(module, values.id, () =>
           this.#keep(module, { id: values.id, ...answer }, { isWhole: true }),
-          this.#storage.records.updateLastViewed([{ module, id: values.id }]),
-        ]),
+        ),
       writeHere: () => this.#storage.changes.create(module, values),
     };
   }
@@ -135,10 +135,9 @@ export class WriteFactory {
       send: (server, callbacks) =>
         server.relationships('create', path.module, target, query, callbacks, options),
       keep: (answer) =>
-        Promise.all([
+        this.#keepNew(relatedModule, values.id, () =>
           this.#keepPair(path, relatedModule, answer, { isWhole: true }),
-          this.#storage.records.updateLastViewed([{ module: relatedModule, id: values.id }]),
-        ]),
+        ),
       writeHere: () => this.#storage.changes.createRelated(path, values),
     };
   }
@@ -173,18 +172,20 @@ export class WriteFactory {
     };
   }
 
-  /** Stores the record from an answer, and marks it for the pull, because the answer may lack some fields. */
+  /** The user doesn't wait until the new record is also among those that they viewed last. */
+  async #keepNew(module: string, id: string, keep: () => Promise<void>): Promise<void> {
+    await keep();
+    this.#storage.records.updateLastViewed([{ module, id }]).catch(logError);
+  }
+
+  /** Stores the record from an answer. */
   async #keep(module: string, record: Attributes, { isWhole = false } = {}): Promise<void> {
-    const { copies, marks } = this.#storage;
-    const id = String(record.id);
+    const { copies } = this.#storage;
     if (!app.acl.hasAccessToModel('access', app.data.createBean(module, record))) {
-      await copies.remove(module, [id]);
+      await copies.remove(module, [String(record.id)]);
       return;
     }
-    await Promise.all([
-      copies.saveRecords({ module, records: [record], isWhole, isChange: true }),
-      marks.add(module, [{ id, action: 'update' }]),
-    ]);
+    await copies.saveRecords({ module, records: [record], isWhole, isChange: true, isPartial: true });
     app.events.trigger('offline:data:updated', { isCollection: false, action: 'update', module });
   }
 
@@ -195,12 +196,11 @@ export class WriteFactory {
     { record, related_record }: Record<string, unknown>,
     { module = owner?.module ?? '', isWhole = false } = {},
   ): Promise<void> {
-    const { copies, marks } = this.#storage;
-    const related = membersOf(related_record);
+    const { copies } = this.#storage;
+    const related = { module: relatedModule, records: [membersOf(related_record)], owner, isWhole };
     await Promise.all([
       copies.saveRecords({ module, records: [membersOf(record)], isChange: true }),
-      copies.saveRecords({ module: relatedModule, records: [related], owner, isWhole, isChange: true }),
-      related.id && marks.add(relatedModule, [{ id: String(related.id), action: 'update' }]),
+      copies.saveRecords({ ...related, isChange: true, isPartial: true }),
     ]);
   }
 }

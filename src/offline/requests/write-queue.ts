@@ -20,10 +20,7 @@ declare module '../../framework/event-hub' {
 /** A change that is sent to the server or, if that isn't possible now, written to the log. */
 export interface Write {
   send(server: RecordRequests, callbacks: RequestCallbacks): RequestHandle;
-  /**
-   * Stores the server's answer on the device. It must pass everything to the storage synchronously, so that later reads
-   * are queued after it.
-   */
+  /** Stores the server's answer on the device. The user waits for it. */
   keep(answer: Record<string, unknown>): Promise<unknown>;
   /** Makes the change on the device, and logs it. */
   writeHere(): Promise<unknown>;
@@ -80,10 +77,10 @@ export class WriteQueue {
       (server, callbacks) => write.send(server, callbacks),
       request.signal,
     );
-    const keeping = write.keep(membersOf(answer));
+    // The app can end at any time. After "Saved", the next start must not show the former values.
+    await write.keep(membersOf(answer)).catch((error) => logError('Failed to store an answer. ', error));
     // The server has the change, so it counts as saved even if the device can't store the answer.
     request.succeed(answer);
-    await keeping.catch((error) => logError('Failed to store an answer. ', error));
   }
 
   async #canBeSent({ isOnlyForDevice, subject }: Write): Promise<boolean> {

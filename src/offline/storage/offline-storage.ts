@@ -188,6 +188,8 @@ export interface ServerAnswer {
   isWhole?: boolean;
   /** This is the server's answer to a change by the user. */
   isChange?: boolean;
+  /** The answer may lack some fields, so the next pull reads the records again. */
+  isPartial?: boolean;
   /** The `changeCount` when the request was sent. The answer may not include later changes. */
   askedAt?: number;
 }

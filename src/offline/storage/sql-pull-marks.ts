@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import type { SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import {
   markToBeSynced,
@@ -19,10 +20,7 @@ export class SqlPullMarks implements PullMarks {
 
   add(module: string, marks: NewMark[]): Promise<void> {
     return this.#session.run(async () => {
-      // Only the pull removes marks, so don't set any when it is disabled.
-      if (!app.config.offline.syncManager.executors.wins.enabled) return;
-      const table = this.#session.table(module);
-      await this.#session.write(marks.map((mark) => markToBeSynced(table, mark)));
+      await this.#session.write(planMarks(this.#session, module, marks));
     });
   }
 
@@ -42,4 +40,10 @@ export class SqlPullMarks implements PullMarks {
       await this.#session.write(removeMarks(marks));
     });
   }
+}
+
+/** None while the pull is disabled, because nothing else removes marks. */
+export function planMarks({ model }: StorageSession, module: string, marks: NewMark[]): SqlStatement[] {
+  const table = app.config.offline.syncManager.executors.wins.enabled ? model.table(module) : undefined;
+  return table ? marks.map((mark) => markToBeSynced(table, mark)) : [];
 }

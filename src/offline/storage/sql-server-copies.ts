@@ -1,5 +1,5 @@
 import { map, uniq, uniqBy } from 'lodash-es';
-import type { SqlRow } from '../../plugins/platform-calls';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { RecordReference } from '../sql/log-row';
@@ -12,6 +12,7 @@ import type { LinkPath, ServerAnswer, ServerCopies } from './offline-storage';
 import { findLinkedPart, listDeals } from './records/owners';
 import { removeRecords } from './records/remove-records';
 import { findLink } from './records/sql-stored-records';
+import { planMarks } from './sql-pull-marks';
 import type { StorageSession } from './storage-session';
 import type { Age } from './values/deal';
 
@@ -32,7 +33,7 @@ export class SqlServerCopies implements ServerCopies {
     const modules = uniq(answer.records.map(({ _module }) => String(_module ?? answer.module)));
     const save = async () => {
       const statements = await planSave(this.#session, answer);
-      await this.#session.write(statements);
+      await this.#session.write([...statements, ...markPartial(this.#session, answer)]);
       return statements.length > 0;
     };
     const changed = (answer.isChange ? answer.records : []).map(({ id, _module = answer.module }) => ({
@@ -134,6 +135,15 @@ export class SqlServerCopies implements ServerCopies {
     const [rows = []] = await this.#session.read([{ sql, params: [value] }]);
     return rows;
   }
+}
+
+function markPartial(session: StorageSession, { module, records, isPartial }: ServerAnswer): SqlStatement[] {
+  const ids = isPartial ? map(records, 'id').filter(Boolean) : [];
+  return planMarks(
+    session,
+    module,
+    ids.map((id) => ({ id: String(id), action: 'update' })),
+  );
 }
 
 /** Removes the records that no waiting change names, and returns their ids. */
