@@ -2,7 +2,6 @@ import { isNil } from 'lodash-es';
 import { app } from '../framework/app';
 import type { Field } from '../framework/components/field';
 import { toViewField } from '../framework/components/panel-fields';
-import { isLeftOut } from '../framework/records/is-left-out';
 import type { SyncSettings } from '../framework/records/sync-options';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 
@@ -41,13 +40,6 @@ export class ComingValues {
 
   get lack(): Lack {
     return this.#lack;
-  }
-
-  /** Whether the value of a field is known. It can be empty. */
-  isKnown(name: string): boolean {
-    const { attributes } = this.#record;
-    if (!(name in attributes) || isLeftOut(this.#record, name)) return false;
-    return this.#lack === 'empty' || !isNil(attributes[name]);
   }
 
   /** If the device has answered, the server's part may still follow. */

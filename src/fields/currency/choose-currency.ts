@@ -3,9 +3,9 @@ import { app } from '../../framework/app';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { Currency, FieldDefinition } from '../../framework/metadata/metadata-types';
 import { isSameCurrency } from '../../framework/records/amounts';
+import { isKnown } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { ComingValues } from '../../ui/coming-values';
 
 /** A currency in the list that the user chooses from. */
 export interface CurrencyChoice extends Currency {
@@ -39,8 +39,7 @@ export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice
  * So each amount has to be known, and the user has to have the right to change it.
  */
 export function canChangeCurrency(record: TarvoBean): boolean {
-  const isKnown = ({ name }: FieldDefinition) => ComingValues.of(record).isKnown(name);
-  return mayChangeCurrency(record) && getStoredAmounts(record).every(isKnown);
+  return mayChangeCurrency(record) && getStoredAmounts(record).every(({ name }) => isKnown(record, name));
 }
 
 function mayChangeCurrency(record: TarvoBean): boolean {

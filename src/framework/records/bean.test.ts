@@ -70,7 +70,7 @@ test('creating sends the named fields that the user may change, and updating sen
   record.save(null, { fields: ['name', 'assigned_user_id', 'rating'], success });
   expect(lastRequest()).toMatchObject({ line: 'create Accounts', body: { name: 'Lime' } });
   lastRequest().answer(stored);
-  expect(success).toHaveBeenCalledWith(record, stored, expect.anything());
+  expect(success).toHaveBeenCalledWith(record, expect.objectContaining(stored), expect.anything());
   expect(record.id).toBe('a1');
 
   const baseline = record.getSnapshot();
@@ -113,7 +113,7 @@ test('a new load aborts the running one, whose late answer is ignored', async ()
   await expect(first).rejects.toMatchObject({ name: 'AbortError' });
   requests[0]?.answer({ name: 'Late' });
   lastRequest().answer(stored);
-  expect(await second).toEqual(stored);
+  expect(await second).toMatchObject(stored);
   expect(record.get('name')).toBe('Lime');
   expect(app.error.handleHttpError).not.toHaveBeenCalled();
 });

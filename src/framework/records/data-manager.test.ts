@@ -191,7 +191,7 @@ test('reads that started before a change don’t restore old data, but later cha
   reads[1]?.answer({ records: [old, { id: 'a2', name: 'Fig' }, { id: 'a3' }], next_offset: -1 });
   laterRead.answer({ id: 'a1', name: 'Melon', date_modified: '2026-01-03' });
   expect([shown?.attributes, list.pluck('name'), later.get('name')]).toEqual([
-    { id: 'a1', name: 'Lemon', date_modified: '2026-01-02' },
+    { id: 'a1', name: 'Lemon', date_modified: '2026-01-02', _is_whole: 1 },
     ['Lemon', 'Fig'],
     'Melon',
   ]);

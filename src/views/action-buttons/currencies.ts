@@ -2,6 +2,7 @@ import { isOnline } from '../../app/utils/connection';
 import { canChangeCurrency, enterValues } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { convertAmount, isSameCurrency, listAmountFields } from '../../framework/records/amounts';
+import { isKnown } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues } from '../../ui/coming-values';
@@ -35,8 +36,9 @@ export function convertTaken(
   const names = listAmountFields(record.fieldsOfType('currency'), target)
     .map(({ name }) => name)
     .filter((name) => Number(values[name]));
-  const isKnown = !source.getFieldDefinition('currency_id') || ComingValues.of(source).isKnown('currency_id');
-  demandAccess(!names.length || source === record || isKnown);
+  const canRead = isKnown(source, 'currency_id') && app.acl.hasAccessToModel('view', source, 'currency_id');
+  const hasCurrency = !source.getFieldDefinition('currency_id') || canRead;
+  demandAccess(!names.length || source === record || hasCurrency);
   const taken = { ...values, currency_id: source.get('currency_id') };
   return {
     ...values,

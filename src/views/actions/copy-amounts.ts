@@ -3,7 +3,7 @@ import { getCollectionFieldOf } from '../../app/field-rules/record-formulas';
 import { ExpressionParser } from '../../expressions/index';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import { isLeftOut } from '../../framework/records/is-left-out';
+import { isLeftOut } from '../../framework/records/known-values';
 import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues } from '../../ui/coming-values';

@@ -6,7 +6,7 @@ import type { FieldDefinition, FieldDefinitions, ViewField } from '../../framewo
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { convertAmount } from '../../framework/records/amounts';
 import { checkFields } from '../../framework/records/bean-validation';
-import { isLeftOut } from '../../framework/records/is-left-out';
+import { isLeftOut } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
 

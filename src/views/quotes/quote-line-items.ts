@@ -11,7 +11,7 @@ import type { FieldDefinition, ViewField } from '../../framework/metadata/metada
 import { isSameCurrency } from '../../framework/records/amounts';
 import type { Bean } from '../../framework/records/bean';
 import { copyAttributes } from '../../framework/records/bean-changes';
-import { isLeftOut } from '../../framework/records/is-left-out';
+import { isLeftOut } from '../../framework/records/known-values';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { type Attributes, FROM_SERVER, type SetOptions } from '../../framework/records/model';
 import { isSameFieldValue } from '../../framework/records/record-versions';

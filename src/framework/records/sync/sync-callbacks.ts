@@ -106,9 +106,18 @@ function readAnswer(method: RequestMethod, target: SyncTarget, options: SyncOpti
   if (target instanceof BeanCollection) return readPage(target, options, membersOf(data));
   target.original_assigned_user_id = target.get('assigned_user_id');
   // To a mark or a process step, some servers only answer `true` or an id, which are no values of the record.
-  if (!options.relate || !target.link) return isObject(data) ? data : undefined;
+  if (!options.relate || !target.link) return noteWhole(method, options, data);
   target.link.isNew = false;
-  return method === 'read' ? data : readRelationship(method, target, target.link.bean, membersOf(data));
+  const related =
+    method === 'read' ? data : readRelationship(method, target, target.link.bean, membersOf(data));
+  return noteWhole(method, options, related);
+}
+
+/** Notes that the server has sent everything that it shows to the user. The device says itself whether it has that. */
+function noteWhole(method: RequestMethod, { view, fields, favorite, following }: SyncOptions, data: unknown) {
+  if (!isObject(data)) return undefined;
+  const hasAllFields = method === 'read' ? view || !fields : method !== 'delete' && !favorite && !following;
+  return hasAllFields ? { _is_whole: 1, ...data } : data;
 }
 
 interface Page {

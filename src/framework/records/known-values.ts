@@ -1,0 +1,38 @@
+import { isNil } from 'lodash-es';
+import type { Bean } from './bean';
+import type { Attributes } from './model';
+
+/*
+ * What the app doesn't know of a record isn't empty, so it is never copied, compared, calculated with or shown as empty. Lists
+ * have only some values of a record, and without a connection, the device may know no others.
+ */
+
+/**
+ * Whether the server has nothing to add to these values of a record. What they still lack is empty, or the user may not see
+ * it.
+ */
+export function isWhole(values: Attributes): boolean {
+  // The server doesn't have a record yet that was created on the device. Such a record has no date.
+  return Boolean(values._is_whole) || ('_is_whole' in values && !values.date_modified);
+}
+
+/** Whether these values of an existing record include a field's. It can be empty. */
+export function hasValueOf(values: Attributes, name: string): boolean {
+  if (!isNil(values[name]) || isWhole(values)) return true;
+  // Servers send null for an empty value. The device has it for one that it doesn't know.
+  return values[name] === null && !('_is_whole' in values);
+}
+
+/** Whether the value of a field is known. It can be empty. */
+export function isKnown(record: Bean, name: string): boolean {
+  return record.isNew() || (!isLeftOut(record, name) && hasValueOf(record.attributes, name));
+}
+
+/**
+ * Whether the server has a value that even a whole record lacks. The device stores an amount without it until the server has
+ * calculated it, and keeps a record as it was when the user had fewer rights.
+ */
+export function isLeftOut(record: Bean, name: string): boolean {
+  const { enforced, required } = record.getFieldDefinition(name) ?? {};
+  return Boolean(enforced || required) && !record.isNew() && isNil(record.get(name));
+}
