@@ -1,8 +1,14 @@
+import { pick } from 'lodash-es';
 import { app } from '../app';
 import type { FieldDefinition } from '../metadata/metadata-types';
 import { isOn } from '../utils/is-on';
 import type { Attributes } from './model';
 import type { RecordVersions } from './record-versions';
+
+const PERCENTAGE = 'discount_select';
+
+/** A discount is an amount or a percentage. Its number means nothing without its kind. */
+export const DISCOUNT = ['discount_amount', PERCENTAGE];
 
 /** The fields with amounts in the record's currency. */
 export function listAmountFields(fields: FieldDefinition[], values: Attributes): FieldDefinition[] {
@@ -34,12 +40,18 @@ export function convertAmount(name: string, values: Attributes, other: Attribute
  * The amounts that the user hasn't entered, when entered ones are put on top of another version of the record. They are
  * converted to the currency of the user's amounts, so that none changes its worth.
  */
-export function mergeAmounts(names: string[], { own, server, seen: [seen] }: RecordVersions): Attributes {
+export function mergeAmounts(fields: FieldDefinition[], { own, server, seen }: RecordVersions): Attributes {
   if (!('currency_id' in own && 'currency_id' in server)) return {};
-  const others = names.filter(
-    (name) => name in server && !(name in own && !isConverted(name, seen ?? {}, own)),
+  const names = [...listAmountFields(fields, {}).map(({ name }) => name), PERCENTAGE];
+  const others = pick(
+    server,
+    names.filter((name) => !(name in own) || isConverted(name, seen[0] ?? {}, own)),
   );
-  return Object.fromEntries(others.map((name) => [name, convertAmount(name, server, own)]));
+  const amounts = listAmountFields(fields, { ...own, ...others }).filter(({ name }) => name in others);
+  return {
+    ...others,
+    ...Object.fromEntries(amounts.map(({ name }) => [name, convertAmount(name, server, own)])),
+  };
 }
 
 /** The amounts that have another worth but the same number, because the user has entered it again in a new currency. */
@@ -48,8 +60,10 @@ export function listReentered(names: string[], before: Attributes, after: Attrib
   return names.filter((name) => isReentered(name) && !isSameCurrency(before, after));
 }
 
-/** Whether a new amount is only the former one in another currency. */
+/** Whether a new amount is only the former one in another currency. A discount stays an amount then. */
 export function isConverted(name: string, before: Attributes, after: Attributes): boolean {
-  const converted = convertAmount(name, before, after);
-  return !isSameCurrency(before, after) && Number(after[name]) === Number(converted);
+  const isPercentage = isOn(before[PERCENTAGE]) || isOn(after[PERCENTAGE]);
+  if (isSameCurrency(before, after) || (DISCOUNT.includes(name) && isPercentage)) return false;
+  const amount = name === PERCENTAGE ? 'discount_amount' : name;
+  return Number(after[amount]) === Number(convertAmount(amount, before, after));
 }

@@ -1,7 +1,7 @@
 import { intersection, isEqual, isPlainObject, mapValues, pickBy, union } from 'lodash-es';
 import { isNumberType } from '../metadata/field-types';
 import { membersOf } from '../utils/members';
-import { isConverted } from './amounts';
+import { DISCOUNT, isConverted } from './amounts';
 import { type FieldVersions, isSameEntry, mergeList } from './merge-list';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes } from './model';
@@ -49,7 +49,8 @@ export function findConflicts({ own, server, seen }: RecordVersions, typeOf: Typ
     if (!(name in server) || own[name] instanceof MixedBeanCollection) return false;
     const type = typeOf(name);
     if (followsFromOthers(type, name, own)) return false;
-    if (type === 'currency' && isConverted(name, seen[0] ?? {}, own)) return false;
+    const isAmount = type === 'currency' || DISCOUNT.includes(name);
+    if (isAmount && isConverted(name, seen[0] ?? {}, own)) return false;
     const isKnown = [own, ...seen].some((version) => isSameFieldValue(type, version?.[name], server[name]));
     return !isKnown && !keepsBoth(type, { before: seen[0]?.[name], own: own[name], theirs: server[name] });
   });
@@ -73,12 +74,13 @@ function followsFromOthers(type: string | undefined, name: string, own: Attribut
 
 /**
  * Adds what the user has seen together with the changed values, and what they mean nothing without: the other time of an
- * appointment, whose duration depends on both, and the currency of an amount.
+ * appointment, whose duration depends on both, the kind of a discount, and the currency of an amount.
  */
 export function withCompanions(changed: string[], amounts: string[]): string[] {
   const times = intersection(TIMES, changed).length ? TIMES : [];
-  const currency = intersection(amounts, changed).length ? ['currency_id'] : [];
-  return union(changed, times, currency);
+  const discount = intersection(DISCOUNT, changed).length ? DISCOUNT : [];
+  const currency = intersection(amounts, [...changed, ...discount]).length ? ['currency_id'] : [];
+  return union(changed, times, discount, currency);
 }
 
 /** Names of the fields that differ between two versions of the server. */

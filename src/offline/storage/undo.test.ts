@@ -48,7 +48,7 @@ const RECORDS = [
     quantity: 1,
     discount_price: 100,
     discount_amount: 10,
-    discount_select: 1,
+    discount_select: 0,
     likely_case: 90,
   },
   { id: 'd1', name: 'Terms', opportunity_id: 'o1', opportunity_name: 'Deal' },
@@ -65,7 +65,14 @@ const FIELDS = [
   'repeat_type',
   ...['contract_id', 'contract_name', 'opportunity_id', 'opportunity_name', 'machine_id', 'machine_name'],
   ...['successor_id', 'successor_name', 'former_id', 'former_name', 'deputy_id', 'deputy_name'],
-  ...['quantity', 'discount_price', 'discount_amount', 'likely_case', 'total_revenue_line_items'],
+  ...[
+    'quantity',
+    'discount_price',
+    'discount_amount',
+    'discount_select',
+    'likely_case',
+    'total_revenue_line_items',
+  ],
 ];
 
 const LINKS: Record<string, string[]> = {
@@ -158,17 +165,29 @@ const price = (currency_id: string, entered: Attributes = {}): Step =>
 /** Enters values of a line item. The form calculates its total. */
 const sell = (entered: Attributes): Step =>
   change('r1', (item) => {
-    const { currency_id, discount_price, quantity, discount_amount } = { ...item, ...entered };
-    const convert = (amount: unknown) =>
-      Number(app.currency.convertAmount(amount, String(item.currency_id), String(currency_id)));
-    const unit = 'discount_price' in entered ? Number(discount_price) : convert(discount_price);
-    const total = Number(quantity) * unit * (1 - Number(discount_amount) / 100);
-    return { discount_price: unit, likely_case: Number(total.toFixed(2)), ...entered };
+    const { currency_id, quantity, discount_select } = { ...item, ...entered };
+    const enter = (name: string) =>
+      Number(
+        entered[name] ??
+          app.currency.convertAmount(item[name], String(item.currency_id), String(currency_id)),
+      );
+    const price = Number(quantity) * enter('discount_price');
+    const discount = discount_select
+      ? Number(entered.discount_amount ?? item.discount_amount)
+      : enter('discount_amount');
+    const total = price - (discount_select ? (price * discount) / 100 : discount);
+    return {
+      discount_price: enter('discount_price'),
+      discount_amount: discount,
+      likely_case: Number(total.toFixed(2)),
+      ...entered,
+    };
   });
 
 const SALE = { currency_id: '-99', likely_case: 30 };
 
 const STEPS: Record<string, Step> = {
+  'rename r1': change('r1', { name: 'Stove' }),
   'rename a1': change('a1', { name: 'Masts' }),
   'rename a1 again': change('a1', { name: 'Oars' }),
   'create d3 for o1': create('d3', { id: 'o1', link: 'contract' }, { opportunity_id: 'o1' }),
@@ -192,6 +211,8 @@ const STEPS: Record<string, Step> = {
   'o1 for 70 dollars': price('-99', { worst_case: 70 }),
   'sell 20 of r1': sell({ quantity: 20 }),
   'r1 without discount': sell({ discount_amount: 0 }),
+  'r1 for 10 % less in pounds': sell({ discount_amount: 10, discount_select: true, currency_id: 'gbp' }),
+  'r1 for 30 dollars less': sell({ discount_amount: 30, discount_select: false, currency_id: '-99' }),
   'r1 for 70 dollars': sell({ discount_price: 70, currency_id: '-99' }),
   'r1 in pounds': sell({ currency_id: 'gbp' }),
   'a total of 50 dollars for r1': sell({ likely_case: 50, currency_id: '-99' }),
@@ -343,9 +364,15 @@ const DIRECTED = [
   { name: 'rename a1', undone: 0 },
 ];
 
-const examples = [RELATED, PAIRED, LINKED, REPEATED, UNLINKED, DIRECTED].map((steps): [typeof steps] => [
-  steps,
-]);
+/** The number of the discount stays, but it becomes a percentage. */
+const DISCOUNTED = [
+  { name: 'rename r1', undone: 1 },
+  { name: 'r1 for 10 % less in pounds', undone: 0 },
+];
+
+const examples = [RELATED, PAIRED, LINKED, REPEATED, UNLINKED, DIRECTED, DISCOUNTED].map(
+  (steps): [typeof steps] => [steps],
+);
 
 test(
   'after undoing changes in any order, the device shows what it would show without them',

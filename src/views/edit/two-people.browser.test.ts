@@ -310,6 +310,52 @@ test.each(MODES)(
   },
 );
 
+/** What somebody does with a discount of 10 kr. */
+const toPercentage = { discount_select: true };
+const toEuros = (item: TarvoBean) => item.changeCurrencyId('-99');
+
+/** What the user does, what a colleague does, and the discount and the total afterwards. */
+const discountCases: [(item: TarvoBean) => unknown, Attributes, [isPercentage: boolean, ...number[]]][] = [
+  [(item) => toEuros(item.set(toPercentage)), { name: 'theirs' }, [true, 10, 90]],
+  [toEuros, toPercentage, [true, 10, 90]],
+  [toEuros, { discount_amount: 112 }, [false, 10, 90]],
+  [(item) => item.set(toPercentage), { discount_amount: 500 }, [true, 10, 1008]],
+  [(item) => item.set({ discount_amount: 50 }), toPercentage, [false, 50, 1070]],
+];
+
+test.each(MODES.flatMap((mode) => discountCases.map((_case, index) => [index, mode] as const)))(
+  'a discount stays a percentage or an amount when two people change the item (%i), saved %s',
+  async (index, mode) => {
+    const [change, theirs = {}, expected] = discountCases[index] ?? [];
+    const isAsked = !('name' in theirs);
+    await start();
+    showConfirm.mockResolvedValue(true);
+    const device = mode === 'without offline mode' ? undefined : await TestDevice.start();
+    onTestFinished(() => device?.stop());
+    const item = 'RevenueLineItems/line-item-1';
+    const discount = { discount_amount: 10, discount_select: false };
+    await sendAsColleague('PUT', item, {
+      currency_id: 'sek',
+      quantity: 1,
+      discount_price: 1120,
+      ...discount,
+    });
+    const { form, record } = await openForm(`${item}/edit`);
+    form.unsaved?.begin();
+    change?.(record);
+    const changeAsColleague = () => sendAsColleague('PUT', item, theirs);
+    if (device && mode === 'later') await saveLater(device, form, changeAsColleague);
+    else {
+      await changeAsColleague();
+      expect(await save(form)).toBe(!isAsked);
+      if (isAsked) await save(form);
+    }
+    expect(showConfirm).toHaveBeenCalledTimes(isAsked ? 1 : 0);
+    const { discount_amount, discount_select, likely_case } = await read(item);
+    expect([discount_select, Number(discount_amount), Number(likely_case)]).toEqual(expected);
+  },
+);
+
 test('the phone keeps an amount that was entered again with the same number in a new currency', async () => {
   await start();
   const device = await TestDevice.start();

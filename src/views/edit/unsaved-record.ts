@@ -117,7 +117,7 @@ export abstract class UnsavedRecord {
   /** The user's lists with the changes of others, and their amounts in the user's currency. */
   protected merge(own: Attributes, server: Attributes): Attributes {
     const versions = { own, server, seen: [this.seen] };
-    return { ...mergeLists(versions), ...mergeAmounts(this.amounts, versions) };
+    return { ...mergeLists(versions), ...mergeAmounts(this.record.fieldsOfType('currency'), versions) };
   }
 
   protected get amounts(): string[] {

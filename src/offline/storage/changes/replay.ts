@@ -1,4 +1,5 @@
 import { difference, isEqual, pick, uniqBy } from 'lodash-es';
+import { DISCOUNT } from '../../../framework/records/amounts';
 import { withCompanions } from '../../../framework/records/record-versions';
 import { readText } from '../../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../../sql/link-statements';
@@ -120,7 +121,7 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const entered = difference(
     fields,
     totals,
-    difference(withCompanions(changed, listAmounts(subject.table, after)), changed),
+    difference(withCompanions(changed, listAmounts(subject.table, after)), changed, DISCOUNT),
     results.map(({ name }) => name),
   );
   const parents = subject.table.fields.filter(({ id_name = '' }) => entered.includes(id_name));

@@ -11,7 +11,7 @@ import {
   pickBy,
 } from 'lodash-es';
 import { app } from '../../../framework/app';
-import { mergeAmounts } from '../../../framework/records/amounts';
+import { DISCOUNT, mergeAmounts } from '../../../framework/records/amounts';
 import type { Attributes } from '../../../framework/records/model';
 import { mergeLists, withCompanions } from '../../../framework/records/record-versions';
 import { buildDeleteRelationship } from '../../sql/link-statements';
@@ -228,7 +228,8 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
       !isAddedUp(name) &&
       isDifferent(table, name, fields[name]?.after, theirs);
     const open = Object.keys(fields).filter(isOpen);
-    const changes = keepFields(merged, withCompanions(open, listAmounts(table, record)));
+    const amounts = listAmounts(table, { ...record, ...mapValues(fields, 'after') });
+    const changes = keepFields(merged, withCompanions(open, amounts));
     if (!open.length) {
       await accept(update, row, { kind: 'accepted', record });
       return;
@@ -263,7 +264,7 @@ async function continueFrom(
     const own = mapValues(changes, 'after');
     const versions = { own, server: known, seen: [mapValues(changes, 'before')] };
     const amounts = pickBy(
-      mergeAmounts(listAmounts(table, known), versions),
+      mergeAmounts(table.fields, versions),
       (amount, name) => name in own || amount !== known[name],
     );
     const merged = { ...own, ...mergeLists(versions), ...amounts };
@@ -280,7 +281,7 @@ async function continueFrom(
     Object.assign(waiting, values);
   }
   // An unknown amount isn't an empty one: the device keeps it as it is.
-  return omitBy(pick(waiting, listAmounts(table, server)), isNull);
+  return omitBy(pick(waiting, listAmounts(table, {}), DISCOUNT), isNull);
 }
 
 /** The first attempt created the record and its link on the server, but the answer was lost. */

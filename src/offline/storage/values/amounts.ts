@@ -49,11 +49,11 @@ export function repeatAmounts(
   table: ModuleTable,
   { entered, before, after, present }: RepeatedChange,
 ): SqlRow {
-  const amounts = listAmounts(table, present);
-  if (!['currency_id', ...amounts].some((name) => entered.includes(name))) return {};
   const { currency_id = null } = after;
   const own = { ...pick(after, entered), currency_id };
-  const merged = mergeAmounts(amounts, { own, server: present, seen: [before] });
+  const amounts = listAmounts(table, { ...present, ...own });
+  if (!['currency_id', ...amounts].some((name) => entered.includes(name))) return {};
+  const merged = mergeAmounts(table.fields, { own, server: present, seen: [before] });
   const columns = mapValues(
     merged,
     (amount, name) => (amount ? table.toColumn(name, amount) : present[name]) ?? null,
