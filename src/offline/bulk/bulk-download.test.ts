@@ -213,6 +213,26 @@ test.each([
   },
 );
 
+test('a module whose page always breaks off is left out once the server has answered other requests', async () => {
+  const download = startDownload();
+  answer = (module, parameters) => (module === 'Accounts' ? failure(0) : answerPage(module, parameters));
+  download.enqueue(bucket(order('Accounts'), order('Calls')));
+  const startAgain = async () => {
+    download.start();
+    await expect.poll(() => download.isWorking).toBe(false);
+  };
+  isServerLost = true;
+  for (let outage = 0; outage < 5; outage++) await startAgain();
+  expect(download.state.queue).toHaveLength(1);
+  [isServerLost, requests] = [false, []];
+  for (let start = 0; start < 3; start++) await startAgain();
+  expect(requests.filter((request) => request.startsWith('Accounts'))).toHaveLength(6);
+  expect(download.state).toMatchObject({
+    queue: [],
+    status: { Accounts: { status: 0 }, Calls: { status: 200 } },
+  });
+});
+
 /** The parameters of the first request. */
 async function readFirst(module = 'Accounts'): Promise<QueryParams | undefined> {
   const asked: QueryParams[] = [];

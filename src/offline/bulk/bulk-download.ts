@@ -26,7 +26,7 @@ import {
   type ModuleProgress,
   StoredDownload,
 } from './download-state';
-import { judgeFailure } from './judge-failure';
+import { PageFailures } from './page-failures';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
@@ -61,6 +61,7 @@ export class BulkDownload {
   readonly #server: ServerCalls;
   readonly #pull: Pick<WinsSyncExecutor, 'pause' | 'resume'>;
   readonly #stored: StoredDownload;
+  readonly #failures: PageFailures;
   /** False after a stop. The loop then ends once the current page is stored. */
   #isWanted = false;
   #loop?: Promise<void>;
@@ -85,6 +86,7 @@ export class BulkDownload {
     this.#server = server;
     this.#pull = pull;
     this.#stored = new StoredDownload(cache);
+    this.#failures = new PageFailures(server);
   }
 
   get state(): Readonly<DownloadState> {
@@ -182,19 +184,17 @@ export class BulkDownload {
     const progress = this.#begin(order.name);
     // The module may be removed from the download at any time.
     const isCurrent = () => this.state.status[order.name] === progress;
-    let failures = 0;
     while (this.#isWanted && progress.status === 'in_progress') {
       await new Promise((resolve) => setTimeout(resolve, app.config.offline.bulkLoad.requestDelay));
       if (!this.#isWanted || !isCurrent()) return;
       try {
         const page = await this.#loadPage(order, progress);
-        failures = 0;
+        this.#failures.reset();
         // If the metadata has changed in the meantime, the page may lack fields.
         if (isCurrent() && this.#fields) this.#advance(order, progress, page);
       } catch (error) {
         if (!isCurrent()) return;
-        failures += 1;
-        const outcome = await judgeFailure(error, failures, this.#server);
+        const outcome = await this.#failures.judge(error);
         if (isCurrent()) this.#handleFailure(order, progress, error, outcome);
       }
     }
@@ -285,7 +285,7 @@ export class BulkDownload {
     order: ModuleOrder,
     progress: ModuleProgress,
     error: unknown,
-    outcome: Awaited<ReturnType<typeof judgeFailure>>,
+    outcome: Awaited<ReturnType<PageFailures['judge']>>,
   ): void {
     if (outcome === 'retry') return;
     if (outcome === 'wait' || outcome === 'hold') {
@@ -299,6 +299,7 @@ export class BulkDownload {
 
   #end(order: ModuleOrder, progress: ModuleProgress, status: ModuleProgress['status']): void {
     Object.assign(progress, { status, currentCount: 0 });
+    this.#failures.reset();
     this.#hasLoaded ||= status === 200;
     // Other buckets can have the same module, and a new one may have come first in the meantime.
     const queue = this.state.queue.map((bucket) => ({ ...bucket, modules: without(bucket.modules, order) }));
