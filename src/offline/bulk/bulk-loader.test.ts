@@ -55,6 +55,20 @@ test('modules that others refer to are downloaded at once, the rest on request a
   expect(modules.map((module) => module.name)).not.toContain('Calls');
 });
 
+test('the user is asked again if the app ends before their choice to download records is stored', async () => {
+  const controller = { loadScreen: vi.fn(), disposeDynamic: vi.fn() };
+  Object.assign(app, { controller, areas: { loadViewForUser: async () => class {} } });
+  const done = vi.fn();
+  await loader.setupBulkLoad(done);
+  const [{ context }] = controller.loadScreen.mock.calls[0] ?? [];
+  const storing = vi.spyOn(download, 'enqueue');
+  context.get('callback')(true);
+  // The first screen doesn't wait.
+  expect([done.mock.calls.length, storing.mock.calls.length, loader.isRequired()]).toEqual([1, 0, true]);
+  await vi.waitFor(() => expect(loader.isRequired()).toBe(false));
+  expect(download.state.queue.at(-1)?.name).toBe('complete');
+});
+
 test('modules that others refer to are downloaded again when they have new fields, before those that wait', async () => {
   loader.start();
   await loader.queueCompleteDownload();

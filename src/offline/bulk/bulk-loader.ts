@@ -120,16 +120,20 @@ export class BulkLoader {
     });
   }
 
-  /** Downloads the records that concern the user, as far as the device has room for them. */
-  async queueCompleteDownload(): Promise<void> {
+  /**
+   * Downloads the records that concern the user, as far as the device has room for them. Returns false if that can't be
+   * determined.
+   */
+  async queueCompleteDownload(): Promise<boolean> {
     try {
       const { count } = await this.#space.getStats();
       this.#download.enqueue(createCompleteBucket(count, this.#download.state.status));
     } catch (error) {
       logError('Failed to count records in database while starting bulk loader complete session. ', error);
-      return;
+      return false;
     }
     this.#startIfPossible();
+    return true;
   }
 
   /** A clean-up has removed records, so unfinished modules start from the beginning. */
@@ -222,12 +226,17 @@ export class BulkLoader {
       return;
     }
     openSetupScreen(view, (isWanted) => {
-      app.loginManager.setSetting(SETUP_SHOWN, true);
       app.controller.disposeDynamic();
-      if (isWanted) this.queueCompleteDownload();
+      this.#takeChoice(isWanted);
       this.processChangingConnection();
       done();
     });
+  }
+
+  /** The app can end at any time. Until the download is stored, the user has to be asked again. */
+  async #takeChoice(isWanted: boolean): Promise<void> {
+    if (isWanted && !(await this.queueCompleteDownload())) return;
+    app.loginManager.setSetting(SETUP_SHOWN, true);
   }
 
   async #reportEnd(): Promise<void> {
