@@ -2,10 +2,10 @@ import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { appSources } from './build/app-sources.ts';
-import { CHROMIUM_ARGUMENTS, findChromium } from './build/chromium.ts';
+import { findChromium } from './build/chromium.ts';
 import { createSampleServer } from './server/index.ts';
 
-const launchOptions = { executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS };
+const launchOptions = await findChromium();
 
 /** A page that extensions put beside the app. Without it the browser gets the whole app under its address. */
 const cookiePage: Plugin = {

@@ -1,6 +1,6 @@
 import { type Browser, chromium } from 'playwright';
 import buildForJourneys from '../build/build-for-journeys.ts';
-import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
+import { findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
 import { enter } from '../tests/sign-in.ts';
 import { measureCalendar } from './calendar.ts';
@@ -32,7 +32,7 @@ const phone = {
  * a failure. With `--slow-phone`, only the slow phone is measured.
  */
 await buildForJourneys();
-const browser = await chromium.launch({ executablePath: await findChromium(), args: CHROMIUM_ARGUMENTS });
+const browser = await chromium.launch(await findChromium());
 const figures = process.argv.includes('--slow-phone') ? [] : await measureBesideYardsticks(browser);
 if (figures.length) printFigures(figures);
 const slowFigures = await measureSlowPhone(phone);

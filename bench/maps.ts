@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import type * as Leaflet from 'leaflet';
 import type { Page } from 'playwright';
 import type { App } from '../src/framework/app.ts';
@@ -8,7 +9,7 @@ const RUNS = 11;
 const PINS = 50;
 const PIN = '.leaflet-marker-icon';
 const TILES = '/_maps/tiles/{z}/{x}/{y}.svg';
-const LEAFLET = new URL('../node_modules/leaflet/dist/leaflet.js', import.meta.url).pathname;
+const LEAFLET = fileURLToPath(new URL('../node_modules/leaflet/dist/leaflet.js', import.meta.url));
 
 /** The maximum number of customers on a map, spread over a country. */
 const positions = Array.from({ length: PINS }, (_, index) => ({

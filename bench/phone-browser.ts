@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright';
-import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
+import { findChromium } from '../build/chromium.ts';
 
 /**
  * Measures a page in a browser that keeps its files on disk, as a phone does. The usual pages of tests are private: the
@@ -15,8 +15,7 @@ export async function measureWithFiles<Result>(
 ): Promise<Result> {
   const profile = await mkdtemp(join(tmpdir(), 'phone-'));
   const context = await chromium.launchPersistentContext(profile, {
-    executablePath: await findChromium(),
-    args: CHROMIUM_ARGUMENTS,
+    ...(await findChromium()),
     ...options,
   });
   try {

@@ -1,7 +1,8 @@
 import { readdirSync } from 'node:fs';
-import { dirname, resolve, sep } from 'node:path';
+import { resolve } from 'node:path';
+import { dirname } from 'node:path/posix';
 import { gzipSync } from 'node:zlib';
-import type { Plugin, Rollup } from 'vite';
+import { normalizePath, type Plugin, type Rollup } from 'vite';
 
 /** The limit for the code that a phone loads before it can show anything, in compressed bytes. */
 const LIMIT = 350_000;
@@ -17,8 +18,8 @@ export function checkAreas(): Plugin {
       const modules = [...this.getModuleIds()];
       const script = findStartUpChunks(Object.values(bundle).filter((file) => file.type === 'chunk'));
 
-      const table = resolve('src/areas.ts');
-      const folders = this.getModuleInfo(table)?.dynamicallyImportedIds.map((index) => dirname(index) + sep);
+      const table = normalizePath(resolve('src/areas.ts'));
+      const folders = this.getModuleInfo(table)?.dynamicallyImportedIds.map((index) => `${dirname(index)}/`);
       const strays = script
         .flatMap((chunk) => chunk.moduleIds)
         .filter((id) => folders?.some((folder) => id.startsWith(folder)));
@@ -49,5 +50,5 @@ function findTemplatesAndStyles(): string[] {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' });
   return files
     .filter((file) => /^(views|dashlets)\b.*\.(hbs|css)$/.test(file))
-    .map((file) => resolve('src', file));
+    .map((file) => normalizePath(resolve('src', file)));
 }

@@ -1,19 +1,28 @@
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
+import { tmpdir, userInfo } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { chromium, type LaunchOptions } from 'playwright';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'chrome'];
 
-/** Arguments for every start of the browser: a test machine may have no network and no display. */
-export const CHROMIUM_ARGUMENTS = ['--disable-quic', '--disable-background-networking', '--no-first-run'];
+/** For every start of the browser: a test machine may have no network and no display. */
+const args = ['--disable-quic', '--disable-background-networking', '--no-first-run'];
 
 /**
- * Finds the browser for the tests: the one in CHROMIUM_PATH, one on the PATH, or the one from the development packages.
+ * Finds the browser for the tests, and returns how to start it: the one in CHROMIUM_PATH, one on the PATH, the one from the
+ * development packages, which only runs on Linux with an x64 processor, an installed Chrome or Edge, or Playwright's own.
  */
-export async function findChromium(): Promise<string> {
-  return process.env.CHROMIUM_PATH || installedChromium() || packagedChromium();
+export async function findChromium(): Promise<LaunchOptions> {
+  const executablePath = process.env.CHROMIUM_PATH || findOnPath() || (await unpackChromium());
+  if (executablePath) return { executablePath, args };
+  for (const place of [{ channel: 'chrome' }, { channel: 'msedge' }, {}]) {
+    const options = { ...place, args };
+    if (await canStart(options)) return options;
+  }
+  throw new Error('There is no browser for the tests. Install one with "npx playwright install chromium".');
 }
 
-function installedChromium(): string | undefined {
+function findOnPath(): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter);
   return folders.flatMap((folder) => NAMES.map((name) => join(folder, name))).find(isExecutable);
 }
@@ -27,9 +36,29 @@ function isExecutable(path: string): boolean {
   }
 }
 
-async function packagedChromium(): Promise<string> {
+async function unpackChromium(): Promise<string | undefined> {
+  if (process.platform !== 'linux' || process.arch !== 'x64') return undefined;
   // The package only unpacks the system libraries that the browser needs when it thinks that it runs on AWS Lambda.
   process.env.AWS_EXECUTION_ENV = 'AWS_Lambda_nodejs22.x';
-  const { default: chromium } = await import('@sparticuz/chromium');
-  return chromium.executablePath();
+  const { TMPDIR } = process.env;
+  // It unpacks into the folder for temporary files, where other users of the machine can't start the browser.
+  const folder = join(tmpdir(), `test-browser-${userInfo().username}`);
+  mkdirSync(folder, { recursive: true });
+  process.env.TMPDIR = folder;
+  try {
+    const { default: packed } = await import('@sparticuz/chromium');
+    return await packed.executablePath();
+  } finally {
+    if (TMPDIR === undefined) delete process.env.TMPDIR;
+    else process.env.TMPDIR = TMPDIR;
+  }
+}
+
+async function canStart(options: LaunchOptions): Promise<boolean> {
+  try {
+    await (await chromium.launch(options)).close();
+    return true;
+  } catch {
+    return false;
+  }
 }

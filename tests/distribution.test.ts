@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, normalize } from 'node:path';
+import { extname, normalize } from 'node:path/posix';
 import { expect } from 'vitest';
 import { createSampleServer } from '../server/index.ts';
 import { getTitle, journey, signIn } from './journey.ts';

@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import { merge } from 'lodash-es';
 import { chromium, type FrameLocator, type Page } from 'playwright';
 import { describe, test } from 'vitest';
-import { CHROMIUM_ARGUMENTS, findChromium } from '../build/chromium.ts';
+import { findChromium } from '../build/chromium.ts';
 import { startApp } from '../build/start-app.ts';
 import type { Fault, SampleServerOptions } from '../server/index.ts';
 
@@ -23,9 +23,9 @@ const DEVICES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, hei
 
 /** A test of the built app. It has its own server, and a phone-sized page that shows the login screen. */
 export const journey = test
-  .extend('chromiumPath', { scope: 'file' }, () => findChromium())
-  .extend('browser', { scope: 'file' }, async ({ chromiumPath }, { onCleanup }) => {
-    const launch = () => chromium.launch({ executablePath: chromiumPath, args: CHROMIUM_ARGUMENTS });
+  .extend('launchOptions', { scope: 'file' }, () => findChromium())
+  .extend('browser', { scope: 'file' }, async ({ launchOptions }, { onCleanup }) => {
+    const launch = () => chromium.launch(launchOptions);
     // Very rarely, the browser itself crashes when it starts.
     const browser = await launch().catch(launch);
     onCleanup(() => browser.close());

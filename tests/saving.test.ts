@@ -107,7 +107,9 @@ journey(
     await app.configure({ offlineEnabled: false });
     await tap('OK');
     await tap('Description Bakes');
-    await text.press('Control+End');
+    await text.evaluate((area: HTMLTextAreaElement) =>
+      area.setSelectionRange(area.value.length, area.value.length),
+    );
     await text.pressSequentially(' at night');
     await tap('Done');
     await save(page);

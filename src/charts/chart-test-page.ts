@@ -1,4 +1,6 @@
+import './test-fonts';
 import type { ChartData } from './base/chart-data';
+import './test-fonts';
 import { drawOn } from './base/draw-on';
 import type { Drawable } from './base/selections';
 

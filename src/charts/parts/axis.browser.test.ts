@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import type { ChartScale } from '../base/scales';
 import { toNode } from '../base/selections';
 import { fravel } from '../index';
+import '../test-fonts';
 import type { Axis } from './axis';
 
 /** Draws an axis on an empty page, and returns its visible labels. */

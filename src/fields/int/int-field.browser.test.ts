@@ -43,7 +43,7 @@ it.each([
   ['.', 'android', '45{Enter}.5'],
   [',', 'ios', '45{Enter},5'],
   ['.', 'ios', '٤٥{Enter}٫٥'],
-  ['.', 'ios', '7{Enter}{Home}{Shift>}{ArrowRight}{/Shift}.5{Home}45'],
+  ['.', 'ios', '7{Enter}{Shift>}{ArrowLeft}{/Shift}.5{ArrowLeft}{ArrowLeft}45'],
 ])('with "%s" as the decimal separator on %s, the keys "%s" make 45.5', async (separator, system, keys) => {
   setUpFields({ decimal_separator: separator });
   Object.assign(app.platform, { [system]: true });

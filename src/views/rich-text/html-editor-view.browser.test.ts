@@ -75,10 +75,12 @@ test.each(['Bold', 'Italic', 'Underline'])('%s stays off on the next line', asyn
 
 test('Undo brings back each word that the keyboard of a phone replaced, and then the user goes on', async () => {
   await open('<p>Oven</p>');
+  const selectBack = (letters: number) =>
+    userEvent.keyboard(`{Shift>}${'{ArrowLeft}'.repeat(letters)}{/Shift}`);
   await compose(' fits');
-  await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}');
+  await selectBack(4);
   await compose('leaks');
-  await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}');
+  await selectBack(5);
   // A suggestion of the keyboard
   await cdp().send('Input.insertText', { text: 'works' });
   const texts = [getText()?.textContent];
