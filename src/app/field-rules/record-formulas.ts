@@ -150,15 +150,16 @@ export class RecordFormulas extends ExpressionContext {
     for (const record of records) this.#demandKnown(record, field);
     const definition = records[0]?.getFieldDefinition(field);
     const isAmount = definition?.type === 'currency';
+    const convert = (record: TarvoBean) =>
+      app.currency.convertAmount(
+        record.get(field),
+        getCurrency(record, field),
+        getCurrency(this.#record, this.#target),
+      );
     const values = records
       .filter((record) => record.get(field) !== '' && record.has(field))
-      .map((record) =>
-        isAmount
-          ? app.currency.convertToBase(record.get(field), getCurrency(record, field))
-          : record.get(field),
-      );
-    const result = combineValues(kind, values, Number(definition?.precision) || undefined);
-    return isAmount ? app.currency.convertFromBase(result, getCurrency(this.#record, this.#target)) : result;
+      .map((record) => (isAmount ? convert(record) : record.get(field)));
+    return combineValues(kind, values, Number(definition?.precision) || undefined);
   }
 
   // The user and the server

@@ -1,4 +1,4 @@
-import { keyBy, mapValues, omit } from 'lodash-es';
+import { keyBy, map, mapValues, omit } from 'lodash-es';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -1052,6 +1052,27 @@ test('nobody can enter the amount of a deal with line items, also while the serv
   await storage.copies.saveRecords({ module: 'RevenueLineItems', records: [known] });
   expect(await mayEnter()).toEqual([true, true]);
 });
+
+test.each([333, 332.999999])(
+  'a quote in another currency loses the amount of a deleted line item and gets it back, also if the server says %s',
+  async (sum) => {
+    await keepQuotes(storage);
+    const ofQuote = { currency_id: 'sek', quote_id: 'q1' };
+    const items = { p1: 100, p2: 233 };
+    const products = map(items, (subtotal, id) => ({ ...ofQuote, id, bundle_id: 'g1', subtotal }));
+    await storage.copies.saveRecords({ module: 'Products', records: products });
+    const totals = { ...ofQuote, subtotal: sum };
+    await storage.copies.saveRecords({ module: 'ProductBundles', records: [{ ...totals, id: 'g1' }] });
+    await storage.copies.saveRecords({ module: 'Quotes', records: [{ ...totals, id: 'q1' }] });
+    const readTotals = async () =>
+      [await read('Quotes', 'q1'), await read('ProductBundles', 'g1')].map((record) => record?.subtotal);
+    await storage.changes.delete('Products', 'p2');
+    expect(await readTotals()).toEqual([100, 100]);
+    const [row] = await storage.log.readTransactions({ limit: 1 });
+    await storage.log.rollbackTransaction(row?._tx_uid ?? '');
+    expect([await readTotals(), await listWaiting()]).toEqual([[333, 333], []]);
+  },
+);
 
 test('a quote shows the total of its line items while the server still lacks a change of one', async () => {
   await keepQuotes(storage);

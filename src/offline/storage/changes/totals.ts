@@ -16,7 +16,7 @@ import { listSentFields, WaitingChanges } from '../log/waiting-changes';
 import { findOwner, findTop, isDocument, listParts, OWNERS } from '../records/owners';
 import { SqlStoredRecords } from '../records/sql-stored-records';
 import type { StorageSession } from '../storage-session';
-import { calculate, listSources } from '../values/calculated-values';
+import { calculate, isResult, listSources } from '../values/calculated-values';
 import { keepDealTotals } from './deal-totals';
 import { LogUpdate } from './log-update';
 
@@ -111,7 +111,7 @@ async function noteFormer(session: StorageSession, top: RecordReference, formers
       if (result !== undefined) former.results[name] = result;
       // A total without a value is still unknown.
       const isNamed = result !== undefined || !isNil(value);
-      if (isNamed && result !== table.toColumn(name, value)) former.entered.push(name);
+      if (isNamed && !isResult(field, table.toColumn(name, value), result)) former.entered.push(name);
     }
     formers.set(getId(record), former);
   }
@@ -211,8 +211,8 @@ function correctLog(update: LogUpdate, table: ModuleTable, id: string, results: 
     const last = findLast(changing, changesCurrency) ?? changing.at(-1);
     const holder = first?._tx_action === SyncActions.CREATE ? first : last;
     const fields = holder && corrected.get(holder);
-    if (fields && change && table.toColumn(name, change.before) !== after)
-      fields[name] = { ...change, after: table.toValue(name, after) };
+    const isBack = isResult(table.field(name) ?? { name }, table.toColumn(name, change?.before), after);
+    if (fields && change && !isBack) fields[name] = { ...change, after: table.toValue(name, after) };
   }
   for (const [row, fields] of corrected) {
     if (row._tx_action === SyncActions.UPDATE && !listSentFields(fields).length) update.end(row);

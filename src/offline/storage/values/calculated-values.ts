@@ -12,6 +12,15 @@ import { convertColumns, listAmounts } from './amounts';
 
 const parser = new ExpressionParser();
 
+const HALF_A_CENT = 0.005;
+
+/** Whether a value is the result of a field's formula. Servers convert amounts in other steps, and round each of them. */
+export function isResult({ type }: FieldDefinition, value: unknown, result?: SqlValue): boolean {
+  if (value === result) return true;
+  const areAmounts = type === 'currency' && typeof value === 'number' && typeof result === 'number';
+  return areAmounts && Math.abs(value - result) < HALF_A_CENT;
+}
+
 /**
  * The fields that a change has set to the result of a formula, such as the total of a line item. Users can enter some of
  * them, too. Leaves out formulas that read other records.
@@ -23,10 +32,10 @@ export function listResults(table: ModuleTable, changed: string[], after: SqlRow
     const { name, calculated, formula = '' } = field;
     const isDue = calculated && parser.getFieldsFromExpression(formula).some((each) => affected.has(each));
     const isOwn = isDue && !parser.getRelatedFieldsFromFormula(formula).length;
-    const isResult = isOwn && calculate(table, field, record) === after[name];
+    const hasResult = isOwn && isResult(field, after[name], calculate(table, field, record));
     // Other formulas can read the result.
-    if (isResult) affected.add(name);
-    return isResult;
+    if (hasResult) affected.add(name);
+    return hasResult;
   });
 }
 

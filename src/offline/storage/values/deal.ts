@@ -33,6 +33,7 @@ import {
   addsUp,
   calculate,
   calculateAgain,
+  isResult,
   listConsequences,
   listRelatedSources,
   listSources,
@@ -201,7 +202,7 @@ export class Deal {
     );
     return Object.fromEntries(
       changed.map(({ field, value, former, present }) => {
-        const isExact = hadNone || value === former;
+        const isExact = hadNone || isResult(field, value, former);
         const isKnown = !isNil(value) && !isNil(former) && !isNil(present);
         const canAdd = isKnown && addsUp(field) && (field.enforced || hadSome);
         const sum = canAdd ? round(Number(value) + Number(present) - Number(former), 6) : null;
