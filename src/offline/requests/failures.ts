@@ -45,6 +45,14 @@ export function isConnectivityError(error: unknown): boolean {
   return isCut || PASSING.includes(status) || code === 'invalid_grant' || isLostByProxy || isFromStranger;
 }
 
+/** Whoever answers like this hasn't passed the request on, or hasn't looked at it yet. */
+const UNREAD = [401, 407, 429, 433, 503, 511, ...AMBIGUOUS];
+
+/** Whether the server may have carried out a request without a result. If the app itself has failed, nobody knows. */
+export function mayHaveArrived(error: unknown): boolean {
+  return !(error instanceof HttpError) || (!UNREAD.includes(error.status) && error.code !== 'invalid_grant');
+}
+
 /** The sign-in has expired, or the app has to sync with the server first. The user must be told. */
 const FOR_THE_USER = [401, 412, 433];
 

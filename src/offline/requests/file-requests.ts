@@ -68,10 +68,9 @@ export class FileRequests {
           }),
         ]);
       },
-      writeHere: async () => {
+      writeHere: async ({ files }) => {
         const place = { module, id, field };
-        if (method === 'delete' || !upload) return this.#storage.files.delete(place);
-        return this.#storage.files.save(place, upload.fileData);
+        return method === 'delete' || !upload ? files.delete(place) : files.save(place, upload.fileData);
       },
     };
   }

@@ -72,7 +72,7 @@ export class WriteFactory {
         this.#keepNew(module, values.id, () =>
           this.#keep(module, { id: values.id, ...answer }, { isWhole: true }),
         ),
-      writeHere: () => this.#storage.changes.create(module, values),
+      writeHere: ({ changes }) => changes.create(module, values),
     };
   }
 
@@ -89,7 +89,7 @@ export class WriteFactory {
           isForSeries &&
             this.#storage.copies.deleteRecurrenceRecords(module, values.id, { keepsFirst: true }),
         ]),
-      writeHere: () => this.#storage.changes.update(module, values, { isForSeries, seen: options?.seen }),
+      writeHere: ({ changes }) => changes.update(module, values, { isForSeries, seen: options?.seen }),
     };
   }
 
@@ -103,7 +103,7 @@ export class WriteFactory {
         isForSeries
           ? this.#storage.copies.deleteRecurrenceRecords(module, id)
           : this.#storage.copies.remove(module, [id], { isChange: true }),
-      writeHere: () => this.#storage.changes.delete(module, id, { isForSeries }),
+      writeHere: ({ changes }) => changes.delete(module, id, { isForSeries }),
     };
   }
 
@@ -112,7 +112,7 @@ export class WriteFactory {
       subject: id,
       send: (server, callbacks) => server.favorite(module, id, flag, callbacks, options),
       keep: (answer) => this.#keep(module, { ...answer, id }),
-      writeHere: () => this.#storage.changes.favorite(module, id, flag),
+      writeHere: ({ changes }) => changes.favorite(module, id, flag),
     };
   }
 
@@ -121,7 +121,7 @@ export class WriteFactory {
       subject: id,
       send: (server, callbacks) => server.follow(module, id, flag, callbacks, options),
       keep: () => this.#keep(module, { id, following: flag }),
-      writeHere: () => this.#storage.changes.follow(module, id, flag),
+      writeHere: ({ changes }) => changes.follow(module, id, flag),
     };
   }
 
@@ -138,7 +138,7 @@ export class WriteFactory {
         this.#keepNew(relatedModule, values.id, () =>
           this.#keepPair(path, relatedModule, answer, { isWhole: true }),
         ),
-      writeHere: () => this.#storage.changes.createRelated(path, values),
+      writeHere: ({ changes }) => changes.createRelated(path, values),
     };
   }
 
@@ -149,12 +149,12 @@ export class WriteFactory {
     values: Attributes,
     { query, options }: Target,
   ): Write {
-    const { changes } = this.#storage;
     const target: RelationshipPath = { id: path.id, link: path.link, relatedId, related: values };
-    const writesHere = {
-      create: () => changes.link(path, relatedId, values),
-      update: () => changes.updateRelated(path, { ...values, id: relatedId }, { seen: options?.seen }),
-      delete: () => changes.unlink(path, relatedId),
+    const writesHere: Record<WriteMethod, Write['writeHere']> = {
+      create: ({ changes }) => changes.link(path, relatedId, values),
+      update: ({ changes }) =>
+        changes.updateRelated(path, { ...values, id: relatedId }, { seen: options?.seen }),
+      delete: ({ changes }) => changes.unlink(path, relatedId),
     };
     return {
       subject: target,

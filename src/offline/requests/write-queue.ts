@@ -5,9 +5,9 @@ import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { RecordReference } from '../sql/log-row';
-import type { OfflineStorage } from '../storage/offline-storage';
+import type { ChangeStorage, OfflineStorage } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import { createFailure, isConnectivityError, reportLater } from './failures';
+import { createFailure, isConnectivityError, mayHaveArrived, reportLater } from './failures';
 import type { ServerCalls } from './server-calls';
 
 declare module '../../framework/event-hub' {
@@ -23,7 +23,7 @@ export interface Write {
   /** Stores the server's answer on the device. The user waits for it. */
   keep(answer: Record<string, unknown>): Promise<unknown>;
   /** Makes the change on the device, and logs it. */
-  writeHere(): Promise<unknown>;
+  writeHere(storage: ChangeStorage): Promise<unknown>;
   /** Names everything that the change is about, and can depend on: the records, the link, the new values. */
   subject: unknown;
   /** The change can't be sent to the server in this form. */
@@ -53,7 +53,7 @@ export class WriteQueue {
       } catch (error) {
         if (request.aborted || !isConnectivityError(error)) throw error;
         // Store the change first: reporting an expired sign-in ends the session, which would stop the write too.
-        return await this.#writeHere(write).finally(() => reportLater(error));
+        return await this.#writeHere(write, mayHaveArrived(error)).finally(() => reportLater(error));
       }
     });
   }
@@ -94,8 +94,8 @@ export class WriteQueue {
     return (await log.findUnsent([series.id, String(event?.repeat_parent_id)])).size > 0;
   }
 
-  async #writeHere({ writeHere }: Write): Promise<unknown> {
-    const result = await writeHere();
+  async #writeHere({ writeHere }: Write, wasSent = false): Promise<unknown> {
+    const result = await writeHere(wasSent ? this.#storage.sent : this.#storage);
     app.events.trigger('offline:data:sync:success', result);
     return result;
   }

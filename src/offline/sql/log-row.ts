@@ -1,4 +1,4 @@
-import { isEqual, pickBy } from 'lodash-es';
+import { isEqual, mapValues, omit, pickBy } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 
 /** The stored codes for the kinds of changes. */
@@ -166,6 +166,13 @@ export function keepFields(row: RecordRow, names: string[]): FieldChanges {
   const own = names.filter((name) => !isSeriesMark(row, name));
   const kept = own.length && isForSeries(row) ? [...own, SERIES_MARK] : own;
   return pickBy(row._tx_updated_fields ?? {}, (_change, name) => kept.includes(name));
+}
+
+/** What was sent of a change, including its present values except for some fields. */
+export function noteVersion(row: LogRow, refused: string[] = []): Attributes[] {
+  const version = isLinkRow(row) ? {} : mapValues(omit(row._tx_updated_fields, refused), 'after');
+  const former = row._tx_sent ?? [];
+  return former.some((other) => isEqual(other, version)) ? former : [...former, version];
 }
 
 /**

@@ -71,6 +71,12 @@ export function updateTransaction(row: LogRow): SqlStatement {
   return { sql: `UPDATE _tx_log SET ${changes} WHERE _tx_uid = ?`, params: [...toParams(row), row._tx_uid] };
 }
 
+/** Replaces what a row says about the attempts to send it. */
+export function updateSent({ _tx_uid }: LogRow, sent: LogRow['_tx_sent']): SqlStatement {
+  const sql = 'UPDATE _tx_log SET _tx_sent = ? WHERE _tx_uid = ?';
+  return { sql, params: [sent && JSON.stringify(sent), _tx_uid] };
+}
+
 /** Lets all changes with this error be sent again. */
 export function forgetErrors(error: string): SqlStatement {
   const sql =

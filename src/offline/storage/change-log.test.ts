@@ -97,9 +97,8 @@ const CASES: Record<string, Case> = {
     record: { name: 'Masts', _client_date_modified: LATER },
   },
   'a create whose first answer was lost': {
-    change: () => storage.changes.create('Accounts', { id: 'a3', name: 'New', employees: 3 }),
+    change: () => storage.sent.changes.create('Accounts', { id: 'a3', name: 'New', employees: 3 }),
     outcome: { kind: 'conflict', record: { id: 'a3', name: 'New', employees: 4, date_modified: LATER } },
-    waiting: ['UPDATE a3 409'],
   },
   'a delete of a record that was changed': {
     change: () => storage.changes.delete('Accounts', 'a1'),

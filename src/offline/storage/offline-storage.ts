@@ -12,17 +12,23 @@ import type { PushOutcome } from './push-outcome';
  * so no other call can interfere between its reads and its writes, and it writes in one transaction. Lists are never
  * undefined. Calls fail with an `OfflineError`, which is also sent to the listeners of "offline:failure".
  */
-export interface OfflineStorage {
+export interface OfflineStorage extends ChangeStorage {
   readonly setup: StorageSetup;
   readonly records: StoredRecords;
-  readonly changes: LocalChanges;
   readonly copies: ServerCopies;
   readonly log: ChangeLog;
   readonly marks: PullMarks;
-  readonly files: RecordFiles;
   readonly space: StorageSpace;
+  /** For changes that were sent without getting an answer. The log notes that the server may have them. */
+  readonly sent: ChangeStorage;
   /** Closes this storage. Later calls, and those still in the queue, fail with `OfflineDisabledError`. */
   close(): void;
+}
+
+/** What takes the user's changes. */
+export interface ChangeStorage {
+  readonly changes: LocalChanges;
+  readonly files: RecordFiles;
 }
 
 /** A record as it is stored: its fields, and the device's own columns, which begin with an underscore. */
@@ -215,6 +221,8 @@ export interface ChangeLog {
    * depend on a skipped change or on a failed new record wait too: see `SendOrder`.
    */
   next(left?: ReadonlySet<string>): Promise<{ row: LogRow; record?: StoredRecord } | undefined>;
+  /** Notes that the server may have a change from now on, except for some fields, although no answer comes. */
+  noteAttempt(row: LogRow, refused?: string[]): Promise<void>;
   read(txId: string): Promise<LogEntry | undefined>;
   /** Failed changes first, then the newest. */
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
@@ -227,7 +235,7 @@ export interface ChangeLog {
   /** Names of the waiting values of the row's record that somebody else has changed, too. */
   findConflicts(row: LogRow, server: Attributes): Promise<string[]>;
   /**
-   * Removes a row, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
+   * Removes a row as it was before the attempt, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
    * returns it.
    */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;

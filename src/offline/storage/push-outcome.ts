@@ -14,9 +14,16 @@ export type NewerRecord = Attributes & { id: string; date_modified: string };
 export type PushOutcome =
   /**
    * The server has accepted the change. `record` and `owner` are from its answer; `owner` is the record that has the
-   * link. The refused fields weren't sent: they stay in the list of failed changes.
+   * link. The refused fields weren't sent: they stay in the list of failed changes. `isEarlier` tells that it has accepted an
+   * earlier attempt, so others may have changed the record since.
    */
-  | { kind: 'accepted'; record?: Attributes; owner?: Attributes; refused?: RefusedFields }
+  | {
+      kind: 'accepted';
+      record?: Attributes;
+      owner?: Attributes;
+      refused?: RefusedFields;
+      isEarlier?: boolean;
+    }
   /**
    * The server has a newer version of the record, or has the record already. Send the change again with that version's
    * date.
@@ -28,11 +35,16 @@ export type PushOutcome =
   | { kind: 'given up'; record: Attributes }
   /** The record was deleted on the server, or one of the two linked records was. */
   | { kind: 'gone' }
+  /** An earlier attempt has created the record, and somebody has deleted it since. */
+  | { kind: 'deleted' }
   /** The change stays in the list of failed changes until the user deals with it. The message is the server's. */
   | { kind: 'failed'; status: number; message?: string }
   /** The server answers other requests, but not this one. It is sent again, and the user can see that it waits. */
-  | { kind: 'unanswered' }
+  | { kind: 'unanswered'; isUnsent?: boolean }
   /** The device can't read a file of the change. It is sent again with the file, and the user can see that it waits. */
   | { kind: 'unreadable' }
-  /** The result is unknown: a lost connection, an expired sign-in, a server in maintenance. Send it again unchanged. */
-  | { kind: 'later' };
+  /**
+   * The result is unknown: a lost connection, an expired sign-in, a server in maintenance. Send it again unchanged. `isUnsent`
+   * tells that this attempt certainly hasn't changed anything.
+   */
+  | { kind: 'later'; isUnsent?: boolean };

@@ -11,6 +11,7 @@ import {
   type LogRow,
   listIds,
   NO_ERROR,
+  noteVersion,
   type RecordReference,
   SyncActions,
 } from '../sql/log-row';
@@ -20,6 +21,7 @@ import {
   selectTransaction,
   selectTransactions,
   toLogRow,
+  updateSent,
   updateTransaction,
 } from '../sql/log-statements';
 import { getTableInfo } from '../sql/schema';
@@ -33,6 +35,7 @@ import { keepDocumentTotals, noteNewTotals } from './changes/totals';
 import { SendOrder } from './log/send-order';
 import { listFields, WaitingChanges } from './log/waiting-changes';
 import { findWaitingConflicts } from './log/waiting-conflicts';
+import { OfflineError } from './offline-error';
 import type { ChangeLog, LogEntry, StoredRecord } from './offline-storage';
 import type { PushOutcome } from './push-outcome';
 import { readList } from './records/attachments';
@@ -101,6 +104,17 @@ export class SqlChangeLog implements ChangeLog {
       const next = rows.map(toLogRow).find((row) => order.admit(row));
       if (next || rows.length < ROWS_AT_ONCE) return next;
     }
+  }
+
+  noteAttempt(row: LogRow, refused?: string[]): Promise<void> {
+    return this.#session.run(async () => {
+      const sent = noteVersion(row, refused);
+      if (sent === row._tx_sent) return;
+      await this.#session.write([updateSent(row, sent)]).catch((error) => {
+        // Changes need space until they are sent.
+        if (error !== OfflineError.OutOfSpaceError) throw error;
+      });
+    });
   }
 
   read(txId: string): Promise<LogEntry | undefined> {

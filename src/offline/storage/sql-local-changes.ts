@@ -2,8 +2,8 @@ import type { Attributes } from '../../framework/records/model';
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { buildSqlReplaceRelationship } from '../sql/link-statements';
 import { buildSqlSelectManyRelated } from '../sql/list-statements';
-import { type RecordReference, SyncActions } from '../sql/log-row';
-import { LocalWrite } from './changes/local-write';
+import { isForSeries, type RecordReference, SyncActions } from '../sql/log-row';
+import { LocalWrite, type WriteOptions } from './changes/local-write';
 import { rollbackTransaction } from './changes/rollback-transaction';
 import { keepTotals } from './changes/totals';
 import { announceUpdate } from './log/storage-events';
@@ -15,9 +15,11 @@ import type { StorageSession } from './storage-session';
 
 export class SqlLocalChanges implements LocalChanges {
   readonly #session: StorageSession;
+  readonly #options: WriteOptions;
 
-  constructor(session: StorageSession) {
+  constructor(session: StorageSession, options: WriteOptions = {}) {
     this.#session = session;
+    this.#options = options;
   }
 
   create(module: string, values: Attributes): Promise<StoredRecord> {
@@ -35,17 +37,18 @@ export class SqlLocalChanges implements LocalChanges {
     });
   }
 
-  delete(module: string, id: string, { isForSeries = false } = {}): Promise<{ id: string }> {
+  delete(module: string, id: string, { isForSeries: isOfAll = false } = {}): Promise<{ id: string }> {
     return this.#run(module, { id }, async () => {
       const waiting = await WaitingChanges.of(this.#session, [id]);
       const creation = waiting.findFailedCreate(id);
-      if (creation) {
+      if (creation && !creation._tx_sent) {
         // The server never had the record, so it doesn't need to know about the deletion.
         await rollbackTransaction(this.#session, creation);
         return { id };
       }
-      const write = new LocalWrite(this.#session);
-      await write.delete(module, id, isForSeries);
+      const write = new LocalWrite(this.#session, this.#options);
+      // The device only knows the first event of a new series.
+      await write.delete(module, id, isOfAll || (creation !== undefined && isForSeries(creation)));
       await write.carryOut();
       return { id };
     });
@@ -121,7 +124,7 @@ export class SqlLocalChanges implements LocalChanges {
     work: (write: LocalWrite) => Promise<string>,
   ): Promise<StoredRecord> {
     return this.#run(module, values, async () => {
-      const write = new LocalWrite(this.#session);
+      const write = new LocalWrite(this.#session, this.#options);
       const id = await work(write);
       write.view(module, id);
       const [rows] = await write.carryOut(this.#session.table(module).select([id]));
@@ -136,7 +139,7 @@ export class SqlLocalChanges implements LocalChanges {
   ): Promise<LinkedRecords> {
     return this.#session.run(async () => {
       const link = findLink(this.#session, path);
-      const write = new LocalWrite(this.#session);
+      const write = new LocalWrite(this.#session, this.#options);
       const relatedId = await work(write, link);
       const selects: [module: string, id: string][] = [
         [path.module, path.id],

@@ -16,7 +16,7 @@ import {
 } from '../sql/file-statements';
 import { type LogRow, SyncActions } from '../sql/log-row';
 import { deleteTransactions, selectTransaction, selectTransactionsOf, toLogRow } from '../sql/log-statements';
-import { LocalWrite } from './changes/local-write';
+import { LocalWrite, type WriteOptions } from './changes/local-write';
 import { listFields } from './log/waiting-changes';
 import { OfflineError } from './offline-error';
 import type {
@@ -39,9 +39,11 @@ interface FileEntry {
 
 export class SqlRecordFiles implements RecordFiles {
   readonly #session: StorageSession;
+  readonly #options: WriteOptions;
 
-  constructor(session: StorageSession) {
+  constructor(session: StorageSession, options: WriteOptions = {}) {
     this.#session = session;
+    this.#options = options;
   }
 
   read({ module, id, field, isContentRequired }: FileQuery): Promise<Record<string, unknown>> {
@@ -89,7 +91,7 @@ export class SqlRecordFiles implements RecordFiles {
     return this.#session.run(async () => {
       const content = toBlob(binary, information);
       const entry = await this.#write(content);
-      const write = new LocalWrite(this.#session);
+      const write = new LocalWrite(this.#session, this.#options);
       const txId = write.holdFile(place, information.name ?? entry.name, entry.name);
       write.add(saveFile(toRow(place, entry, { ...information, size: content.size })));
       this.#session.held.set(keyOf(place), txId);
@@ -214,7 +216,7 @@ export class SqlRecordFiles implements RecordFiles {
     fileName: string | null = null,
   ): Promise<Attributes> {
     const table = this.#session.table(module);
-    const write = new LocalWrite(this.#session);
+    const write = new LocalWrite(this.#session, this.#options);
     const file = { field, name: fileName };
     await write.change(table, { action: SyncActions.UPDATE, values: { id, [field]: value }, file });
     write.add(...statements);

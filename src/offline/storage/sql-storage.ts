@@ -1,7 +1,7 @@
 import type { Cache } from '../../framework/cache/cache';
 import type { FileStore } from '../../plugins/local-file-store';
 import type { DeviceDatabase } from '../../plugins/sql-database';
-import type { OfflineStorage } from './offline-storage';
+import type { ChangeStorage, OfflineStorage } from './offline-storage';
 import { SqlStoredRecords } from './records/sql-stored-records';
 import { SqlChangeLog } from './sql-change-log';
 import { SqlLocalChanges } from './sql-local-changes';
@@ -29,6 +29,7 @@ export class SqlStorage implements OfflineStorage {
   readonly marks: SqlPullMarks;
   readonly files: SqlRecordFiles;
   readonly space: SqlStorageSpace;
+  readonly sent: ChangeStorage;
   readonly #session: StorageSession;
 
   constructor({ database, cache, files }: StorageGround) {
@@ -42,6 +43,11 @@ export class SqlStorage implements OfflineStorage {
     this.marks = new SqlPullMarks(session);
     this.files = new SqlRecordFiles(session);
     this.space = new SqlStorageSpace(session);
+    const options = { wasSent: true };
+    this.sent = {
+      changes: new SqlLocalChanges(session, options),
+      files: new SqlRecordFiles(session, options),
+    };
   }
 
   close(): void {

@@ -1,5 +1,5 @@
 import { HttpError } from '../../framework/api/http-error';
-import { isConnectivityError } from '../requests/failures';
+import { isConnectivityError, mayHaveArrived } from '../requests/failures';
 import { OfflineError } from '../storage/offline-error';
 import type { PushOutcome } from '../storage/push-outcome';
 
@@ -9,7 +9,8 @@ const SERVER_FAULT = 500;
 export function judgeError(error: unknown, changedId?: string): PushOutcome {
   if (error === OfflineError.FileUnreadableError) return { kind: 'unreadable' };
   // The device itself has failed, so the change can be sent again.
-  if (!(error instanceof HttpError) || isConnectivityError(error)) return { kind: 'later' };
+  if (!(error instanceof HttpError)) return { kind: 'later' };
+  if (isConnectivityError(error)) return { kind: 'later', ...(!mayHaveArrived(error) && { isUnsent: true }) };
   const { status, message } = error;
   if (error.isGone) return { kind: 'gone' };
   if (!error.isConflict) return { kind: 'failed', status, message: message || undefined };

@@ -14,7 +14,7 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   /** The last run has done all that can be done without the user. */
   protected isLeftToUser = false;
   /** The current run. */
-  #run?: Promise<boolean>;
+  #run?: Promise<unknown>;
   #lastSyncTime: number | null = null;
 
   constructor(options: Options) {
@@ -61,12 +61,25 @@ export abstract class SyncExecutor<Options extends ExecutorOptions = ExecutorOpt
   async sync(): Promise<boolean> {
     if (!this.shouldRun()) return false;
     this.#lastSyncTime = Date.now();
-    this.#run = this.run();
+    const run = this.run();
+    this.#run = run;
     try {
-      return await this.#run;
+      return await run;
     } finally {
       // Something may have happened during the run that the next one shouldn't wait for.
       if (this.#lastSyncTime !== null) this.#lastSyncTime = Date.now();
+      this.#run = undefined;
+    }
+  }
+
+  /** Does something between two runs. */
+  protected async pauseFor<Result>(work: () => Promise<Result>): Promise<Result> {
+    while (this.#run) await this.#run.catch(() => {});
+    const result = work();
+    this.#run = result;
+    try {
+      return await result;
+    } finally {
       this.#run = undefined;
     }
   }

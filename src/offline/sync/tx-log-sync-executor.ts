@@ -1,5 +1,6 @@
 import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
+import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestMethod, RequestOptions } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -7,7 +8,7 @@ import { isCalculatedByServer } from '../../framework/metadata/calculated-by-ser
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
-import { isForUser } from '../requests/failures';
+import { createFailure, isForUser } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
 import {
   isForSeries,
@@ -17,10 +18,12 @@ import {
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
+import { announceUpdate } from '../storage/log/storage-events';
 import { listSentFields } from '../storage/log/waiting-changes';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { NewerRecord, PushOutcome } from '../storage/push-outcome';
 import { announceLoss, announceLostLink, announceOutcome } from './announcements';
+import { Arrivals } from './arrivals';
 import { findClosedFields } from './closed-fields';
 import { ConflictQuestions } from './conflict-questions';
 import { judgeHeldFile } from './held-files';
@@ -47,6 +50,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
   readonly #files: UploadFiles;
+  readonly #arrivals: Arrivals;
   /** Changes that got no answer. The cause may be the connection or the change itself, so send the others first. */
   readonly #unanswered = new Set<string>();
   readonly questions: ConflictQuestions;
@@ -57,6 +61,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     this.#storage = storage;
     this.#server = server;
     this.#files = new UploadFiles(storage, server);
+    this.#arrivals = new Arrivals(storage, server, this.#files);
     this.questions = new ConflictQuestions(storage, server, {
       judge: (row, outcome) => this.#judgeConflict(row, outcome),
       settle: (row, outcome) => this.#settle(row, outcome),
@@ -85,6 +90,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       this.isLeftToUser = !next && !left.size;
       if (!next || this.#isStopped) break;
       const { row, record } = next;
+      await this.#storage.log.noteAttempt(row);
       const { error, ...sent } = await this.#send(row, record);
       const judged = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
       const outcome = await this.#judgeConflict(row, judged, record);
@@ -98,6 +104,33 @@ export class TxLogSyncExecutor extends SyncExecutor {
       if (outcome.kind === 'conflict') renewed.add(row._tx_uid);
     }
     return hasServerAnswered;
+  }
+
+  /**
+   * Undoes a waiting change. If the server may have it, asks first. Returns false if the server has it: then the change stays,
+   * and no longer waits.
+   */
+  undo(txId: string): Promise<boolean> {
+    return this.pauseFor(async () => {
+      const { log, copies } = this.#storage;
+      const row = await log.read(txId);
+      if (!row) return false;
+      // Users who have chosen to work offline don't want any requests.
+      if (row._tx_sent && !isOnline()) throw createFailure(0);
+      const askedAt = copies.changeCount;
+      const { outcome, record } = row._tx_sent ? await this.#arrivals.look(row) : {};
+      if (outcome) {
+        await this.#settle(row, outcome);
+        return false;
+      }
+      await log.rollbackTransaction(txId);
+      if (record) {
+        const { _tx_bean_module: module, _tx_bean_id: id } = row;
+        await copies.saveRecords({ module, records: [record], isWhole: true, askedAt });
+        announceUpdate(module, id);
+      }
+      return true;
+    });
   }
 
   async #settle(row: LogRow, outcome: PushOutcome): Promise<void> {
@@ -122,7 +155,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const isRepeated = this.#unanswered.delete(txId);
     if (outcome.kind !== 'later') return outcome;
     this.#unanswered.add(txId);
-    return isRepeated && isServerThere ? { kind: 'unanswered' } : outcome;
+    return isRepeated && isServerThere ? { ...outcome, kind: 'unanswered' } : outcome;
   }
 
   /** If somebody else has changed the same values, the user decides, unless they have deleted the record since. */
@@ -153,6 +186,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const { _tx_action: action } = row;
     if (action === SyncActions.FAVORITE || action === SyncActions.FOLLOW) return this.#sendMark(row);
     if (isLinkRow(row)) return this.#sendLink(row, record);
+    const earlier = row._tx_sent && action === CREATE && (await this.#arrivals.findCreated(row));
+    if (earlier) return earlier;
     const values = getNewValues(row);
     const theirs = record && (await this.#findNewerVersion(row, record, values));
     if (theirs) return { kind: 'conflict', record: theirs };
@@ -206,6 +241,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const fields = await findClosedFields(this.#server, row, names);
       const allowed = omit(values, fields);
       if (!fields.length || isEmpty(allowed)) throw error;
+      await this.#storage.log.noteAttempt(row, fields);
       const outcome = await this.#sendWithGuests(row, allowed, options);
       const refused = { fields, status: error.status, message: error.message };
       return outcome.kind === 'accepted' ? { ...outcome, refused } : outcome;

@@ -1,4 +1,4 @@
-import { intersection, omit, union } from 'lodash-es';
+import { difference, intersection, omit, union } from 'lodash-es';
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
@@ -74,6 +74,21 @@ export class UploadFiles {
       const isSame = own.name === name && own.size === Number(size);
       return isSame || [...(own.formerNames ?? []), ...removed].includes(name);
     });
+  }
+
+  /** Whether the server has the files of a change that was sent without getting an answer. */
+  async haveArrived(row: RecordRow, names: string[]): Promise<boolean> {
+    if ((await this.findUploaded(row, names)).length) return true;
+    const [list] = getMultiAttachmentFields(row._tx_bean_module);
+    if (!list?.link || !names.includes(list.name)) return false;
+    const { before, after } = row._tx_updated_fields?.[list.name] ?? {};
+    const [former, present] = [before, after].map((files) => readList(files).map(getGuid)) as [
+      string[],
+      string[],
+    ];
+    const known = await this.#listKnown(row, list.link);
+    const [added, removed] = [difference(present, former), difference(former, present)];
+    return added.length ? intersection(added, known).length > 0 : !intersection(removed, known).length;
   }
 
   async #listFiles(module: string, id: string): Promise<Attributes> {

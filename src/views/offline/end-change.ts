@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { isConnectivityError } from '../../offline/requests/failures';
 import { type LogRow, SyncActions } from '../../offline/sql/log-row';
 
 /** Undoes a change after the user confirms. Returns true when the change is gone. */
@@ -9,7 +10,7 @@ export async function undoChange(txId: string, isWaiting: () => boolean): Promis
     isDestructive: true,
   });
   if (!isConfirmed || isGone(isWaiting) || isSending()) return false;
-  return tell(app.offline?.storage?.log.rollbackTransaction(txId), {
+  return tell(app.offline?.layers?.push.undo(txId), {
     success: 'LBL_OFFLINE_ROLLBACK_SUCCESS',
     error: 'LBL_OFFLINE_ROLLBACK_FAILED',
   });
@@ -17,35 +18,49 @@ export async function undoChange(txId: string, isWaiting: () => boolean): Promis
 
 /**
  * Undoes a change that the server has rejected. If it can't be undone, the app just stops sending it. A new record
- * exists only on this device, so the user has to confirm first.
+ * may exist only on this device, so the user has to confirm first.
  */
 export async function deleteRefusedChange(
-  { _tx_uid: txId, _tx_action: action }: LogRow,
+  { _tx_uid: txId, _tx_action: action, _tx_sent: sent }: LogRow,
   isWaiting: () => boolean,
 ): Promise<boolean> {
   if (isSending()) return false;
   const isAgreed =
     action !== SyncActions.CREATE ||
-    (await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_DELETE_NEW_PROMPT'), {
-      action: app.lang.get('LBL_DELETE_BUTTON'),
-      isDestructive: true,
-    }));
+    (await app.dialogs.showConfirm(
+      app.lang.get(sent ? 'LBL_OFFLINE_ROLLBACK_PROMPT' : 'LBL_OFFLINE_DELETE_NEW_PROMPT'),
+      {
+        action: app.lang.get('LBL_DELETE_BUTTON'),
+        isDestructive: true,
+      },
+    ));
   if (!isAgreed || isGone(isWaiting) || isSending()) return false;
-  const log = app.offline?.storage?.log;
-  return tell(
-    log?.rollbackTransaction(txId).catch(() => log.deleteTransaction(txId)),
-    {
-      success: 'LBL_OFFLINE_TRANSACTION_DELETED',
-      error: 'LBL_OFFLINE_TRANSACTION_DELETE_ERROR',
-    },
-  );
+  return tell(undoOrForget(txId), {
+    success: 'LBL_OFFLINE_TRANSACTION_DELETED',
+    error: 'LBL_OFFLINE_TRANSACTION_DELETE_ERROR',
+  });
+}
+
+async function undoOrForget(txId: string): Promise<boolean | undefined> {
+  const { push, storage } = app.offline?.layers ?? {};
+  try {
+    return await push?.undo(txId);
+  } catch (error) {
+    if (isConnectivityError(error)) throw error;
+    await storage?.log.deleteTransaction(txId);
+    return true;
+  }
 }
 
 /** The change may have been sent while the question was open. Tells the user so. */
 function isGone(isWaiting: () => boolean): boolean {
   const isSent = !isWaiting();
-  if (isSent) app.dialogs.showAlert(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
+  if (isSent) tellOfSending();
   return isSent;
+}
+
+function tellOfSending(): void {
+  app.dialogs.showAlert(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
 }
 
 /** No change can be undone while changes are being sent. Tells the user so. */
@@ -55,24 +70,30 @@ function isSending(): boolean {
   return isSyncing;
 }
 
+/** Tells the user how it ended. Returns true when the change is gone. */
 async function tell(
-  work: Promise<void> | undefined,
+  work: Promise<boolean | undefined> | undefined,
   labels: { success: string; error: string },
 ): Promise<boolean> {
-  const level = await Promise.resolve(work).then(
-    () => 'success' as const,
-    (error) => {
-      app.logger.error(`Unable to undo a change\n${error}`);
-      return 'error' as const;
-    },
-  );
-  const messages = app.lang.get(labels[level]);
+  let isUndone = true;
+  let label = labels.success;
+  try {
+    if ((await work) === false) {
+      tellOfSending();
+      return false;
+    }
+  } catch (error) {
+    app.logger.error(`Unable to undo a change\n${error}`);
+    isUndone = false;
+    // Without an answer, nobody knows whether the server has the change.
+    label = isConnectivityError(error) ? 'ERR_OFFLINE_ROLLBACK_UNCLEAR' : labels.error;
+  }
   app.alert.show('rollback_success', {
-    level,
-    messages,
+    level: isUndone ? 'success' : 'error',
+    messages: app.lang.get(label),
     autoClose: true,
     closeable: true,
     forceUpdate: true,
   });
-  return level === 'success';
+  return isUndone;
 }

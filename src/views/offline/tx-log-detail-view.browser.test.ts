@@ -8,18 +8,18 @@ import { startScreens } from '../../test-screens';
 const log = {
   read: vi.fn(),
   isTxRollbackAvailable: () => true,
-  rollbackTransaction: vi.fn(),
   deleteTransaction: vi.fn(),
 };
+const undo = vi.fn();
 const askAgain = vi.fn();
 let isSyncing: boolean;
 
 beforeEach(() => {
   startScreens();
   isSyncing = false;
-  for (const call of [log.read, log.rollbackTransaction, log.deleteTransaction])
-    call.mockReset().mockResolvedValue(undefined);
-  const push = { questions: { askAgain } };
+  for (const call of [log.read, log.deleteTransaction]) call.mockReset().mockResolvedValue(undefined);
+  undo.mockReset().mockResolvedValue(true);
+  const push = { questions: { askAgain }, undo };
   const layers = { storage: { log }, syncManager: { isSyncing: () => isSyncing }, push };
   app.augment('offline', Object.assign(new OfflineMode(), { layers }));
   app.offlineEnabled = true;
@@ -127,20 +127,18 @@ test('a text whose field was removed is shown when the server has refused it, an
 
 test('undoes a change after the user confirms, and never says that it has been sent', async () => {
   const txOptions = { txId: 't1' };
-  log.rollbackTransaction.mockImplementation(async () =>
-    app.events.trigger('offline:tx:delete', { txOptions }),
-  );
+  undo.mockImplementation(async () => app.events.trigger('offline:tx:delete', { txOptions }));
   await open({});
   const button = await findButton();
   expect(button.textContent).toBe('Undo');
   button.click();
   await expect.poll(() => app.controller.goBack).toHaveBeenCalled();
-  expect(log.rollbackTransaction).toHaveBeenCalledWith('t1');
+  expect(undo).toHaveBeenCalledWith('t1');
   expect(button.textContent).toBe('Undo');
 });
 
 test('leaves the user where they have gone while the change was undone', async () => {
-  log.rollbackTransaction.mockImplementation(async () => {
+  undo.mockImplementation(async () => {
     app.controller.navigate('Offline');
     await expect.poll(() => location.hash).toBe('#Offline');
   });
@@ -152,7 +150,7 @@ test('leaves the user where they have gone while the change was undone', async (
 });
 
 test("shows why a change was rejected, and deletes it immediately, even if it can't be undone", async () => {
-  log.rollbackTransaction.mockRejectedValue(new Error('no such record'));
+  undo.mockRejectedValue(new Error('no such record'));
   await open({ _tx_error: '403', _tx_error_count: 1 });
   const button = await findButton();
   expect(document.querySelector('.tx-log__refusal')?.textContent).toContain('Access not authorized');
@@ -173,9 +171,9 @@ test('offers to correct a rejected new record, and deletes it only after the use
   const showConfirm = vi.mocked(app.dialogs.showConfirm).mockResolvedValueOnce(false);
   button.click();
   await expect.poll(() => showConfirm).toHaveBeenCalledOnce();
-  expect(log.rollbackTransaction).not.toHaveBeenCalled();
+  expect(undo).not.toHaveBeenCalled();
   button.click();
-  await expect.poll(() => log.rollbackTransaction).toHaveBeenCalledWith('t1');
+  await expect.poll(() => undo).toHaveBeenCalledWith('t1');
 });
 
 test('asks again about a conflict once it is opened, and goes back when the user drops the change', async () => {
@@ -211,7 +209,7 @@ test("a change can't be undone while it is being sent, or afterwards", async () 
     .poll(() => button.textContent)
     .toBe("This change has already been sent and can't be undone here.");
   button.click();
-  expect(log.rollbackTransaction).not.toHaveBeenCalled();
+  expect(undo).not.toHaveBeenCalled();
 });
 
 test('goes back when the change no longer exists', async () => {

@@ -2,6 +2,7 @@ import '../../styles';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ui } from '../../app/config/ui';
 import { registerViews } from '../../component-registrations';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { createDateHelper } from '../../framework/format/date-helper';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
@@ -20,8 +21,9 @@ let screen: FilteredListView;
 const log = {
   isSyncing: false,
   failure: undefined as Error | undefined,
-  rollbackTransaction: vi.fn(async (_txId: string) => {
+  undo: vi.fn(async (_txId: string) => {
     if (log.failure) throw log.failure;
+    return true;
   }),
 };
 
@@ -29,18 +31,16 @@ beforeEach(async () => {
   setUpLists();
   const labels = new Map(Object.entries(offline));
   Object.assign(log, { isSyncing: false, failure: undefined });
-  log.rollbackTransaction.mockClear();
+  log.undo.mockClear();
   Object.assign(app, {
     date: createDateHelper(),
     dialogs: { showConfirm: vi.fn(async () => true), showAlert: vi.fn() },
     offline: {
       SyncActions: { UPDATE: 2 },
       storage: {
-        log: {
-          isTxRollbackAvailable: ({ _tx_uid }: { _tx_uid: string }) => _tx_uid !== 't2',
-          rollbackTransaction: log.rollbackTransaction,
-        },
+        log: { isTxRollbackAvailable: ({ _tx_uid }: { _tx_uid: string }) => _tx_uid !== 't2' },
       },
+      layers: { push: { undo: log.undo } },
       syncManager: { isSyncing: () => log.isSyncing },
     },
   });
@@ -109,7 +109,7 @@ test.each<[what: string, isRecordOpen: boolean]>([
   Object.assign(app.controller.layoutManager.recordLayout, { layoutRef: isRecordOpen ? {} : null });
   openMenu(1).trigger('click');
   await expect.poll(read).toEqual(['Updated Accounts "t2"']);
-  expect(log.rollbackTransaction).toHaveBeenLastCalledWith('t1');
+  expect(log.undo).toHaveBeenLastCalledWith('t1');
   expect(app.alert.show).toHaveBeenCalledWith(
     'rollback_success',
     expect.objectContaining({ level: 'success' }),
@@ -118,12 +118,26 @@ test.each<[what: string, isRecordOpen: boolean]>([
   expect(app.controller.goBack).toHaveBeenCalledTimes(isRecordOpen ? 1 : 0);
 });
 
-test("keeps a change that couldn't be undone", async () => {
-  log.failure = new Error('disk full');
+test.each<[why: string, failure: Error, messages: string]>([
+  ['the device fails', new Error('disk full'), offline.LBL_OFFLINE_ROLLBACK_FAILED],
+  ['the server may have it', new HttpError({}), offline.ERR_OFFLINE_ROLLBACK_UNCLEAR],
+])("keeps a change that couldn't be undone, because %s", async (_why, failure, messages) => {
+  log.failure = failure;
   openMenu(1).trigger('click');
-  await expect.poll(() => vi.mocked(app.alert.show).mock.lastCall?.[1]).toMatchObject({ level: 'error' });
-  expect(app.logger.error).toHaveBeenCalledWith(expect.stringContaining('disk full'));
+  await expect
+    .poll(() => vi.mocked(app.alert.show).mock.lastCall?.[1])
+    .toMatchObject({ level: 'error', messages });
+  expect(app.logger.error).toHaveBeenCalledWith(expect.stringContaining(String(failure)));
   expect(read()).toHaveLength(2);
+  expect(app.controller.clean).not.toHaveBeenCalled();
+});
+
+test('says so when the server had the change already', async () => {
+  log.undo.mockResolvedValueOnce(false);
+  openMenu(1).trigger('click');
+  await expect
+    .poll(() => vi.mocked(app.dialogs.showAlert).mock.lastCall)
+    .toEqual([offline.LBL_OFFLINE_TRANSACTION_SYNCED]);
   expect(app.controller.clean).not.toHaveBeenCalled();
 });
 
@@ -157,7 +171,7 @@ test.each<[when: string, answer: () => boolean, warnings: number]>([
   await showConfirm.mock.results[0]?.value;
   await Promise.resolve();
   expect(app.dialogs.showAlert).toHaveBeenCalledTimes(warnings);
-  expect(log.rollbackTransaction).not.toHaveBeenCalled();
+  expect(log.undo).not.toHaveBeenCalled();
 });
 
 test('only shows a message while changes are being sent', () => {

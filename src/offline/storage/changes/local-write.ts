@@ -13,6 +13,7 @@ import {
   isServerFault,
   type LogRow,
   NO_ERROR,
+  noteVersion,
   type RecordReference,
   type SyncAction,
   SyncActions,
@@ -47,16 +48,23 @@ interface LinkDelta {
   delete?: (Attributes | string)[];
 }
 
+export interface WriteOptions {
+  /** The server may have the change, because only its answer was lost. */
+  wasSent?: boolean;
+}
+
 /** One change by the user with everything that follows from it. All statements and log rows are written together. */
 export class LocalWrite {
   readonly ts = getTimestamp();
   readonly #session: StorageSession;
+  readonly #wasSent: boolean;
   readonly #statements: SqlStatement[] = [];
   readonly #rows: LogRow[] = [];
   #losesFiles = false;
 
-  constructor(session: StorageSession) {
+  constructor(session: StorageSession, { wasSent = false }: WriteOptions = {}) {
     this.#session = session;
+    this.#wasSent = wasSent;
   }
 
   add(...statements: SqlStatement[]): void {
@@ -251,7 +259,8 @@ export class LocalWrite {
       ...NO_ERROR,
     };
     // The callers pass the changes that belong to the action.
-    this.#rows.push(row as LogRow);
+    const logged = row as LogRow;
+    this.#rows.push(this.#wasSent ? { ...logged, _tx_sent: noteVersion(logged) } : logged);
     return row._tx_uid;
   }
 

@@ -1,7 +1,9 @@
 import {
   difference,
+  find,
   intersection,
   isEmpty,
+  isEqual,
   isNull,
   map,
   mapValues,
@@ -13,7 +15,7 @@ import {
 import { app } from '../../../framework/app';
 import { DISCOUNT, mergeAmounts } from '../../../framework/records/amounts';
 import type { Attributes } from '../../../framework/records/model';
-import { mergeLists, withCompanions } from '../../../framework/records/record-versions';
+import { isSameFieldValue, mergeLists, withCompanions } from '../../../framework/records/record-versions';
 import { buildDeleteRelationship } from '../../sql/link-statements';
 import {
   CONFLICT,
@@ -32,6 +34,7 @@ import {
   UNANSWERED,
   UNREADABLE,
 } from '../../sql/log-row';
+import { updateSent } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { listSentFields } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
@@ -46,11 +49,14 @@ import { isDifferent, SERVER_DATES } from '../values/field-changes';
 import { LogUpdate } from './log-update';
 import { listLostValues } from './lost-values';
 import { noteParting, pairAgain } from './only-partners';
+import { rollbackTransaction } from './rollback-transaction';
 
 type Outcome<Kind extends PushOutcome['kind']> = Extract<PushOutcome, { kind: Kind }>;
 type Answer = Exclude<PushOutcome, Outcome<'later'>>;
 
 const NOT_FOUND = 404;
+
+const { CREATE, UPDATE, DELETE, LINK, UNLINK } = SyncActions;
 
 /** Updates the log and the records after the server has answered a change. Returns the record if it was removed. */
 export async function resolveChange(
@@ -58,12 +64,23 @@ export async function resolveChange(
   row: LogRow,
   answer: PushOutcome,
 ): Promise<StoredRecord | undefined> {
-  if (answer.kind === 'later') return undefined;
+  const isUnclear = mayHaveArrived(answer);
+  if (answer.kind === 'later') {
+    if (!isUnclear) await session.write([updateSent(row, row._tx_sent)]);
+    return undefined;
+  }
   const update = await LogUpdate.of(session, row);
   // The user may have undone the change while it was being sent.
-  const current = update.waiting.rows.find(({ _tx_uid }) => _tx_uid === row._tx_uid);
-  if (!current) return undefined;
-  const outcome = isLinkRow(current) ? answer : await noteLostValues(session, current, answer);
+  const found = update.waiting.rows.find(({ _tx_uid }) => _tx_uid === row._tx_uid);
+  if (!found) return undefined;
+  // This attempt has its answer, but earlier ones may not.
+  const current: LogRow = isUnclear ? found : { ...found, _tx_sent: row._tx_sent };
+  update.waiting = update.waiting.with(current);
+  const creation = isGone(row, answer) && find(update.rowsOf(row._tx_bean_id), { _tx_action: CREATE });
+  if (creation) return dropNew(update, creation);
+  const outcome = isLinkRow(current)
+    ? answer
+    : await noteLostValues(session, current, judge(current, answer));
   const errorCode = getStatus(outcome);
   let lost: StoredRecord | undefined;
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
@@ -80,6 +97,30 @@ export async function resolveChange(
   return lost;
 }
 
+/** Whether the server may have carried out this attempt, although it hasn't said so. */
+function mayHaveArrived(answer: PushOutcome): boolean {
+  if (answer.kind === 'later' || answer.kind === 'unanswered') return !answer.isUnsent;
+  return answer.kind === 'failed' && answer.status >= 500;
+}
+
+/** Whether the server has no such record, or no longer. */
+function isGone({ _tx_action }: LogRow, { kind }: Answer): boolean {
+  return _tx_action === DELETE ? kind === 'accepted' || kind === 'gone' : kind === 'deleted';
+}
+
+/** What else names the new record is sent without it. Returns it if the user hasn't deleted it. */
+async function dropNew(update: LogUpdate, creation: LogRow): Promise<StoredRecord | undefined> {
+  const { table, stored } = await update.findStored(creation._tx_bean_module, creation._tx_bean_id);
+  await rollbackTransaction(update.session, creation);
+  return stored && !stored._deleted ? table?.toRecord(stored, true) : undefined;
+}
+
+/** If the record exists although its creation got no answer, the server has carried that out. */
+function judge(row: RecordRow, answer: Answer): Answer {
+  const isEarlier = answer.kind === 'conflict' && row._tx_action === CREATE && row._tx_sent;
+  return isEarlier ? { kind: 'accepted', record: answer.record, isEarlier: true } : answer;
+}
+
 /** What the server has ignored stays in the list of failed changes, so that the user can copy it. */
 async function noteLostValues(session: StorageSession, row: RecordRow, answer: Answer): Promise<Answer> {
   if (answer.kind !== 'accepted') return answer;
@@ -91,7 +132,7 @@ async function noteLostValues(session: StorageSession, row: RecordRow, answer: A
 function getStatus(outcome: Answer): number | undefined {
   if (outcome.kind === 'failed') return outcome.status;
   if (outcome.kind === 'accepted') return outcome.refused?.status;
-  if (outcome.kind === 'given up') return undefined;
+  if (outcome.kind === 'given up' || outcome.kind === 'deleted') return undefined;
   const statuses = {
     gone: NOT_FOUND,
     conflict: CONFLICT,
@@ -105,22 +146,24 @@ function getStatus(outcome: Answer): number | undefined {
 async function accept(
   update: LogUpdate,
   row: LogRow,
-  { record, owner, refused }: Outcome<'accepted'>,
+  { record, owner, refused, isEarlier }: Outcome<'accepted'>,
 ): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (!isLinkRow(row)) forgetOlderValues(update, row, refused?.fields);
   if (refused && !isLinkRow(row)) noteError(update, keepRefused(update, row, refused.fields), refused);
+  else if (isEarlier && !isLinkRow(row)) keepCorrections(update, row, record);
   else update.end(row);
   await noteParting(update, row);
   update.session.noteChange({ ...record, id });
   const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
   if (link) update.session.noteLinkChange(link, { id: row._tx_related_id ?? '', relatedId: id });
-  if (row._tx_action === SyncActions.DELETE) {
+  if (row._tx_action === DELETE) {
     await removeRecord(update, module, id);
     return;
   }
-  if (isLinkRow(row) && row._tx_action === SyncActions.UNLINK) removePair(update, row);
-  await takeCopy(update, module, id, record, Object.keys(row._tx_updated_fields ?? {}));
+  if (isLinkRow(row) && row._tx_action === UNLINK) removePair(update, row);
+  const sent = isEarlier ? [] : Object.keys(row._tx_updated_fields ?? {});
+  await takeCopy(update, module, id, record, sent);
   if (row._tx_related_id && owner)
     await takeCopy(update, row._tx_related_module ?? '', row._tx_related_id, owner);
 }
@@ -138,8 +181,38 @@ async function takeCopy(
 ): Promise<void> {
   const table = update.session.model.table(module);
   const isContested = table && findWaitingConflicts(table, update.rowsOf(id), omit(server, sent)).length > 0;
-  const amounts = isContested || !table ? {} : await continueFrom(update, table, id, server);
-  await update.saveCopy(module, id, isContested ? omit(server, 'date_modified') : server, amounts);
+  if (!isContested) {
+    const amounts = table ? await continueFrom(update, table, id, server) : {};
+    await update.saveCopy(module, id, server, amounts);
+    return;
+  }
+  // Of a new record, the device only knows the version that it has created.
+  const { stored } = await update.findStored(module, id);
+  const date_modified = stored?.date_modified ?? server.date_entered;
+  await update.saveCopy(module, id, { ...server, date_modified });
+}
+
+/** What the user has corrected in a new record since it was sent becomes a change of its own. */
+function keepCorrections(update: LogUpdate, row: RecordRow, server: Attributes = {}): void {
+  const table = update.session.model.table(row._tx_bean_module);
+  const versions = row._tx_sent ?? [];
+  const changes = mapValues(row._tx_updated_fields ?? {}, (change, name) => {
+    const isSame = (value: unknown) => isSameFieldValue(table?.field(name)?.type, value, server[name]);
+    const arrived = versions.find((version) => isSame(version[name])) ?? versions[0];
+    return { ...change, before: arrived?.[name] ?? null };
+  });
+  const corrected = Object.keys(changes).filter(
+    (name) =>
+      !changes[name]?.isLeftToServer &&
+      versions.some((version) => !isEqual(version[name], changes[name]?.after)),
+  );
+  if (!corrected.length) {
+    update.end(row);
+    return;
+  }
+  const names = withCompanions(corrected, table ? listAmounts(table, server) : []);
+  const rest = { ...row, ...NO_ERROR, _tx_updated_fields: changes, _tx_sent: null };
+  update.change(toUpdate({ ...rest, _tx_updated_fields: keepFields(rest, names) }));
 }
 
 /** Drops all changes of the record's values, and shows the server's. */
@@ -148,7 +221,7 @@ async function giveUp(update: LogUpdate, row: LogRow, { record }: Outcome<'given
   const dropping = await LogUpdate.of(update.session, row);
   await endUnsent(
     dropping,
-    dropping.rowsOf(id).filter(({ _tx_action }) => _tx_action === SyncActions.UPDATE),
+    dropping.rowsOf(id).filter(({ _tx_action }) => _tx_action === UPDATE),
   );
   await dropping.carryOut();
   update.waiting = dropping.waiting;
@@ -176,7 +249,7 @@ function keepRefused({ session }: LogUpdate, row: RecordRow, fields: string[]): 
     .filter(isKept)
     .map(([name]) => name);
   const rest = { ...row, _tx_updated_fields: keepFields(row, names) };
-  return row._tx_action === SyncActions.CREATE ? toUpdate(rest) : rest;
+  return row._tx_action === CREATE ? toUpdate(rest) : rest;
 }
 
 /**
@@ -186,7 +259,6 @@ function keepRefused({ session }: LogUpdate, row: RecordRow, fields: string[]): 
 function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] = []): void {
   const fields = difference(listSentFields(row._tx_updated_fields), refused);
   const entered = fields.filter((name) => !row._tx_updated_fields?.[name]?.isLeftToServer);
-  const { CREATE, DELETE } = SyncActions;
   for (const older of update.waiting.before(row).rows) {
     const isOfValues = !isLinkRow(older) && older._tx_action !== CREATE && older._tx_action !== DELETE;
     if (!isOfValues || older._tx_bean_id !== row._tx_bean_id) continue;
@@ -213,12 +285,12 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
   const merged = update.rowsOf(row._tx_bean_id).find(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? row;
   if (isLinkRow(merged)) return;
   const noted = { ...merged, _tx_error: CONFLICT, _tx_error_count: row._tx_error_count + 1 };
-  if (row._tx_action === SyncActions.DELETE) {
+  if (row._tx_action === DELETE) {
     update.change(noted);
   } else {
     const theirs = table.toRow(record);
     const fields = merged._tx_updated_fields ?? {};
-    const isNew = row._tx_action === SyncActions.CREATE;
+    const isNew = row._tx_action === CREATE;
     const items = findPartLink(update.session.model, table.name)?.name ?? '';
     // A new deal is sent without the totals of its line items. Since the first attempt, the server has added them up.
     const isAddedUp = (name: string) =>
@@ -286,7 +358,7 @@ async function continueFrom(
 
 /** The first attempt created the record and its link on the server, but the answer was lost. */
 function toUpdate(row: RecordRow): RecordRow {
-  return { ...row, _tx_action: SyncActions.UPDATE, ...NO_LINK };
+  return { ...row, _tx_action: UPDATE, ...NO_LINK };
 }
 
 /**
@@ -298,21 +370,17 @@ async function leave(update: LogUpdate, row: LogRow): Promise<StoredRecord | und
   const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
   const { table, stored } = await update.findStored(module, id);
   const isWithoutLink = isLinkRemoved(update, row);
-  if (isWithoutLink && action === SyncActions.LINK) {
+  if (isWithoutLink && action === LINK) {
     noteError(update, row, { status: Number(NO_PLACE) });
   } else if (isWithoutLink && !isLinkRow(row)) {
     update.change({ ...row, ...NO_LINK });
   } else if (isLinkRow(row)) {
     await endUnsent(update, [row]);
     removePair(update, row);
-  } else if (
-    row._tx_related_id ||
-    action === SyncActions.CREATE ||
-    (!table && action === SyncActions.UPDATE)
-  ) {
+  } else if (row._tx_related_id || action === CREATE || (!table && action === UPDATE)) {
     const isRemoved = !update.session.model.metadata.modules?.[module];
     noteError(update, row, { status: isRemoved ? Number(NO_PLACE) : NOT_FOUND });
-  } else if (!table && action !== SyncActions.DELETE) {
+  } else if (!table && action !== DELETE) {
     update.end(row);
   } else {
     await endUnsent(update, update.rowsOf(id));

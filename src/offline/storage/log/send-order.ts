@@ -30,7 +30,7 @@ export class SendOrder {
 
   /** Returns whether the next row can be sent. If it can't, later ones may have to wait for it. */
   admit(row: LogRow): boolean {
-    const missing = this.#missing.find((other) => names(row, other._tx_bean_id));
+    const missing = this.#missing.find((other) => names(row, other._tx_bean_id) && !isDeletion(row, other));
     const needed = missing ?? this.#late.find((earlier) => this.#comesAfter(row, earlier));
     const canBeSent = !needed && !isFailed(row) && !this.#left.has(row._tx_uid);
     if (canBeSent) return true;
@@ -58,6 +58,12 @@ export class SendOrder {
       (id) => intersection(listColumns(row, id), listColumns(earlier, id)).length > 0,
     );
   }
+}
+
+/** Whether a change deletes a new record that the server has refused, but may have since an earlier attempt. */
+function isDeletion(row: LogRow, creation: LogRow): boolean {
+  const isOfRecord = row._tx_action === SyncActions.DELETE && row._tx_bean_id === creation._tx_bean_id;
+  return isOfRecord && isFailed(creation) && creation._tx_sent !== null;
 }
 
 /** Whether a change depends on a record, even if it is only named in a value. A link doesn't depend on the one before. */

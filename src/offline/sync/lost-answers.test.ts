@@ -1,0 +1,167 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import type { SampleUser } from '../../../server/data/users';
+import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import { settle, startServices, TestPhone } from '../simulation/test-phone';
+import { TestServer } from '../simulation/test-server';
+
+let server: TestServer;
+let phone: TestPhone;
+
+beforeAll(startServices);
+
+beforeEach(async () => {
+  server = new TestServer();
+  phone = await TestPhone.create(server);
+  phone.layers.push.options.enabled = false;
+  await server.act('POST Accounts', { id: 'a1', name: 'Mill', assigned_user_id: 'user-sally' });
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee' });
+  await server.act('POST Opportunities', { id: 'o1', name: 'Ovens', currency_id: '-99' });
+  for (const [module, id] of [
+    ['Accounts', 'a1'],
+    ['Contacts', 'c1'],
+    ['Opportunities', 'o1'],
+  ] as const)
+    await ask((callbacks) => app.api.records('read', module, { id }, {}, callbacks));
+});
+
+async function ask(send: (callbacks: RequestCallbacks) => RequestHandle): Promise<void> {
+  send({});
+  await settle();
+}
+
+/** The server does what the request asks for, but the connection is lost before its answer arrives. */
+async function loseAnswer(request: () => Promise<void>): Promise<void> {
+  server.fault = { in: 0, fault: { cut: 'after' } };
+  await request();
+}
+
+/** The waiting changes are only sent now. */
+async function reconnect(): Promise<void> {
+  phone.layers.push.options.enabled = true;
+  await phone.exchange();
+}
+
+const create = (module: string, values: Attributes) =>
+  ask((callbacks) => app.api.records('create', module, values, {}, callbacks));
+const update = (module: string, values: Attributes) =>
+  ask((callbacks) => app.api.records('update', module, values, {}, callbacks));
+const remove = (module: string, id: string, query = {}) =>
+  ask((callbacks) => app.api.records('delete', module, { id }, query, callbacks));
+
+const setRights = (acl: SampleUser['acl']) =>
+  Object.assign(server.crm.users.find('user-sally') ?? {}, { acl });
+
+const find = (module: string, id: string) => server.crm.records.find(module, id);
+const readStored = async (module: string, id: string) =>
+  (await phone.readStored(module)).find((record) => record.id === id);
+
+const ITEM = { currency_id: '-99', date_closed: '2026-06-01', opportunity_id: 'o1' };
+
+test.each<[module: string, own: Attributes, theirs: Attributes]>([
+  [
+    'Accounts',
+    { name: 'Bakery', account_type: 'Prospect', assigned_user_id: 'user-sally' },
+    { name: 'Bakery Ltd', account_type: 'Customer', assigned_user_id: 'user-max' },
+  ],
+  [
+    'RevenueLineItems',
+    { ...ITEM, name: 'Oven', likely_case: 1000, sales_stage: 'Prospecting' },
+    { likely_case: 5000, sales_stage: 'Closed Won' },
+  ],
+])(
+  'what colleagues have changed in a new record stays when its answer was lost: %s',
+  async (module, own, theirs) => {
+    await loseAnswer(() => create(module, { id: 'n1', ...own }));
+    await server.act(`PUT ${module}/n1`, theirs);
+    await reconnect();
+    expect(find(module, 'n1')).toMatchObject(theirs);
+    expect(await phone.readLog()).toEqual([]);
+    expect(await readStored(module, 'n1')).toMatchObject(theirs);
+  },
+);
+
+test('what the user has corrected since in such a record is sent, but replaces nothing unseen', async () => {
+  await loseAnswer(() => create('Accounts', { id: 'n1', name: 'Bakery', website: 'old', phone_office: '1' }));
+  await update('Accounts', { id: 'n1', website: 'new', phone_office: '2' });
+  await server.act('PUT Accounts/n1', { phone_office: '3' });
+  await reconnect();
+  expect([find('Accounts', 'n1')?.phone_office, phone.questions.length]).toEqual(['3', 1]);
+});
+
+test('what the server refuses of a new record stays in the list, although the answer to the rest was lost', async () => {
+  const { changes } = phone.layers.storage;
+  app.user.set({ acl: { Accounts: { fields: { on_credit_hold: { write: 'no', create: 'no' } } } } });
+  await changes.create('Accounts', { id: 'n1', name: 'Bakery', on_credit_hold: true });
+  // The first attempt is refused because of the field, and the second one leaves it out.
+  server.fault = { in: 1, fault: { cut: 'after' } };
+  await reconnect();
+  expect([find('Accounts', 'n1')?.name, (await phone.readLog()).length]).toEqual(['Bakery', 1]);
+  await reconnect();
+  expect(await phone.readLog()).toMatchObject([
+    { _tx_error: '403', _tx_updated_fields: { on_credit_hold: { after: true } } },
+  ]);
+});
+
+test('a new record that a colleague has deleted does not come back', async () => {
+  await loseAnswer(() => create('Accounts', { id: 'n1', name: 'Bakery' }));
+  await server.act('DELETE Accounts/n1');
+  await reconnect();
+  expect([find('Accounts', 'n1'), await readStored('Accounts', 'n1'), await phone.readLog()]).toEqual([
+    undefined,
+    undefined,
+    [],
+  ]);
+});
+
+const favorite = (flag: boolean) => ask((callbacks) => app.api.favorite('Accounts', 'a1', flag, callbacks));
+const link = (method: 'create' | 'delete') =>
+  ask((callbacks) =>
+    app.api.relationships(method, 'Accounts', { id: 'a1', link: 'contacts', relatedId: 'c1' }, {}, callbacks),
+  );
+
+test.each<[what: string, change: () => Promise<void>]>([
+  ['an update', () => update('Accounts', { id: 'a1', name: 'Windmill' })],
+  ['a new record', () => create('Accounts', { id: 'n1', name: 'Bakery' })],
+  ['a deletion', () => remove('Contacts', 'c1')],
+  ['a favorite', () => favorite(true)],
+  ['a link', () => link('create')],
+])('%s that the server may have is only undone if it does not have it', async (_what, change) => {
+  const undo = async () => phone.layers.push.undo((await phone.readLog())[0]?._tx_uid ?? '');
+  const listSent = () => server.done.filter(({ method }) => method !== 'GET');
+  await loseAnswer(change);
+  server.isReachable = false;
+  await expect(undo()).rejects.toMatchObject({ status: 0 });
+  server.isReachable = true;
+  const sent = listSent();
+  expect(await undo()).toBe(false);
+  expect([listSent(), await phone.readLog()]).toEqual([sent, []]);
+});
+
+const SERIES = {
+  name: 'Tasting',
+  date_start: '2026-03-04T10:00:00Z',
+  date_end: '2026-03-04T11:00:00Z',
+  repeat_type: 'Daily',
+  repeat_count: 3,
+  repeat_interval: 1,
+};
+
+test.each<[what: string, module: string, values: Attributes]>([
+  ['a contact', 'Contacts', { last_name: 'Diaz' }],
+  ['a series of meetings', 'Meetings', SERIES],
+])(
+  'a new record is deleted on the server, too, although that has refused it since: %s',
+  async (_what, module, values) => {
+    const count = () => [...server.crm.records.all(module)].length;
+    const before = count();
+    await loseAnswer(() => create(module, { id: 'n1', ...values }));
+    expect(count()).toBeGreaterThan(before);
+    setRights({ [module]: { list: 'no', create: 'no' } });
+    await reconnect();
+    await remove(module, 'n1');
+    await reconnect();
+    expect([count(), await phone.readLog()]).toEqual([before, []]);
+  },
+);
