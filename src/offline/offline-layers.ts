@@ -40,9 +40,9 @@ export function buildOfflineLayers(ground: OfflineGround): OfflineLayers {
   const server = new ServerCalls(ground.server, ground.ping);
   const requests = new OfflineApi(storage, ground.server, server);
   const push = new TxLogSyncExecutor(executors.txLog, storage, server);
-  const pull = new WinsSyncExecutor(executors.wins, storage, server, ground.cache);
+  const pull = new WinsSyncExecutor(executors.wins, storage, server);
   const syncManager = new SyncManager([push, pull, ...createAddedExecutors()]);
-  const bulkDownload = new BulkDownload(storage, server, pull, ground.cache);
+  const bulkDownload = new BulkDownload(storage, server, pull);
   const close = () => {
     syncManager.stop();
     push.questions.close();

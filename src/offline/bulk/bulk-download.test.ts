@@ -31,7 +31,7 @@ function startDownload(): BulkDownload {
     );
     return request;
   });
-  const download = new BulkDownload(ground.storage, server, { pause() {}, resume() {} }, app.cache);
+  const download = new BulkDownload(ground.storage, server, { pause() {}, resume() {} });
   downloads.push(download);
   return download;
 }
@@ -87,6 +87,7 @@ test('an interrupted download continues where it stopped, and later ones only re
   expect([requests, await countStored()]).toEqual([['Accounts from 0'], { Accounts: 2, Calls: 0 }]);
 
   const second = startDownload();
+  await second.load();
   second.start();
   await waitForEnd();
   expect(requests.slice(1)).toEqual([

@@ -5,7 +5,6 @@ import { getHashCode } from '../../app/utils/plain-text';
 import { ExpressionParser } from '../../expressions/index';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { Cache } from '../../framework/cache/cache';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { Attributes } from '../../framework/records/model';
@@ -80,12 +79,11 @@ export class BulkDownload {
     storage: OfflineStorage,
     server: ServerCalls,
     pull: Pick<WinsSyncExecutor, 'pause' | 'resume'>,
-    cache: Pick<Cache, 'get' | 'set'>,
   ) {
     this.#storage = storage;
     this.#server = server;
     this.#pull = pull;
-    this.#stored = new StoredDownload(cache);
+    this.#stored = new StoredDownload(storage.progress);
     this.#failures = new PageFailures(server);
   }
 
@@ -97,14 +95,20 @@ export class BulkDownload {
     return this.#isWanted;
   }
 
-  update(changes: Partial<DownloadState>): void {
-    this.#stored.update(changes);
+  /** Reads the queue and the progress of the last run. */
+  load(): Promise<void> {
+    return this.#stored.load();
+  }
+
+  /** Resolves when the changes are stored. */
+  update(changes: Partial<DownloadState>): Promise<void> {
+    return this.#stored.update(changes);
   }
 
   /** The small modules come first, because the others may have to wait for Wi-Fi. */
-  enqueue(bucket: Bucket): void {
+  enqueue(bucket: Bucket): Promise<void> {
     const { queue } = this.state;
-    this.update({ queue: bucket.name === 'initial' ? [bucket, ...queue] : [...queue, bucket] });
+    return this.update({ queue: bucket.name === 'initial' ? [bucket, ...queue] : [...queue, bucket] });
   }
 
   /** The app has synced with the server. Modules may have new fields. */

@@ -30,7 +30,7 @@ beforeEach(async () => {
     ...{ count, dbSize: -1, totalDiskSpace: -1, freeDiskSpace: -1 },
   }));
   const server = new ServerCalls(app.api.recordRequests, (...ping) => app.api.ping(...ping));
-  download = new BulkDownload(storage, server, { pause() {}, resume() {} }, app.cache);
+  download = new BulkDownload(storage, server, { pause() {}, resume() {} });
   loader = new BulkLoader(download, storage.space);
   // The timers never run, so no page is requested.
   vi.useFakeTimers();
@@ -38,7 +38,7 @@ beforeEach(async () => {
 afterEach(() => vi.useRealTimers());
 
 test('modules that others refer to are downloaded at once, the rest on request and as far as there is room', async () => {
-  loader.start();
+  await loader.start();
   expect(loader.getState().state).toBe('working');
   expect(download.state.queue.map(({ name, modules }) => [name, modules[0]])).toEqual([
     ['initial', { name: 'Users', limit: 100, pageSize: 100, filter: undefined }],
@@ -70,7 +70,7 @@ test('the user is asked again if the app ends before their choice to download re
 });
 
 test('modules that others refer to are downloaded again when they have new fields, before those that wait', async () => {
-  loader.start();
+  await loader.start();
   await loader.queueCompleteDownload();
   download.update({ queue: download.state.queue.slice(1) });
   vi.spyOn(download, 'isOutdated').mockImplementation((module) => module === 'Teams');
@@ -92,13 +92,13 @@ test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string
   { next: 'initial', type: 'none', expected: 'paused_by_connection' },
 ])(
   'the $next download is $expected with the connection "$type"',
-  ({ next, type, cellular, expected, wantsWifi = false }) => {
+  async ({ next, type, cellular, expected, wantsWifi = false }) => {
     const modules = [{ name: 'Accounts', limit: 1, pageSize: 1 }];
     download.update({ queue: [{ name: next, modules }] });
     vi.spyOn(download, 'isOutdated').mockReturnValue(false);
     Object.assign(app.network, { type });
     app.loginManager.setSetting('offline:bulkload:driver:allowCellular', cellular);
-    loader.start();
+    await loader.start();
     expect(loader.getState().state).toBe(expected);
     expect(loader.isWaitingForWifi()).toBe(wantsWifi);
     // Once there is Wi-Fi, the download continues by itself.
@@ -120,14 +120,14 @@ test('only the modules that others refer to are downloaded with mobile data', as
   const [small, large] = ['Teams', 'Accounts'].map((name) => [{ name, limit: 1, pageSize: 1 }]);
   download.enqueue({ name: 'initial', modules: small ?? [] });
   download.enqueue({ name: 'complete', modules: large ?? [] });
-  loader.start();
+  await loader.start();
   await vi.advanceTimersByTimeAsync(5000);
   expect(read.mock.calls.map(([, module]) => module)).toEqual(['Teams']);
   expect(loader.isWaitingForWifi()).toBe(true);
 });
 
 test('a pause by the user lasts until they resume, a pause in the background until the app is back', async () => {
-  loader.start();
+  await loader.start();
   loader.onAppPause();
   expect(loader.getState().state).toBe('paused_by_connection');
   loader.onAppResume();
@@ -140,7 +140,7 @@ test('a pause by the user lasts until they resume, a pause in the background unt
 });
 
 test('modules that the device no longer stores leave the download, and new ones are added', async () => {
-  loader.start();
+  await loader.start();
   await loader.queueCompleteDownload();
   const list = () => download.state.queue.flatMap(({ modules }) => modules.map(({ name }) => name));
   app.config.offline.exclude = [...app.config.offline.exclude, 'Tasks', 'Tags'];
@@ -155,8 +155,8 @@ test('modules that the device no longer stores leave the download, and new ones 
 test.each([
   { status: 200, asks: 0, tells: 1 },
   { status: 500, asks: 1, tells: 0 },
-])('the user is told the result of the download: $status', ({ status, asks, tells }) => {
-  loader.start();
+])('the user is told the result of the download: $status', async ({ status, asks, tells }) => {
+  await loader.start();
   const progress = { status, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
   download.update({ status: { Accounts: { ...progress, firstRecordTimestamp: null } } });
   app.events.trigger('offline:bulkload:progress', 'complete', 'initial');

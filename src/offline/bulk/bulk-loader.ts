@@ -31,6 +31,7 @@ export class BulkLoader {
   readonly #space: StorageSpace;
   readonly #listener = new Emitter();
   #isStarted = false;
+  #hasEnded = false;
   #isInBackground = false;
   #isPauseTold = false;
 
@@ -39,9 +40,11 @@ export class BulkLoader {
     this.#space = space;
   }
 
-  /** Called when offline mode starts. */
-  start(): void {
+  /** Called when offline mode starts. Nothing else waits until the progress of the last run is read. */
+  async start(): Promise<void> {
     if (!app.config.offline.bulkLoad.enabled) return;
+    await this.#download.load();
+    if (this.#hasEnded) return;
     this.#isStarted = true;
     this.#listener.listenTo(app.events, 'offline:bulkload:progress', (step: string, about: unknown) => {
       // The next module may need Wi-Fi.
@@ -60,6 +63,7 @@ export class BulkLoader {
 
   /** Called when offline mode ends. */
   stop(): void {
+    this.#hasEnded = true;
     if (!this.#isStarted) return;
     this.#isStarted = false;
     this.#listener.stopListening();
@@ -127,7 +131,7 @@ export class BulkLoader {
   async queueCompleteDownload(): Promise<boolean> {
     try {
       const { count } = await this.#space.getStats();
-      this.#download.enqueue(createCompleteBucket(count, this.#download.state.status));
+      await this.#download.enqueue(createCompleteBucket(count, this.#download.state.status));
     } catch (error) {
       logError('Failed to count records in database while starting bulk loader complete session. ', error);
       return false;

@@ -1,4 +1,5 @@
-import type { Cache } from '../../framework/cache/cache';
+import { logError } from '../../app/logger';
+import type { ExchangeProgress } from '../storage/offline-storage';
 
 /**
  * `initial` has the small modules that others refer to. `complete` has all modules and is only downloaded on request.
@@ -54,32 +55,39 @@ export interface DownloadState {
   lastCompletedTs: string | null;
 }
 
-const CACHE_KEY = 'offline:bulkload:core:cache';
-
-/** The queue and the progress of the download, stored for the next run of the app. */
+/** The queue and the progress of the download, stored with the records for the next run of the app. */
 export class StoredDownload {
-  readonly #cache: Pick<Cache, 'get' | 'set'>;
-  #state: DownloadState;
+  readonly #progress: ExchangeProgress;
+  #state = createState();
+  #storedText = '';
 
-  constructor(cache: Pick<Cache, 'get' | 'set'>) {
-    this.#cache = cache;
-    // Only this class writes the entry.
-    this.#state = (cache.get(CACHE_KEY) as DownloadState | undefined) ?? createState();
+  constructor(progress: ExchangeProgress) {
+    this.#progress = progress;
   }
 
   get state(): Readonly<DownloadState> {
     return this.#state;
   }
 
-  update(changes: Partial<DownloadState> = {}): void {
+  async load(): Promise<void> {
+    const stored = await this.#progress.read('download').catch(logError);
+    // Only this class stores it.
+    if (stored) this.#state = stored as DownloadState;
+    this.#storedText = JSON.stringify(this.#state);
+  }
+
+  /** Resolves when the changes are stored. Each start makes the same ones again. */
+  async update(changes: Partial<DownloadState> = {}): Promise<void> {
     Object.assign(this.#state, changes);
-    this.#cache.set(CACHE_KEY, this.#state);
+    const text = JSON.stringify(this.#state);
+    if (text === this.#storedText) return;
+    this.#storedText = text;
+    await this.#progress.store('download', this.#state).catch(logError);
   }
 
   /** Replaces the state object, so that code which still uses the old one changes nothing. */
   clear(): void {
     this.#state = createState();
-    this.update();
   }
 }
 

@@ -24,9 +24,9 @@ export const STORAGE_OPERATIONS = Object.keys(CALLS) as StorageOperation[];
 /** Wraps the storage so that the chosen operations fail like a broken statement. */
 export function letFail(storage: OfflineStorage, failing: ReadonlySet<StorageOperation>): OfflineStorage {
   const isFailing = (call: string) => [...failing].some((operation) => CALLS[operation].includes(call));
-  const { setup, log, marks, files, space, sent } = storage;
+  const { setup, log, marks, progress, files, space, sent } = storage;
   return {
-    ...{ setup, log, marks, files, space },
+    ...{ setup, log, marks, progress, files, space },
     records: guard(storage.records, isFailing),
     changes: guard(storage.changes, isFailing),
     sent: { ...sent, changes: guard(sent.changes, isFailing) },

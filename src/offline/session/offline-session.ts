@@ -65,16 +65,11 @@ export class OfflineSession {
   async prepareDb(): Promise<void> {
     logProd('Preparing offline database');
     addCrashReportBreadcrumb('offline.preparedb');
-    await prepareTables(this.#layers, { beforeRebuild: () => this.#forgetProgress() });
+    await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset() });
     await this.#encrypt();
     this.#bulkLoader.update();
     // A sync of the app has stopped it.
     if (this.#leave) this.#layers.syncManager.start();
-  }
-
-  #forgetProgress(): void {
-    this.#bulkLoader.reset();
-    this.#layers.pull.reset();
   }
 
   async #encrypt(): Promise<void> {
@@ -170,7 +165,7 @@ export class OfflineSession {
       if (dropStorage) isKept = !(await this.#layers.storage.setup.drop({ withChanges }));
     } finally {
       if (!isKept) {
-        this.#forgetProgress();
+        this.#bulkLoader.reset();
         app.cache.cut(ENCRYPTED_KEY);
       }
       this.#layers.close();

@@ -247,11 +247,7 @@ export class TestPhone {
   }
 
   async #prepareTables(): Promise<void> {
-    const { bulkDownload, pull } = this.layers;
-    const beforeRebuild = () => {
-      bulkDownload.clear();
-      pull.reset();
-    };
+    const beforeRebuild = () => this.layers.bulkDownload.clear();
     await attempt(prepareTables(this.layers, { beforeRebuild }));
   }
 

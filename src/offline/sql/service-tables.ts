@@ -53,6 +53,14 @@ export const serviceTables = {
       ['action', TEXT],
     ],
   },
+  /** How far records were exchanged with the server. See `progress-statements.ts`. */
+  progress: {
+    name: '_progress',
+    columns: [
+      ['part', KEY],
+      ['value', TEXT],
+    ],
+  },
   /** Files that wait on the device to be sent. */
   files: {
     name: '_files_storage',

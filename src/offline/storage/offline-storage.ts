@@ -5,6 +5,7 @@ import type { StorageInformation } from '../../plugins/native-calls';
 import type { ListParameters } from '../sql/list-statements';
 import type { FieldChanges, LinkRow, LogRow, RecordReference } from '../sql/log-row';
 import type { NewMark, PullMark } from '../sql/mark-statements';
+import type { ProgressPart } from '../sql/progress-statements';
 import type { PushOutcome } from './push-outcome';
 
 /*
@@ -18,6 +19,7 @@ export interface OfflineStorage extends ChangeStorage {
   readonly copies: ServerCopies;
   readonly log: ChangeLog;
   readonly marks: PullMarks;
+  readonly progress: ExchangeProgress;
   readonly space: StorageSpace;
   /** For changes that were sent without getting an answer. The log notes that the server may have them. */
   readonly sent: ChangeStorage;
@@ -265,11 +267,22 @@ export type LogEntry = LogRow & {
 
 /** Records that the pull has to read again or to remove. */
 export interface PullMarks {
-  /** Skips records that aren't stored, unless they are to be added. */
-  add(module: string, marks: NewMark[]): Promise<void>;
+  /** Skips records that aren't stored, unless they are to be added. Also stores the progress of the pull. */
+  add(module: string, marks: NewMark[], progress: unknown): Promise<void>;
   read(module: string, limit: number): Promise<PullMark[]>;
   /** Keeps marks that were set again after they were read, since the record that was read may be outdated. */
-  remove(marks: PullMark[]): Promise<void>;
+  remove(marks: PullMark[], progress: unknown): Promise<void>;
+}
+
+/**
+ * How far the device has exchanged records with the server. Stored with the records: a phone that was restored from a
+ * backup can have older records than settings.
+ */
+export interface ExchangeProgress {
+  /** Undefined at the beginning. */
+  read(part: ProgressPart): Promise<unknown>;
+  /** A failure isn't told to the user, because the exchange then only repeats something. */
+  store(part: ProgressPart, value: unknown): Promise<void>;
 }
 
 /** Files that wait on the device to be sent. */

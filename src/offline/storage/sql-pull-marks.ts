@@ -8,6 +8,7 @@ import {
   readToBeSynced,
   removeMarks,
 } from '../sql/mark-statements';
+import { storeProgress } from '../sql/progress-statements';
 import type { PullMarks } from './offline-storage';
 import type { StorageSession } from './storage-session';
 
@@ -18,9 +19,12 @@ export class SqlPullMarks implements PullMarks {
     this.#session = session;
   }
 
-  add(module: string, marks: NewMark[]): Promise<void> {
+  add(module: string, marks: NewMark[], progress: unknown): Promise<void> {
     return this.#session.run(async () => {
-      await this.#session.write(planMarks(this.#session, module, marks));
+      await this.#session.write([
+        ...planMarks(this.#session, module, marks),
+        storeProgress('pull', progress),
+      ]);
     });
   }
 
@@ -35,9 +39,9 @@ export class SqlPullMarks implements PullMarks {
     });
   }
 
-  remove(marks: PullMark[]): Promise<void> {
+  remove(marks: PullMark[], progress: unknown): Promise<void> {
     return this.#session.run(async () => {
-      await this.#session.write(removeMarks(marks));
+      await this.#session.write([...removeMarks(marks), storeProgress('pull', progress)]);
     });
   }
 }

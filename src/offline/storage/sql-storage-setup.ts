@@ -12,6 +12,7 @@ import { parseJson, readText } from '../sql/column-values';
 import { NO_PLACE } from '../sql/log-row';
 import { countTransactions, forgetErrors } from '../sql/log-statements';
 import { OfflineModel } from '../sql/offline-model';
+import { storeProgress } from '../sql/progress-statements';
 import {
   declareTables,
   dropTable,
@@ -40,6 +41,8 @@ interface Snapshot {
   tables: string[];
   /** A hash of the columns and indexes. Missing if an older version has made the tables, or if the phone had no space to update them. */
   layout?: number;
+  /** A hash of the rights with which the user last received records. */
+  rights?: number;
 }
 
 type TableNames = Pick<Set<string>, 'has'>;
@@ -58,8 +61,13 @@ const SNAPSHOT_KEY = 'meta:hashes';
 const TIME_KEY = 'offline:initialized_ts';
 /** What the tables were last compared with. */
 const ORIGIN_KEY = 'offline:origin';
-/** A hash of the rights with which the user last received records. */
-const RIGHTS_KEY = 'offline:rights';
+
+/** What older versions have stored in the cache, although it describes the records. */
+const FORMER_KEYS = {
+  rights: 'offline:rights',
+  pull: 'sync:wins:status',
+  download: 'offline:bulkload:core:cache',
+} as const;
 
 export class SqlStorageSetup implements StorageSetup {
   readonly #session: StorageSession;
@@ -90,7 +98,7 @@ export class SqlStorageSetup implements StorageSetup {
         this.#cache.set(ORIGIN_KEY, origin);
       }
       this.#session.model = model;
-      await this.#followRights(model);
+      await this.#followRights(model, snapshot);
       return 'ready';
     });
   }
@@ -115,7 +123,9 @@ export class SqlStorageSetup implements StorageSetup {
         serverTime: isKept ? previous.serverTime : serverTime,
         tables: uniq([...schema.tables.keys(), ...tables.map(({ name }) => name)]),
         layout: getLayout(tables),
+        rights: isKept ? (previous.rights ?? this.#getFormerRights()) : getRights(),
       };
+      const isOfFormerVersion = isKept && !schema.tables.has(serviceTables.progress.name);
       const update = (plan: SqlStatement[]) =>
         this.#session.write([
           ...obsolete.map(dropTable),
@@ -123,6 +133,7 @@ export class SqlStorageSetup implements StorageSetup {
           ...(isKept ? obsolete.flatMap(forgetModule) : []),
           // What the server had no place for may have one again.
           ...(isKept ? [forgetErrors(NO_PLACE)] : []),
+          ...(isOfFormerVersion ? this.#takeOverProgress() : []),
           ...storeSnapshot(snapshot),
         ]);
       try {
@@ -137,9 +148,9 @@ export class SqlStorageSetup implements StorageSetup {
       this.#session.model = model;
       this.#snapshot = snapshot;
       this.#tellCache(snapshot);
-      // The old entry may be another user's.
-      this.#cache.cut(ORIGIN_KEY);
-      await this.#followRights(model);
+      // The old entries may be another user's.
+      for (const key of [ORIGIN_KEY, ...Object.values(FORMER_KEYS)]) this.#cache.cut(key);
+      await this.#followRights(model, snapshot);
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
@@ -178,12 +189,28 @@ export class SqlStorageSetup implements StorageSetup {
   }
 
   /** The server leaves out what the user may not see. With other rights, the records on the device can lack fields. */
-  async #followRights(model: OfflineModel): Promise<void> {
-    const rights = getHashCode(JSON.stringify(app.user.getAcls()));
-    if (rights === this.#cache.get(RIGHTS_KEY)) return;
-    // What the user had no right to change may be allowed now.
-    await this.#session.write([...declareTables(model).flatMap(forgetWholeness), forgetErrors(FORBIDDEN)]);
-    this.#cache.set(RIGHTS_KEY, rights);
+  async #followRights(model: OfflineModel, snapshot: Snapshot): Promise<void> {
+    const rights = getRights();
+    if (rights === snapshot.rights) return;
+    const next = { ...snapshot, rights };
+    await this.#session.write([
+      ...declareTables(model).flatMap(forgetWholeness),
+      // What the user had no right to change may be allowed now.
+      forgetErrors(FORBIDDEN),
+      ...storeSnapshot(next),
+    ]);
+    this.#snapshot = next;
+  }
+
+  #getFormerRights(): number | undefined {
+    return this.#cache.get(FORMER_KEYS.rights) as number | undefined; // only this class wrote it
+  }
+
+  #takeOverProgress(): SqlStatement[] {
+    return (['pull', 'download'] as const).flatMap((part) => {
+      const progress = this.#cache.get(FORMER_KEYS[part]);
+      return progress ? [storeProgress(part, progress)] : [];
+    });
   }
 
   /** The cache may have been cleared in the meantime. */
@@ -281,6 +308,8 @@ function getOrigin({ _hash, server_info }: Metadata, { layout }: Snapshot): stri
   const settings = [offline.exclude, files.knownMultiAttachments];
   return _hash && JSON.stringify([tablesVersion, _hash, server_info, settings, layout]);
 }
+
+const getRights = () => getHashCode(JSON.stringify(app.user.getAcls()));
 
 const getLayout = (tables: TableDeclaration[]) => getHashCode(JSON.stringify(tables));
 

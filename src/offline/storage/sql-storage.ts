@@ -4,6 +4,7 @@ import type { DeviceDatabase } from '../../plugins/sql-database';
 import type { ChangeStorage, OfflineStorage } from './offline-storage';
 import { SqlStoredRecords } from './records/sql-stored-records';
 import { SqlChangeLog } from './sql-change-log';
+import { SqlExchangeProgress } from './sql-exchange-progress';
 import { SqlLocalChanges } from './sql-local-changes';
 import { SqlPullMarks } from './sql-pull-marks';
 import { SqlRecordFiles } from './sql-record-files';
@@ -27,6 +28,7 @@ export class SqlStorage implements OfflineStorage {
   readonly copies: SqlServerCopies;
   readonly log: SqlChangeLog;
   readonly marks: SqlPullMarks;
+  readonly progress: SqlExchangeProgress;
   readonly files: SqlRecordFiles;
   readonly space: SqlStorageSpace;
   readonly sent: ChangeStorage;
@@ -41,6 +43,7 @@ export class SqlStorage implements OfflineStorage {
     this.copies = new SqlServerCopies(session);
     this.log = new SqlChangeLog(session);
     this.marks = new SqlPullMarks(session);
+    this.progress = new SqlExchangeProgress(session);
     this.files = new SqlRecordFiles(session);
     this.space = new SqlStorageSpace(session);
     const options = { wasSent: true };

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { getHashCode } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import { OfflineError } from './offline-error';
 import { SqlStorage } from './sql-storage';
@@ -136,16 +137,26 @@ test('a database of an older version is updated and keeps its changes', async ()
     'DROP TABLE _snapshot',
     'DROP TABLE _files_storage',
     'DROP TABLE _to_be_synced',
+    'DROP TABLE _progress',
     'ALTER TABLE Accounts DROP COLUMN _erased_fields',
     'ALTER TABLE Accounts DROP COLUMN _known_lists',
     'ALTER TABLE accounts_contacts DROP COLUMN primary_flag',
   ];
   await device.database.transaction(old.map((sql) => ({ sql })));
-  app.cache.set('meta:hashes', { hash: 'x', userId: 'sally', siteUrl: 'crm.example', modules: {} });
+  const download = { queue: [], pausedByUser: true };
+  const entries = {
+    'meta:hashes': { hash: 'x', userId: 'sally', siteUrl: 'crm.example', modules: {} },
+    'offline:rights': getHashCode(JSON.stringify(app.user.getAcls())),
+    'sync:wins:status': { minDate: SERVER_TIME },
+    'offline:bulkload:core:cache': download,
+  };
+  for (const [key, value] of Object.entries(entries)) app.cache.set(key, value);
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe('outdated');
   expect(await migrate(storage)).toEqual({ storageRebuilt: false });
   expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ name: 'Masts', _is_whole: 1 });
+  expect(await storage.progress.read('pull')).toEqual({ minDate: SERVER_TIME });
+  expect(await storage.progress.read('download')).toEqual(download);
   expect(await storage.setup.check(device.metadata)).toBe('ready');
 });
 

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { openMemoryDatabase } from '../../../phone/memory-database';
 import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { ServerCalls } from '../requests/server-calls';
+import { SqlStorage } from '../storage/sql-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from '../storage/test-storage';
 import { WinsSyncExecutor } from './wins-sync-executor';
 
@@ -62,9 +64,10 @@ function pull(serverTime = '2024-05-03T08:00:00+00:00'): Promise<unknown> {
     return request;
   });
   const options = { enabled: true, interval: 0, priority: 1, preSyncMaxRecords: 1, syncPageSize: 20 };
-  return new WinsSyncExecutor(options, device.storage, server, app.cache).sync();
+  return new WinsSyncExecutor(options, device.storage, server).sync();
 }
 
+const run = (sql: string) => device.database.transaction([{ sql }]);
 const readName = async () => (await device.storage.records.read('Accounts', 'a1'))?.name;
 
 test('after a failure at any point, the next pull reads what is missing', async () => {
@@ -74,7 +77,7 @@ test('after a failure at any point, the next pull reads what is missing', async 
     hasFailed = false;
     let rest = failures;
     name = `Masts ${failures}`;
-    app.cache.cut('sync:wins:status');
+    await run('DELETE FROM _progress');
     device.database.transaction = async (statements) => {
       rest -= 1;
       if (rest !== -1) return transaction.call(device.database, statements);
@@ -87,6 +90,18 @@ test('after a failure at any point, the next pull reads what is missing', async 
     expect(await readName(), `after failure ${failures}`).toBe(name);
   }
   expect(failures).toBeGreaterThan(5);
+});
+
+test('a phone whose records were restored from a backup gets what has changed since', async () => {
+  const backup = await device.database.copy();
+  await pull();
+  const database = await openMemoryDatabase(backup);
+  const storage = new SqlStorage({ database, cache: app.cache, files: device.files });
+  await storage.setup.check(device.metadata);
+  device = { ...device, database, storage };
+  expect(await readName()).toBe('Sails');
+  await pull('2024-05-04T08:00:00+00:00');
+  expect(await readName()).toBe('Masts');
 });
 
 test.each([
@@ -114,14 +129,13 @@ test.each([
 ])('when the user %s, the pull goes on if the CRM itself has refused it', async (_what, error, goesOn) => {
   changed = { Accounts: ['a1'], Tags: ['t1'] };
   const hasTag = async () => Boolean(await device.storage.records.read('Tags', 't1'));
-  await device.storage.marks.add('Accounts', [{ id: 'a1', action: 'update' }]);
+  await run("INSERT INTO _to_be_synced VALUES ('a1', 'Accounts', 'update')");
   refusal = error;
   await pull().catch(() => {});
   expect([await readName(), await hasTag()]).toEqual(['Sails', goesOn]);
   // What was marked before is still marked. Without it, the next pull has to ask for the whole time since.
-  const marks = await device.storage.marks.read('Accounts', 9);
-  expect(marks).toHaveLength(1);
-  await device.storage.marks.remove(marks);
+  expect(await device.storage.marks.read('Accounts', 9)).toHaveLength(1);
+  await run("DELETE FROM _to_be_synced WHERE bean_module = 'Accounts'");
 
   refusal = undefined;
   await pull('2024-05-04T08:00:00+00:00');
@@ -143,7 +157,7 @@ test('a record that changes while it is read is read again', async () => {
   onRead = async () => {
     onRead = async () => {};
     name = 'Oars';
-    await device.storage.marks.add('Accounts', [{ id: 'a1', action: 'update' }]);
+    await run("REPLACE INTO _to_be_synced VALUES ('a1', 'Accounts', 'update')");
   };
   await pull();
   expect(await readName()).toBe('Oars');
@@ -172,5 +186,5 @@ test.each([
   ['2024-05-03 08:00:00', '2024-05-03 08:00:00'],
 ])('after a pull up to %s, the next one starts at %s', async (end, start) => {
   await pull(end);
-  expect(app.cache.get('sync:wins:status')).toMatchObject({ minDate: start });
+  expect(await device.storage.progress.read('pull')).toMatchObject({ minDate: start });
 });

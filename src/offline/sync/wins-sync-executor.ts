@@ -3,12 +3,12 @@ import { logProd } from '../../app/logger';
 import { HttpError } from '../../framework/api/http-error';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { Cache } from '../../framework/cache/cache';
 import { getChangesStart } from '../../framework/utils';
 import { getReferenceModules } from '../offline-modules';
 import { joinFields } from '../requests/join-fields';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
+import type { NewMark } from '../sql/mark-statements';
 import type { OfflineStorage } from '../storage/offline-storage';
 import { getModuleLimit } from '../storage/sql-storage-space';
 import { type ExecutorOptions, SyncExecutor } from './sync-executor';
@@ -47,10 +47,7 @@ interface PullStatus {
   winsCompletedTime: number | null;
   winsInterruptedTimes: number;
   syncedRecords: number;
-  userId: string;
 }
-
-const STATUS_KEY = 'sync:wins:status';
 
 /**
  * Updates the stored records with the changes of other users. Only adds new records of the modules that others refer to. Its
@@ -59,21 +56,14 @@ const STATUS_KEY = 'sync:wins:status';
 export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
-  readonly #cache: Pick<Cache, 'get' | 'set' | 'cut'>;
   #status = createStatus();
   #isStopped = false;
   #isPaused = false;
 
-  constructor(
-    options: PullOptions,
-    storage: OfflineStorage,
-    server: ServerCalls,
-    cache: Pick<Cache, 'get' | 'set' | 'cut'>,
-  ) {
+  constructor(options: PullOptions, storage: OfflineStorage, server: ServerCalls) {
     super(options);
     this.#storage = storage;
     this.#server = server;
-    this.#cache = cache;
   }
 
   override shouldRun(): boolean {
@@ -94,66 +84,53 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
     this.#isPaused = false;
   }
 
-  /** The stored records were deleted. The next ones may belong to another user. */
-  reset(): void {
-    this.#cache.cut(STATUS_KEY);
-  }
-
   protected async run(): Promise<boolean> {
     this.#isStopped = false;
     await this.#loadStatus();
-    try {
-      if (this.#status.phase === PRE_SYNC) await this.#markAll();
-      if (this.#status.phase === SYNC) await this.#readAll();
-    } catch (error) {
-      this.#update({ winsInterruptedTimes: this.#status.winsInterruptedTimes + 1 });
-      throw error;
-    }
-    if (!this.#isStopped) this.#complete();
+    if (this.#status.phase === PRE_SYNC) await this.#markAll();
+    if (this.#status.phase === SYNC) await this.#readAll();
+    if (!this.#isStopped) await this.#complete();
     return !this.#isStopped;
   }
 
   async #loadStatus(): Promise<void> {
-    const stored = this.#cache.get(STATUS_KEY) as PullStatus | undefined; // only this class writes it
-    const isOwn = stored?.userId === String(app.user.id);
-    this.#status = stored && isOwn ? stored : createStatus();
-    if (this.#status.winsStartedTime !== null) {
-      this.#update({ winsInterruptedTimes: this.#status.winsInterruptedTimes + 1 });
-    }
+    const stored = (await this.#storage.progress.read('pull')) as PullStatus | undefined; // only this class stores it
+    this.#status = stored ?? createStatus();
+    // The last run has failed, or the app has ended during it.
+    if (this.#status.winsStartedTime !== null) this.#status.winsInterruptedTimes += 1;
     const minDate =
       this.#status.minDate ||
       (await this.#storage.setup.initializedTime()) ||
       (await this.#server.getServerTime());
-    this.#update({ minDate, winsStartedTime: this.#status.winsStartedTime ?? Date.now() });
+    await this.#update({ minDate, winsStartedTime: this.#status.winsStartedTime ?? Date.now() });
   }
 
-  #complete(): void {
+  async #complete(): Promise<void> {
     const { winsStartedTime, maxDate, missedSince, winsInterruptedTimes, syncedRecords } = this.#status;
     const winsCompletedTime = Date.now() - (winsStartedTime ?? Date.now());
     app.events.trigger('offline:wins:completed', { winsCompletedTime, winsInterruptedTimes, syncedRecords });
     this.#status = createStatus();
     // The overlap also matters here: an answer from before a change may be stored after the pull has handled the change.
-    this.#update({ minDate: maxDate && getChangesStart(maxDate), missedSince });
+    await this.#update({ minDate: maxDate && getChangesStart(maxDate), missedSince });
   }
 
-  #update(changes: Partial<PullStatus>): void {
+  async #update(changes: Partial<PullStatus>): Promise<void> {
     Object.assign(this.#status, changes);
-    this.#cache.set(STATUS_KEY, this.#status);
+    await this.#storage.progress.store('pull', this.#status);
   }
 
   /**
-   * Returns false if the user may not see the module's records at present, or the server refuses them. The other modules are
-   * still pulled.
+   * Returns undefined if the user may not see the module's records at present, or the server refuses them. The other modules
+   * are still pulled.
    */
-  async #tryToRead(module: string, read: () => Promise<void>): Promise<boolean> {
-    if (!app.acl.hasAccess('list', module)) return false;
+  async #tryToRead<Result>(module: string, read: () => Promise<Result>): Promise<Result | undefined> {
+    if (!app.acl.hasAccess('list', module)) return undefined;
     try {
-      await read();
-      return true;
+      return await read();
     } catch (error) {
       if (!(error instanceof HttpError && error.isOutOfReach)) throw error;
       logProd(`The server refuses the changes of ${module}.`, error);
-      return false;
+      return undefined;
     }
   }
 
@@ -161,19 +138,20 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
 
   async #markAll(): Promise<void> {
     const maxDate = this.#status.maxDate ?? (await this.#server.getServerTime());
-    this.#update({ maxDate });
+    await this.#update({ maxDate });
     for (const module of this.#listModules()) {
       const { preSyncedModules, minDate, missedSince = {} } = this.#status;
       if (preSyncedModules.includes(module) || app.config.offline.staticModules.includes(module)) continue;
       if (this.#isStopped) return;
       const start = missedSince[module] ?? minDate;
-      const isMarked = await this.#tryToRead(module, () => this.#markModule(module, start));
-      this.#update({
+      const marks = await this.#tryToRead(module, () => this.#findChanges(module, start));
+      Object.assign(this.#status, {
         preSyncedModules: [...preSyncedModules, module],
-        missedSince: isMarked ? omit(missedSince, module) : { ...missedSince, [module]: start },
+        missedSince: marks ? omit(missedSince, module) : { ...missedSince, [module]: start },
       });
+      if (marks?.length) await this.#storage.marks.add(module, marks, this.#status);
     }
-    this.#update({ phase: SYNC });
+    await this.#update({ phase: SYNC });
   }
 
   #listModules(): string[] {
@@ -189,7 +167,7 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
    * Asks for everything at once, which not all servers answer: if a record changes again between two pages, it leaves the
    * period, and the next page skips a record.
    */
-  async #markModule(module: string, start: string | null): Promise<void> {
+  async #findChanges(module: string, start: string | null): Promise<NewMark[]> {
     const isReference = getReferenceModules().includes(module);
     const { preSyncMaxRecords } = this.options;
     const records = await this.#ask(module, {
@@ -199,14 +177,11 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
       order_by: 'date_modified:DESC',
       max_num: isReference ? getModuleLimit(module) : preSyncMaxRecords,
     });
-    await this.#storage.marks.add(
-      module,
-      records.map(({ id, deleted }, index) => ({
-        id: String(id),
-        action: deleted ? 'delete' : 'update',
-        isAdded: isReference && !deleted && index < preSyncMaxRecords,
-      })),
-    );
+    return records.map(({ id, deleted }, index) => ({
+      id: String(id),
+      action: deleted ? 'delete' : 'update',
+      isAdded: isReference && !deleted && index < preSyncMaxRecords,
+    }));
   }
 
   // Reading
@@ -223,8 +198,8 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
         module,
         marks.map(({ id }) => id),
       );
-      await this.#storage.marks.remove(marks);
-      this.#update({ syncedRecords: this.#status.syncedRecords + marks.length });
+      this.#status.syncedRecords += marks.length;
+      await this.#storage.marks.remove(marks, this.#status);
     }
   }
 
@@ -282,6 +257,5 @@ function createStatus(): PullStatus {
     winsCompletedTime: null,
     winsInterruptedTimes: 0,
     syncedRecords: 0,
-    userId: String(app.user.id),
   };
 }
