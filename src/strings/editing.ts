@@ -18,8 +18,10 @@ export const editing = {
     'These emails could not be sent when you were offline. They are drafts now: open them to send them.',
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '“{{{text}}}” is not an email address yet: choose from the results, or type the whole address.',
-  LBL_MOBILE_EMAIL_SENT_BEFORE:
-    'This email has gone already, without your last changes. Copy them into a new one to send them.',
+  LBL_MOBILE_EMAIL_SENT_BEFORE: 'This email has already gone to {{{people}}}, without your last changes.',
+  LBL_MOBILE_EMAIL_SEND_AS_NEW: 'Send as new',
+  LBL_MOBILE_EMAIL_CHANGED_ELSEWHERE:
+    'This email was changed elsewhere: {{{fields}}}. Send it as it is now, to {{{people}}}?',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
   LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE: 'Select Signature',

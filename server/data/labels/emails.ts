@@ -28,7 +28,10 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_OPEN_RECIPIENT:
     '„{{{text}}}“ ist noch keine E-Mail-Adresse: Wählen Sie aus den Ergebnissen, oder geben Sie die ganze Adresse ein.',
   LBL_MOBILE_EMAIL_SENT_BEFORE:
-    'Diese E-Mail ist schon gesendet, ohne Ihre letzten Änderungen. Kopieren Sie diese in eine neue, um sie zu senden.',
+    'Diese E-Mail ist schon an {{{people}}} gegangen, ohne Ihre letzten Änderungen.',
+  LBL_MOBILE_EMAIL_SEND_AS_NEW: 'Neu senden',
+  LBL_MOBILE_EMAIL_CHANGED_ELSEWHERE:
+    'Diese E-Mail wurde woanders geändert: {{{fields}}}. So wie jetzt senden, an {{{people}}}?',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie die E-Mail gleich noch einmal.',
   LBL_MOBILE_EMAIL_SAVED_DRAFT: 'Als Entwurf gespeichert.',

@@ -126,7 +126,8 @@ export class ServerRequests implements RecordRequests {
     const heard = isRead
       ? this.#keepMarks(id, callbacks)
       : { ...callbacks, success: adjustAnswer(callbacks, dropOpenFields) };
-    if (!(needsWholeCollections ?? (isRead ? Boolean(id) : changesLinks(data)))) return heard;
+    const needsRest = needsWholeCollections ?? (isRead ? Boolean(id) : changesLinks(data));
+    const kind = isRead ? (id ? 'record' : 'list') : 'change';
     const { session } = this.#client;
     const timeout = isRead ? undefined : LONGEST_WAIT;
     return withWholeCollections(
@@ -137,7 +138,7 @@ export class ServerRequests implements RecordRequests {
         const params = { offset, max_num: COLLECTION_PAGE, erased_fields: 1 };
         return awaitAnswer((heard) => this.collection(module, path, params, heard, { timeout }));
       },
-      isRead ? (id ? 'record' : 'list') : 'change',
+      needsRest ? kind : undefined,
     );
   }
 

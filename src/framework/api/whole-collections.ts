@@ -13,6 +13,8 @@ interface OpenField {
 /** Requests the records of a collection field from the given offsets on. */
 type ReadPage = (path: { id: string; field: string }, offset: Offset, module?: string) => Promise<unknown>;
 
+type Check = (error: unknown) => boolean;
+
 /**
  * Which errors make the request fail if the rest can't be loaded. Nobody must take the first guests of a meeting for all
  * of them. For a list, the caller asks again later if the connection was lost. A change was made in any case.
@@ -25,41 +27,45 @@ const FATAL = {
 
 /**
  * The server's answer for a record only has the first records of its collection fields, such as its comments. Loads the
- * others too before the caller gets the answer.
+ * others too before the caller gets the answer. Without a kind, only does so for the newer version in the refusal of a
+ * change, which the caller compares with the user's.
  */
 export function withWholeCollections(
   callbacks: RequestCallbacks,
   readPage: ReadPage,
-  kind: keyof typeof FATAL,
+  kind?: keyof typeof FATAL,
 ): RequestCallbacks {
-  let isLoading = false;
+  let loading: Promise<void> | undefined;
+  const complete = (found: unknown[], request: { aborted?: boolean }, isFatal: Check, goOn: () => void) => {
+    const open = found.map(membersOf).flatMap(listOpenFields);
+    if (!open.length) {
+      goOn();
+      return;
+    }
+    const readWanted: ReadPage = async (...page) => {
+      // The user has left the screen, so nobody needs the others.
+      if (request.aborted) throw new HttpError(request, 'abort', 'abort');
+      return readPage(...page).catch((error) => {
+        if (isFatal(error)) throw error;
+      });
+    };
+    loading = Promise.all(open.map((field) => loadRest(field, readWanted))).then(goOn, (error) =>
+      callbacks.error?.(error),
+    );
+  };
   return {
     ...callbacks,
     success(answer, request) {
       // An answer about a link contains both records.
-      const found = [answer, membersOf(answer).related_record, ...recordsOf(answer)];
-      const open = found.map(membersOf).flatMap(listOpenFields);
-      if (!open.length) {
-        callbacks.success?.(answer, request);
-        return;
-      }
-      isLoading = true;
-      const readWanted: ReadPage = async (...page) => {
-        // The user has left the screen, so nobody needs the others.
-        if (request.aborted) throw new HttpError(request, 'abort', 'abort');
-        return readPage(...page).catch((error) => {
-          if (FATAL[kind](error)) throw error;
-        });
-      };
-      Promise.all(open.map((field) => loadRest(field, readWanted)))
-        .then(
-          () => callbacks.success?.(answer, request),
-          (error) => callbacks.error?.(error),
-        )
-        .finally(() => callbacks.complete?.(request));
+      const found = kind ? [answer, membersOf(answer).related_record, ...recordsOf(answer)] : [];
+      complete(found, request, FATAL[kind ?? 'change'], () => callbacks.success?.(answer, request));
+    },
+    error(error) {
+      complete([error.newerRecord], error.request, FATAL.record, () => callbacks.error?.(error));
     },
     complete(request) {
-      if (!isLoading) callbacks.complete?.(request);
+      if (loading) loading.finally(() => callbacks.complete?.(request));
+      else callbacks.complete?.(request);
     },
   };
 }
@@ -86,6 +92,11 @@ function listOpenFields(record: OpenField['record']): OpenField[] {
     const inner = recordsOf(record[name]).flatMap(listOpenFields);
     return getRest(record[name]) ? [{ record, name }, ...inner] : inner;
   });
+}
+
+/** Whether a page has all records of a collection field, as far as the server says. */
+export function isWhole(page: unknown): boolean {
+  return !getRest(page);
 }
 
 /** The offsets, by link, of the records that a page leaves out. */

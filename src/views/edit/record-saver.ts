@@ -12,6 +12,11 @@ export interface RecordForm {
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean>;
   /** Shows the progress alert again. */
   syncAlert(request: { pause: true }): void;
+  /**
+   * Called instead of `takeOver`, which puts the user's changes on top of another version. Returns false if the user has to
+   * see the result before it is sent.
+   */
+  meetNews?(takeOver: () => void): Promise<boolean>;
 }
 
 /**
@@ -37,15 +42,15 @@ export class RecordSaver {
       await this.#letUserDecide(server);
       return false;
     }
-    unsaved.adopt(server, unsaved.getOwnValues());
-    return true;
+    return this.#merge(server);
   }
 
   async save(fields: string[]): Promise<void> {
     const unsaved = this.#unsaved;
-    const server = await this.#send(fields, (record) => unsaved.findConflicts(record).length > 0);
+    const conflict = await this.#send(fields, (record) => unsaved.findConflicts(record).length > 0);
+    const server = conflict?.newerRecord;
     if (!server) return;
-    unsaved.adopt(server, unsaved.getOwnValues());
+    if (!(await this.#merge(server))) throw conflict;
     const rest = this.#form._getChangedFields();
     if (rest.length) {
       // The rejected request has closed the alert.
@@ -56,8 +61,15 @@ export class RecordSaver {
     }
   }
 
-  /** Returns the server's record if another user has changed it without touching the user's changes. */
-  async #send(fields: string[], isForUser: (server: Attributes) => boolean): Promise<Attributes | undefined> {
+  async #merge(server: Attributes): Promise<boolean> {
+    const takeOver = () => this.#unsaved.adopt(server, this.#unsaved.getOwnValues());
+    if (this.#form.meetNews) return this.#form.meetNews(takeOver);
+    takeOver();
+    return true;
+  }
+
+  /** Returns the refusal if another user has changed the record without touching the user's changes. */
+  async #send(fields: string[], isForUser: (server: Attributes) => boolean): Promise<HttpError | undefined> {
     const { record, newId } = this.#unsaved;
     const save = this.#unsaved.startSave(fields);
     try {
@@ -77,7 +89,7 @@ export class RecordSaver {
         return this.#send(fields, isForUser);
       }
       const server = error.newerRecord;
-      if (server && !isForUser(server)) return server;
+      if (server && !isForUser(server)) return error;
       await this.#letUserDecide(server);
       throw error;
     }

@@ -93,6 +93,7 @@ export abstract class UnsavedRecord {
   endSave(save: SentSave, isSaved: boolean): void {
     // This response settles all earlier saves.
     this.unanswered = isSaved ? [] : without(this.unanswered, save);
+    if (isSaved) this.#parts.forget();
   }
 
   /** The server can't find something that the save refers to. Returns whether the record can be sent without it. */
@@ -149,14 +150,14 @@ export abstract class UnsavedRecord {
   }
 
   #getFieldsChangedSinceSent(): string[] {
-    return union(...this.unanswered.map(({ values }) => this.findChanges(values)));
+    return union(this.#parts.lists, ...this.unanswered.map(({ values }) => this.findChanges(values)));
   }
 
   /** Continues from the server's record and puts the given user values on top. */
   adopt(server: Attributes, own: Attributes): void {
     const { record } = this;
     const kept = { ...own, ...this.merge(own, server) };
-    this.#parts.settle(server);
+    this.#parts.settle(server, kept);
     record.inSync = true;
     record.set({ ...omit(server, this.keptFields), ...kept }, FROM_SERVER);
     record.inSync = null;

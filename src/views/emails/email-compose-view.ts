@@ -7,10 +7,12 @@ import { findUnsentDocument } from '../../app/utils/unsent-file';
 import { formatMoment } from '../../fields/date/date-text';
 import { readAddresses } from '../../fields/email/addresses';
 import { getDefaultKey, type Options, toChoices } from '../../fields/enum/choices';
+import { canCreateModule } from '../../framework/access/record-abilities';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { getFieldLabel } from '../../framework/components/field-settings';
 import type { FieldDefinitions, ViewField } from '../../framework/metadata/metadata-types';
 import type { UploadOptions } from '../../framework/records/documents/record-files';
 import { getLinkNames } from '../../framework/records/link-names';
@@ -21,18 +23,19 @@ import { membersOf } from '../../framework/utils/members';
 import { toHtml } from '../../framework/utils/text';
 import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
+import { openForm } from '../actions/dynamic-forms';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { NotesEditView } from '../note-form/notes-edit-view';
 import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
+import { enterAsNew } from './enter-as-new';
 import { findFiles, isOpen } from './fields/email-attachments/attached-documents';
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
+import { ATTACHMENTS, findDifferences, getContent, nameRecipients, RECIPIENTS } from './mail-content';
 import { hasGone, isWaiting, SentBefore, sendMail } from './send-mail';
 import { TypedRecipients } from './typed-recipients';
 
-const ATTACHMENTS = 'attachments_collection';
-const RECIPIENTS = ['to_collection', 'cc_collection', 'bcc_collection'];
 const COPIES = RECIPIENTS.slice(1);
 const TEXT = ['name', 'description_html'];
 const ARCHIVE_FIELDS = ['date_sent', 'from_collection'];
@@ -71,6 +74,8 @@ export class EmailComposeView extends NotesEditView {
   #accounts?: Options;
   /** The user knows that there is no account to send from. */
   #isWarned = false;
+  /** The user is waiting for the e-mail to be sent. */
+  #isSending = false;
   /** An earlier version of the e-mail has been sent, so it can't be sent or saved as a draft any more. */
   #isSentBefore = false;
 
@@ -477,7 +482,28 @@ export class EmailComposeView extends NotesEditView {
       model.isArchiveCreate = this.isArchiveCreate;
     }
     for (const field of this.#getRecipientFields()) field.enterAddress();
-    return super.save(extraFields, request);
+    this.#isSending = model?.get('state') === 'Ready';
+    return super.save(extraFields, request).finally(() => {
+      this.#isSending = false;
+    });
+  }
+
+  /** If the e-mail was changed elsewhere, the user sees it and is asked before it is sent. */
+  async meetNews(takeOver: () => void): Promise<boolean> {
+    const { model } = this;
+    const seen = model && getContent(model);
+    takeOver();
+    if (!seen || !this.#isSending) return true;
+    const present = getContent(model);
+    const changed = findDifferences(seen, present).map((name) =>
+      getFieldLabel({ name, vname: model.getFieldDefinition(name)?.vname }, 'Emails'),
+    );
+    if (!changed.length) return true;
+    if (!(await this.#checkRecipients())) return false;
+    const context = { fields: changed.join(', '), people: nameRecipients(present) };
+    return app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_EMAIL_CHANGED_ELSEWHERE', undefined, context), {
+      action: app.lang.get('LBL_EMAIL_SEND'),
+    });
   }
 
   #getRecipientFields(): EmailRecipientsField[] {
@@ -533,15 +559,19 @@ export class EmailComposeView extends NotesEditView {
     const { model } = this;
     if (!model) return undefined;
     if (model.id && (await isWaiting(model.id))) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
-    if (!RECIPIENTS.some((name) => model.getRecords(name)?.length)) {
-      model.trigger('error:validation:to_collection', { required: true });
-      const message = app.lang.get('LBL_EMAIL_COMPOSE_ERR_NO_RECIPIENTS');
-      await app.dialogs.showAlert(message, { title: app.lang.get('LBL_ERROR') });
-      return 'cancelled';
-    }
+    if (!(await this.#checkRecipients())) return 'cancelled';
     const warnings = this.#getWarnings(model.attributes).map((label) => app.lang.get(label, 'Emails'));
     if (!warnings.length) return undefined;
     return (await app.dialogs.showConfirm(warnings.join('\n'))) ? undefined : 'cancelled';
+  }
+
+  async #checkRecipients(): Promise<boolean> {
+    const { model } = this;
+    if (RECIPIENTS.some((name) => model?.getRecords(name)?.length)) return true;
+    model?.trigger('error:validation:to_collection', { required: true });
+    const message = app.lang.get('LBL_EMAIL_COMPOSE_ERR_NO_RECIPIENTS');
+    await app.dialogs.showAlert(message, { title: app.lang.get('LBL_ERROR') });
+    return false;
   }
 
   #refuse(label: string, context?: Record<string, unknown>): SaveStop {
@@ -578,8 +608,30 @@ export class EmailComposeView extends NotesEditView {
   }
 
   override handleSaveError(outcome: SaveOutcome): void {
-    if (outcome.result === 'error') this.#isSentBefore ||= outcome.error instanceof SentBefore;
     super.handleSaveError(outcome);
+    if (outcome.result === 'error' && outcome.error instanceof SentBefore) this.#offerNewMail(outcome.error);
+  }
+
+  /** What was sent can't be changed any more. The user's last changes can only become part of another e-mail. */
+  async #offerNewMail({ sent }: SentBefore): Promise<void> {
+    this.#isSentBefore = true;
+    const { model } = this;
+    const message = app.lang.get('LBL_MOBILE_EMAIL_SENT_BEFORE', undefined, { people: nameRecipients(sent) });
+    if (!canCreateModule('Emails')) {
+      await app.dialogs.showAlert(message);
+      return;
+    }
+    const isDraft = model?.get('state') === 'Draft';
+    const action = isDraft ? 'LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM' : 'LBL_MOBILE_EMAIL_SEND_AS_NEW';
+    const isWanted = await app.dialogs.showConfirm(message, { action: app.lang.get(action) });
+    if (!isWanted || !model || this.disposed) return;
+    this.discardChanges();
+    app.controller.goUp();
+    const form = await openForm('Emails', { create: true });
+    if (!form?.model) return;
+    form.unsaved?.begin();
+    enterAsNew(form.model, model, sent);
+    form.save();
   }
 
   /** Once an e-mail was sent, it is no longer a draft, even if the user only wanted to save it. */

@@ -1,24 +1,29 @@
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { Attributes } from '../../framework/records/model';
 import { chooseRequest } from '../../framework/records/sync/choose-request';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { sendRequest } from '../edit/save-progress';
-import { readLetters } from './email-body';
+import { CONTENT_FIELDS, findDifferences, getContent } from './mail-content';
 
 const MOST_CHANGES = 1000;
-
-const LISTS = ['to_collection', 'cc_collection', 'bcc_collection', 'attachments_collection'];
 
 /* Sending an e-mail differs from saving a record. The e-mail goes to the server in a single request, and the server
    sends it at once. After that, no one can recall, complete or merge it. The server keeps the sent e-mail in the
    archive. */
 
-/** An earlier version of the e-mail has been sent. The user already knows. */
-export class SentBefore extends HttpError {}
+/** The e-mail has been sent with another content than the form has now. */
+export class SentBefore extends HttpError {
+  readonly sent: Attributes;
+
+  constructor(sent: Attributes) {
+    super({}, 'abort', 'abort');
+    this.sent = sent;
+  }
+}
 
 /** What an action button tells the server of the mail that it has prepared. The module has no such fields. */
 const BUTTON_VALUES = ['mustLinkRecord', 'emailTemplateId'];
@@ -34,8 +39,8 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
     error: (error) => {
       const stored = error.newerRecord;
       // The response was lost, or the browser has repeated the request after the connection dropped.
-      if (!request || !isSent(stored)) callbacks.error(error);
-      else if (!isSameMail(stored, mail)) callbacks.error(refuse());
+      if (!request || !stored || !isSent(stored)) callbacks.error(error);
+      else if (findDifferences(stored, getContent(mail)).length) callbacks.error(new SentBefore(stored));
       else callbacks.success(options.relate ? { related_record: stored } : stored, request);
     },
   });
@@ -47,14 +52,14 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
  * user has changed the e-mail since.
  */
 export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
-  const fields = ['state', 'name', 'description_html', ...LISTS].join(',');
-  const url = app.api.buildURL('Emails', '', { id }, { fields });
-  const stored = await sendRequest(
-    (callbacks) => app.api.call('read', url, null, callbacks),
+  const fields = ['state', ...CONTENT_FIELDS].join(',');
+  const answer = await sendRequest(
+    (callbacks) => app.api.serverRequests.records('read', 'Emails', { id }, { fields }, callbacks),
     ({ isGone }) => isGone,
   );
+  const stored = membersOf(answer);
   if (!isSent(stored)) return false;
-  if (!isSameMail(stored, mail)) throw refuse();
+  if (findDifferences(stored, getContent(mail)).length) throw new SentBefore(stored);
   return true;
 }
 
@@ -64,30 +69,6 @@ export async function isWaiting(id: string): Promise<boolean> {
   return rows.some((row) => [row._tx_bean_id, row._tx_related_id].includes(id));
 }
 
-function isSent(mail: unknown): boolean {
-  return membersOf(mail).state === 'Archived';
-}
-
-/** True if the server has sent the current content of the form, as far as its response shows. */
-function isSameMail(sent: unknown, mail: TarvoBean): boolean {
-  const values = { ...mail.attributes, ...membersOf(sent) };
-  return (
-    String(values.name ?? '').trim() === String(mail.get('name') ?? '').trim() &&
-    readLetters(values.description_html) === readLetters(mail.get('description_html')) &&
-    LISTS.every((name) => isSameList(membersOf(sent)[name], mail.get(name)))
-  );
-}
-
-function isSameList(sent: unknown, list: unknown): boolean {
-  const { records, next_offset } = membersOf(sent);
-  const isWhole = Object.values(membersOf(next_offset)).every((offset) => offset === -1);
-  if (!Array.isArray(records) || !isWhole || !(list instanceof MixedBeanCollection)) return true;
-  return records.length === list.length;
-}
-
-/** A sent e-mail can't be changed. The user is told, and the changes stay in the form. */
-function refuse(): SentBefore {
-  const messages = app.lang.get('LBL_MOBILE_EMAIL_SENT_BEFORE');
-  app.alert.show('sent_before', { level: 'warning', messages, autoClose: false });
-  return new SentBefore({}, 'abort', 'abort');
+function isSent({ state }: Attributes): boolean {
+  return state === 'Archived';
 }

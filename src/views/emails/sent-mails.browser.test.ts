@@ -1,0 +1,137 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
+import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { recordsOf } from '../../framework/utils/members';
+import type { EditView } from '../edit/edit-view';
+import {
+  create,
+  openForm,
+  read,
+  sendAsColleague,
+  showConfirm,
+  startWithServer,
+} from '../edit/test-server-form';
+import emails from '.';
+import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
+
+let network: FaultyNetwork;
+
+beforeEach(async () => {
+  network = await startWithServer('mails', emails);
+  showConfirm.mockReset().mockResolvedValue(true);
+});
+
+const values = { name: 'Offer', description_html: 'Hi', outbound_email_id: 'mail-max' };
+const [ann, bo, cy] = ['ann', 'bo', 'cy'].map((name) => ({ email_address: `${name}@x.example` }));
+
+async function openDraft() {
+  const id = await create('Emails', { ...values, state: 'Draft', to: { create: [ann] } });
+  return { id, ...(await openForm(`Emails/${id}/edit`)) };
+}
+
+async function writeMail(...people: (Attributes | undefined)[]) {
+  const opened = await openForm('Emails/create');
+  opened.form.unsaved?.begin();
+  opened.record.set(values);
+  for (const person of people) addRecipient(opened.record, person);
+  return opened;
+}
+
+function addRecipient(mail: TarvoBean, person: Attributes = {}): void {
+  const people = [{ _module: 'EmailParticipants', ...person }];
+  mail.getRecords('to_collection')?.add(app.emailParticipants.convertToEmailParticipants(people, 'to'));
+}
+
+function removeRecipient(mail: TarvoBean): void {
+  const people = mail.getRecords('to_collection');
+  const [first] = people?.models ?? [];
+  if (first) people?.remove(first);
+}
+
+function addFiles(form: EditView, ...names: string[]): void {
+  const field = form.getField('attachments_collection');
+  if (!(field instanceof EmailAttachmentsField)) throw new Error('There are no attachments.');
+  field.addFiles(names.map((name) => new File([name], name)));
+}
+
+async function save(form: EditView, state: 'Draft' | 'Ready'): Promise<string> {
+  form.model?.set({ state });
+  return (await form.save([], { skipResultHandling: true })).result;
+}
+
+/** What has gone out. */
+const readOutbox = async () => (await fetch('/_servers/mails/_sample/outbox')).json();
+
+const getAddresses = (mail: TarvoBean) =>
+  mail.getRecords('to_collection')?.map((each) => each.get('email_address'));
+
+test('shows a draft that was changed elsewhere, and asks before sending it', async () => {
+  const { id, form, record } = await openDraft();
+  const [former] = recordsOf((await read(`Emails/${id}`)).to_collection);
+  await sendAsColleague('PUT', `Emails/${id}`, { to: { delete: [former?.id], create: [bo] } });
+  record.set('name', 'New offer');
+  addRecipient(record, cy);
+  showConfirm.mockResolvedValue(false);
+  expect(await save(form, 'Ready')).toBe('conflict');
+  expect(showConfirm).toHaveBeenCalledExactlyOnceWith(
+    'This email was changed elsewhere: To. Send it as it is now, to cy@x.example, bo@x.example?',
+    expect.anything(),
+  );
+  expect(await readOutbox()).toEqual([]);
+  expect(getAddresses(record)).toEqual(['cy@x.example', 'bo@x.example']);
+  expect(await save(form, 'Ready')).toBe('saved');
+  expect(await readOutbox()).toMatchObject([
+    { subject: 'New offer', recipients: ['bo@x.example', 'cy@x.example'] },
+  ]);
+});
+
+test.each<[what: string, change: (mail: TarvoBean) => void, recipients: string[]]>([
+  ['added', (mail) => addRecipient(mail, bo), ['ann@x.example', 'bo@x.example']],
+  [
+    'replaced',
+    (mail) => {
+      removeRecipient(mail);
+      addRecipient(mail, bo);
+    },
+    ['bo@x.example'],
+  ],
+])(
+  'a draft whose answer was lost goes to a recipient who was %s since, unasked',
+  async (_what, change, recipients) => {
+    const { form, record } = await writeMail(ann);
+    network.failWrite('answer lost');
+    await save(form, 'Draft');
+    change(record);
+    expect(await save(form, 'Ready')).toBe('saved');
+    expect(await readOutbox()).toMatchObject([{ recipients }]);
+    expect(showConfirm).not.toHaveBeenCalled();
+  },
+);
+
+test('offers to send a corrected mail as a new one if the former has gone although its answer was lost', async () => {
+  const { form, record } = await writeMail(ann);
+  addFiles(form, 'plan.pdf', 'wrong.pdf');
+  network.failWrite('answer lost', 2);
+  expect(await save(form, 'Ready')).toBe('error');
+  const [sent] = await readOutbox();
+  expect(sent).toMatchObject({ recipients: ['ann@x.example'], files: ['plan.pdf', 'wrong.pdf'] });
+
+  removeRecipient(record);
+  addRecipient(record, bo);
+  const files = record.getRecords('attachments_collection');
+  files?.remove(files.at(1)?.cid ?? '');
+  addFiles(form, 'right.pdf');
+  form.save();
+  await expect.poll(readOutbox).toHaveLength(2);
+  expect(showConfirm).toHaveBeenCalledExactlyOnceWith(
+    'This email has already gone to ann@x.example, without your last changes.',
+    expect.anything(),
+  );
+  expect((await readOutbox())[1]).toMatchObject({
+    recipients: ['bo@x.example'],
+    files: ['plan.pdf', 'right.pdf'],
+  });
+  expect(recordsOf((await read(`Emails/${sent.id}`)).attachments_collection)).toHaveLength(2);
+});
