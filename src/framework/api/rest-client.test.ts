@@ -297,6 +297,18 @@ test.each([
   expect(success.mock.lastCall?.[0].commentlog?.records.map(({ id }: { id: string }) => id)).toEqual(ids);
 });
 
+test('a change that met a newer version of its record gets all comments of that version', async () => {
+  const [error, complete] = [vi.fn(), vi.fn()];
+  api.records('update', 'Accounts', { id: '1', name: 'Mill' }, {}, { error, complete });
+  const commentlog = { records: [{ id: 'c1' }], next_offset: { comments: 1 } };
+  await network.answer('Accounts/1?', { error: 'edit_conflict', record: { id: '1', commentlog } }, 409);
+  expect([error, complete].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+  const next = { records: [{ id: 'c2' }], next_offset: { comments: -1 } };
+  await network.answer('collection/commentlog?', next);
+  await expect.poll(() => complete.mock.calls.length).toBe(1);
+  expect(error.mock.lastCall?.[0].newerRecord.commentlog.records).toEqual([{ id: 'c1' }, { id: 'c2' }]);
+});
+
 test.each([
   ['that is no longer wanted', (request: RequestHandle) => Object.assign(request, { aborted: true })],
   ['after its user has signed out', () => api.resetAuth()],

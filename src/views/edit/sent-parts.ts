@@ -1,15 +1,15 @@
 import { isString } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { isWhole } from '../../framework/api/whole-collections';
-import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
+import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 
 /**
- * Records that were sent inside collection-type fields: new ones, such as the recipients of an e-mail, and links to
- * existing ones. If the response was lost, the server already has them, and they must not be sent again.
+ * Records that are sent inside collection-type fields: new ones, such as the recipients of an e-mail, and links to existing
+ * ones. If a response was lost, the server may already have them, and then they must not be sent again.
  */
 export class SentParts {
   readonly #record: TarvoBean;
@@ -51,12 +51,13 @@ export class SentParts {
   }
 
   /**
-   * Continues from the server's version of the user's lists. What others have added and removed applies. The user's own
-   * changes stay, except those that have arrived with a request whose response was lost.
+   * Adds to the user's lists what others have added on the server, and removes what they have removed. The user's own changes
+   * stay, except those that have arrived with a request whose response was lost.
    */
-  settle(server: Attributes, own: Attributes): void {
-    for (const [name, list] of Object.entries(own)) {
-      if (!(list instanceof MixedBeanCollection) || !(name in server)) continue;
+  merge(server: Attributes, fields: string[]): void {
+    for (const name of fields) {
+      const list = name in server && this.#record.getRecords(name);
+      if (!list) continue;
       const parts = this.#sent.get(name);
       const entries = recordsOf(server[name]);
       const arrived = [...(parts ?? [])].filter(({ id, newId }) => has(entries, id ?? newId));

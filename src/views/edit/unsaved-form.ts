@@ -102,6 +102,7 @@ export class UnsavedForm extends UnsavedRecord {
     }
     const entered = isRead ? withCompanions(this.#getFieldsKeptByReads(), this.amounts) : this.separateFields;
     const seen = isRead ? this.#getSeenVersion(values, entered) : {};
+    if (isRead) this.mergeRecords(values, difference(entered, this.separateFields));
     const merged = isRead
       ? omit(this.merge(pick(this.record.attributes, entered), values), Object.keys(seen))
       : {};

@@ -121,6 +121,11 @@ export abstract class UnsavedRecord {
     return { ...mergeLists(versions), ...mergeAmounts(this.record.fieldsOfType('currency'), versions) };
   }
 
+  /** Adds the changes of others to the user's lists of related records. */
+  protected mergeRecords(server: Attributes, fields: string[]): void {
+    this.#parts.merge(server, fields);
+  }
+
   protected get amounts(): string[] {
     return this.record.getAmountFields().map(({ name }) => name);
   }
@@ -157,7 +162,7 @@ export abstract class UnsavedRecord {
   adopt(server: Attributes, own: Attributes): void {
     const { record } = this;
     const kept = { ...own, ...this.merge(own, server) };
-    this.#parts.settle(server, kept);
+    this.mergeRecords(server, Object.keys(kept));
     record.inSync = true;
     record.set({ ...omit(server, this.keptFields), ...kept }, FROM_SERVER);
     record.inSync = null;

@@ -31,6 +31,12 @@ async function openDraft() {
   return { id, ...(await openForm(`Emails/${id}/edit`)) };
 }
 
+/** A colleague changes the only recipient of a draft. */
+async function replaceAnn(id: string): Promise<void> {
+  const [former] = recordsOf((await read(`Emails/${id}`)).to_collection);
+  await sendAsColleague('PUT', `Emails/${id}`, { to: { delete: [former?.id], create: [bo] } });
+}
+
 async function writeMail(...people: (Attributes | undefined)[]) {
   const opened = await openForm('Emails/create');
   opened.form.unsaved?.begin();
@@ -69,8 +75,7 @@ const getAddresses = (mail: TarvoBean) =>
 
 test('shows a draft that was changed elsewhere, and asks before sending it', async () => {
   const { id, form, record } = await openDraft();
-  const [former] = recordsOf((await read(`Emails/${id}`)).to_collection);
-  await sendAsColleague('PUT', `Emails/${id}`, { to: { delete: [former?.id], create: [bo] } });
+  await replaceAnn(id);
   record.set('name', 'New offer');
   addRecipient(record, cy);
   showConfirm.mockResolvedValue(false);
@@ -85,6 +90,18 @@ test('shows a draft that was changed elsewhere, and asks before sending it', asy
   expect(await readOutbox()).toMatchObject([
     { subject: 'New offer', recipients: ['bo@x.example', 'cy@x.example'] },
   ]);
+});
+
+test('shows what others have changed in a list of recipients that the user has changed, too', async () => {
+  const { id, form, record } = await openDraft();
+  form.unsaved?.begin();
+  addRecipient(record, cy);
+  await replaceAnn(id);
+  await form.loadData({ forceFetch: true });
+  expect(getAddresses(record)).toEqual(['cy@x.example', 'bo@x.example']);
+  expect(await save(form, 'Ready')).toBe('saved');
+  expect(await readOutbox()).toMatchObject([{ recipients: ['bo@x.example', 'cy@x.example'] }]);
+  expect(showConfirm).not.toHaveBeenCalled();
 });
 
 test.each<[what: string, change: (mail: TarvoBean) => void, recipients: string[]]>([
