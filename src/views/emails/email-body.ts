@@ -100,12 +100,6 @@ export function readLetters(html: unknown): string {
   return (parse(String(html ?? '')).textContent ?? '').replace(/\s+/g, '');
 }
 
-/** The letters with the addresses of their links. */
-export function readWritten(html: unknown): string {
-  const links = [...parse(String(html ?? '')).querySelectorAll('a')];
-  return [readLetters(html), ...links.map((link) => link.getAttribute('href'))].join(' ');
-}
-
 /** Template placeholders, for example "$contact_first_name". */
 export function hasVariables(...texts: unknown[]): boolean {
   return texts.some((text) => /\$[a-zA-Z]+_[a-zA-Z0-9_]+/.test(String(text ?? '')));

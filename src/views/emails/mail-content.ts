@@ -4,7 +4,7 @@ import { isolate } from '../../framework/language/isolate';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
-import { readWritten } from './email-body';
+import { readLetters } from './email-body';
 import { fitNames } from './fields/email-recipients/fit-names';
 
 export const ATTACHMENTS = 'attachments_collection';
@@ -20,7 +20,7 @@ const CONTENT: Record<string, Compare> = {
   outbound_email_id: (one, other) => !one || !other || one === other,
   ...Object.fromEntries(RECIPIENTS.map((name) => [name, compareLists('email_address', 'email_address_id')])),
   name: (one, other) => String(one ?? '').trim() === String(other ?? '').trim(),
-  description_html: (one, other) => readWritten(one) === readWritten(other),
+  description_html: (one, other) => readLetters(one) === readLetters(other),
   [ATTACHMENTS]: compareLists('id'),
 };
 
