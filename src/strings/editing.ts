@@ -5,6 +5,9 @@ export const editing = {
   LBL_MOBILE_KEEP_EDITING: 'Keep editing',
   LBL_MOBILE_DISCARD: 'Discard',
   LBL_MOBILE_MERGE: 'Merge',
+  // What stays in a field
+  LBL_MOBILE_KEEP_THEIRS: 'From the server',
+  LBL_MOBILE_KEEP_OWN: 'My entry',
   LBL_MOBILE_CHANGES_MERGED: 'Your changes are merged, but not saved yet.',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE: 'Save this email as a draft?',
   LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL: 'Discard email',

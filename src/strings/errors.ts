@@ -47,6 +47,7 @@ export const errors = {
   ERR_MOBILE_DASHBOARDS_FETCHING: 'Failed to load dashboards from server',
   ERR_MOBILE_CONFLICT:
     'Someone has edited the same record on the server. Confirm to auto-merge your changes or reject to discard them.',
+  ERR_MOBILE_OTHER_VALUES: 'The server already has something else here: {{{fields}}}. What should stay?',
   ERROR_RECURRENCE_EVENT_PARAMS: 'Invalid recurrence settings',
 
   // {0} takes the name of the field or module that is not shown.

@@ -27,6 +27,7 @@ export const errors = {
   ERR_SYNC_FAILED: 'Der Abgleich mit dem Server ist gescheitert',
   ERR_MOBILE_CONFLICT:
     'Jemand hat denselben Datensatz geändert. Sollen Ihre Änderungen dazukommen? Sonst gehen sie verloren.',
+  ERR_MOBILE_OTHER_VALUES: 'Auf dem Server steht hier schon etwas anderes: {{{fields}}}. Was soll bleiben?',
 
   ERR_MOBILE_VALIDATION: 'Einige Angaben stimmen noch nicht',
   ERROR_FIELD_REQUIRED: 'Dieses Feld darf nicht leer sein.',

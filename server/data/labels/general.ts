@@ -91,5 +91,7 @@ export const general = {
   LBL_MOBILE_KEEP_EDITING: 'Weiter bearbeiten',
   LBL_MOBILE_DISCARD: 'Verwerfen',
   LBL_MOBILE_MERGE: 'Zusammenführen',
+  LBL_MOBILE_KEEP_THEIRS: 'Vom Server',
+  LBL_MOBILE_KEEP_OWN: 'Meine Eingabe',
   LBL_MOBILE_CHANGES_MERGED: 'Ihre Änderungen sind eingefügt, aber noch nicht gespeichert.',
 };

@@ -1,3 +1,4 @@
+import { uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 
 type Options = Parameters<typeof app.dialogs.showConfirm>[1];
@@ -18,10 +19,25 @@ export async function askEither(question: string, options?: Options): Promise<bo
 }
 
 /** Somebody else has changed the same values of a record. True if the user keeps their own, false if they drop them. */
-export function askAboutConflict(title?: string, signal?: AbortSignal): Promise<boolean | undefined> {
-  return askEither(app.lang.get('ERR_MOBILE_CONFLICT'), {
-    title,
-    signal,
-    buttonLabels: [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')],
+export function askAboutConflict(options?: Options): Promise<boolean | undefined> {
+  const buttonLabels = [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')];
+  return askEither(app.lang.get('ERR_MOBILE_CONFLICT'), { ...options, buttonLabels });
+}
+
+/**
+ * The user has filled in fields without knowing what the server has there. True if the user's entries stay, false if the
+ * server's values do.
+ */
+export function askAboutUnseen(
+  module: string,
+  names: string[],
+  options?: Options,
+): Promise<boolean | undefined> {
+  const labels = names.map((name) => {
+    const field = app.data.getRelatedNameField(module, name) ?? app.metadata.getField({ module, name });
+    return app.lang.get(field?.vname ?? name, module);
   });
+  const question = app.lang.get('ERR_MOBILE_OTHER_VALUES', undefined, { fields: uniq(labels).join(', ') });
+  const buttonLabels = [app.lang.get('LBL_MOBILE_KEEP_THEIRS'), app.lang.get('LBL_MOBILE_KEEP_OWN')];
+  return askEither(question, { ...options, buttonLabels });
 }

@@ -71,6 +71,8 @@ export interface RequestOptions {
   pageHash?: string;
   /** The version of the record that the user has changed. The device compares it with its own. */
   seen?: Attributes;
+  /** The new values don't depend on the former ones, as when a button sets them. The device may lack the former ones. */
+  isFixed?: boolean;
   /** Send the request now or fail: the device must not queue it for later. */
   neverWaits?: boolean;
   /**

@@ -1,4 +1,4 @@
-import { differenceWith, isEqual, isPlainObject, isString } from 'lodash-es';
+import { differenceWith, isEmpty, isEqual, isPlainObject, isString } from 'lodash-es';
 import { isOn } from '../utils/is-on';
 import { membersOf } from '../utils/members';
 import { isSameValue } from './same-value';
@@ -41,8 +41,25 @@ export function isSameEntry(one: unknown, other: unknown): boolean {
   return isString(a.name) ? a.name === b.name : isEqual(a, b);
 }
 
+/**
+ * The user's list without a choice that nobody has made: the first entry of a list becomes the primary one by itself. If the
+ * list isn't as empty as the user has seen it, its primary entry stays.
+ */
+export function yieldPrimary({ before, own, theirs }: FieldVersions): unknown {
+  if (!Array.isArray(own) || !Array.isArray(theirs) || !isEmpty(before)) return own;
+  const flag = findPrimaryFlag(theirs);
+  const primary = flag && theirs.find((entry) => isOn(membersOf(entry)[flag]));
+  if (!primary) return own;
+  return own.map((entry) =>
+    flag in membersOf(entry) ? { ...membersOf(entry), [flag]: isSameEntry(entry, primary) } : entry,
+  );
+}
+
+const findPrimaryFlag = (entries: unknown[]) =>
+  PRIMARY_FLAGS.find((name) => entries.some((entry) => name in membersOf(entry)));
+
 function keepOnePrimary(entries: unknown[]): unknown[] {
-  const flag = PRIMARY_FLAGS.find((name) => entries.some((entry) => name in membersOf(entry)));
+  const flag = findPrimaryFlag(entries);
   if (!flag) return entries;
   const isPrimary = (entry: unknown) => isOn(membersOf(entry)[flag]);
   const primary = entries.find(isPrimary);

@@ -2,7 +2,8 @@ import { intersection, isEqual, isPlainObject, mapValues, pickBy, union } from '
 import { isNumberType } from '../metadata/field-types';
 import { membersOf } from '../utils/members';
 import { DISCOUNT, isConverted } from './amounts';
-import { type FieldVersions, isSameEntry, mergeList } from './merge-list';
+import { getMainAddress } from './main-address';
+import { type FieldVersions, isSameEntry, mergeList, yieldPrimary } from './merge-list';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import type { Attributes } from './model';
 import { isSameValue } from './same-value';
@@ -13,6 +14,7 @@ import { isSameValue } from './same-value';
  *
  * - Changes to different fields are merged without a question.
  * - Lists are merged entry by entry.
+ * - A value that the device didn't have when the user changed it counts as somebody else's work.
  * - The user decides if one person's work would be lost, or if an amount depends on the changes of both.
  * - An amount belongs to its currency. The user decides if somebody else has changed the currency of an amount that the
  *   user has entered. If merging changes the currency, the other amounts are converted.
@@ -62,6 +64,9 @@ const DERIVED = ['fullname', 'relate', 'parent', 'link'];
 const TIMES = ['date_start', 'date_end'];
 const DURATION = ['duration_hours', 'duration_minutes'];
 
+/** The main one of the addresses in the list `email`. */
+const MAIN_ADDRESS = 'email1';
+
 /**
  * Whether the app has worked out a value from others, which are compared themselves. The user may never have loaded the
  * former value.
@@ -69,6 +74,7 @@ const DURATION = ['duration_hours', 'duration_minutes'];
 function followsFromOthers(type: string | undefined, name: string, own: Attributes): boolean {
   // Teams are a list, although their field has the type of a related record.
   if (DERIVED.includes(type ?? '')) return !Array.isArray(own[name]);
+  if (name === MAIN_ADDRESS) return Array.isArray(own.email);
   return DURATION.includes(name) && TIMES.some((time) => time in own);
 }
 
@@ -88,16 +94,20 @@ export function findNews(seen: Attributes, server: Attributes, typeOf: TypeOf): 
   return Object.keys(server).filter((name) => !isSameFieldValue(typeOf(name), seen[name], server[name]));
 }
 
-/** The lists among the user's values, with the changes that others have made to them. */
+/** The lists among the user's values, with the changes that others have made to them, and the main address that follows. */
 export function mergeLists({ own, server, seen }: RecordVersions): Attributes {
   const lists = pickBy(own, (value, name) => Array.isArray(value) && name in server);
-  return mapValues(lists, (value, name) =>
-    mergeList({ before: seen[0]?.[name], own: value, theirs: server[name] }),
-  );
+  const merged: Attributes = mapValues(lists, (value, name) => {
+    const versions = { before: seen[0]?.[name], own: value, theirs: server[name] };
+    return mergeList({ ...versions, own: yieldPrimary(versions) });
+  });
+  const hasMainAddress = MAIN_ADDRESS in own && merged.email;
+  return hasMainAddress ? { ...merged, [MAIN_ADDRESS]: getMainAddress(merged.email) } : merged;
 }
 
 /** Whether merging a field keeps the changes of both people: the result doesn't depend on who comes first. */
-function keepsBoth(type: string | undefined, versions: FieldVersions): boolean {
+function keepsBoth(type: string | undefined, given: FieldVersions): boolean {
+  const versions = { ...given, own: yieldPrimary(given) };
   const { before, own, theirs } = versions;
   if (!Array.isArray(own) || !Array.isArray(theirs)) return false;
   return isSameFieldValue(type, mergeList(versions), mergeList({ before, own: theirs, theirs: own }));

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { logError } from '../../app/logger';
 import type {
   QueryParams,
@@ -89,7 +90,8 @@ export class WriteFactory {
           isForSeries &&
             this.#storage.copies.deleteRecurrenceRecords(module, values.id, { keepsFirst: true }),
         ]),
-      writeHere: ({ changes }) => changes.update(module, values, { isForSeries, seen: options?.seen }),
+      writeHere: ({ changes }) =>
+        changes.update(module, values, { isForSeries, ...pick(options, 'seen', 'isFixed') }),
     };
   }
 
@@ -153,7 +155,7 @@ export class WriteFactory {
     const writesHere: Record<WriteMethod, Write['writeHere']> = {
       create: ({ changes }) => changes.link(path, relatedId, values),
       update: ({ changes }) =>
-        changes.updateRelated(path, { ...values, id: relatedId }, { seen: options?.seen }),
+        changes.updateRelated(path, { ...values, id: relatedId }, pick(options, 'seen', 'isFixed')),
       delete: ({ changes }) => changes.unlink(path, relatedId),
     };
     return {

@@ -45,6 +45,22 @@ const CONFLICTS: Step['do'][] = [
   ] as const),
 ];
 
+/** The user changes records that the phone has only seen in a list. */
+const LISTED: Step['do'][] = [
+  ...(['theirCreate', 'theirCreate', 'theirCreate', 'edit', 'edit', 'edit', 'edit', 'tag', 'tag'] as const),
+  ...([
+    'undo',
+    'answer',
+    'theirEdit',
+    'theirTag',
+    'network',
+    'network',
+    'network',
+    'fault',
+    'death',
+  ] as const),
+];
+
 /** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
   { do: 'create', a: 0, b: 2 },
@@ -284,6 +300,13 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'fault', a: 3, b: 2 },
     { do: 'tick', a: 0, b: 0 },
   ],
+  'the user fills in fields of a record that the phone has only seen in a list': [
+    { do: 'theirCreate', a: 0, b: 0 },
+    { do: 'network', a: 1, b: 0 },
+    { do: 'edit', a: 4, b: 2 },
+    { do: 'tag', a: 4, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },
@@ -299,6 +322,7 @@ test.each([
   ['a deal is worth as much as its line items, whatever is undone', SALES],
   ['a quote is worth as much as its line items', QUOTES],
   ["a colleague's work is only replaced when the user says so", CONFLICTS],
+  ['what the phone does not know is not taken for empty', LISTED],
 ])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(
     fc.asyncProperty(makeSteps(names), async (steps) => {

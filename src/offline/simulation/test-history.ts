@@ -77,6 +77,8 @@ export class History {
   readonly writes: Write[] = [];
   /** The last text that a colleague has written into each field, and the fields that the user has tried to change. */
   readonly theirs = new Map<string, string>();
+  /** The tags that colleagues have given to records. Nobody removes any. */
+  readonly theirTags: { id: string; text: string }[] = [];
   readonly touched = new Set<string>();
   /** All values that the user has seen, or has decided to replace. */
   readonly seen = new Set<unknown>();
@@ -191,24 +193,37 @@ export class History {
 
   /** Opens a record, as users do before they change it. */
   async open({ module, id }: KnownRecord): Promise<Attributes | undefined> {
-    const values = await this.ask((callbacks) => app.api.records('read', module, { id }, {}, callbacks));
-    this.#see(values);
+    const read = (query = {}) =>
+      this.ask((callbacks) => app.api.records('read', module, { id }, query, callbacks));
+    const first = await read();
+    // The device may have had only a part of the record. The form follows it when the server has sent the rest.
+    const values = first?._is_whole === 0 ? await read({ skipServerSync: true }) : first;
+    this.see(values);
     return values;
   }
 
-  #see(values: Attributes = {}): void {
+  /**
+   * Opens a record to change its values. If the device has it only in part, forms ask the server before they save. They have a
+   * simulation of their own.
+   */
+  async openForm(record: KnownRecord): Promise<Attributes | undefined> {
+    const values = await this.open(record);
+    return values?._is_whole === 0 && app.network.type !== 'none' ? undefined : values;
+  }
+
+  see(values: Attributes = {}): void {
     for (const value of Object.values(values)) this.seen.add(value);
   }
 
   /** Forms follow what the device stores. */
   #seeFormer(row: LogRow): void {
-    if (!isLinkRow(row)) this.#see(mapValues(row._tx_updated_fields ?? {}, 'before'));
+    if (!isLinkRow(row)) this.see(mapValues(row._tx_updated_fields ?? {}, 'before'));
   }
 
   /** Presses a button of the oldest question about a conflict: 1 to discard, 2 to merge, 0 to close it. */
   async answerQuestion(button: number): Promise<void> {
-    const answer = this.phone.questions.shift();
-    if (!answer) return;
+    const question = this.phone.questions.shift();
+    if (!question) return;
     const { records } = this.server.crm;
     const log = await this.phone.readLog();
     const ids = log.filter((row) => row._tx_error === CONFLICT).map((row) => row._tx_bean_id);
@@ -217,20 +232,22 @@ export class History {
       (row) => row._tx_action === SyncActions.UPDATE && ids.includes(row._tx_bean_id),
     );
     if (button === 2)
-      for (const row of contested) this.#see(records.find(row._tx_bean_module, row._tx_bean_id));
-    answer(button);
+      for (const row of contested) this.see(records.find(row._tx_bean_module, row._tx_bean_id));
+    question.press(button);
     await settle();
     if (button !== 1) return;
-    const left = (await this.phone.readLog()).map((row) => row._tx_uid);
-    for (const row of contested) if (!left.includes(row._tx_uid)) this.#noteDiscarded(row);
+    const left = JSON.stringify(await this.phone.readLog());
+    for (const row of contested) this.#noteDiscarded(row, question.text, left);
   }
 
-  /** The record keeps what colleagues have entered. */
-  #noteDiscarded(row: LogRow): void {
+  /** The record keeps what colleagues have entered. A question can be about some fields only, which it names. */
+  #noteDiscarded(row: LogRow, question: string, left: string): void {
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
     for (const write of this.writes) {
       const { field = '', text } = write;
-      if (!text || !JSON.stringify(row).includes(`"${text}"`)) continue;
+      if (!text || !JSON.stringify(row).includes(`"${text}"`) || left.includes(`"${text}"`)) continue;
+      const label = app.lang.get(app.metadata.getField({ module, name: field })?.vname ?? '', module);
+      if (question !== app.lang.get('ERR_MOBILE_CONFLICT') && !question.includes(label)) continue;
       write.isUndone = true;
       this.touched.delete(`${id} ${field}`);
       this.theirs.set(`${id} ${field}`, String(this.server.crm.records.find(module, id)?.[field] ?? ''));
@@ -509,6 +526,13 @@ export class History {
         const isRepeated = this.server.done.filter(({ body }) => holds(body, record[field])).length > 1;
         if (!isRepeated) expect(record[field]).toBe(theirs);
       }
+      const own = this.writes.filter(
+        ({ ids, field, text = '', isUndone }) =>
+          field === 'tag' && ids.includes(id) && !isUndone && this.#hasArrived(text),
+      );
+      const given = [...this.theirTags.filter((tag) => tag.id === id), ...own].map(({ text }) => text);
+      if (record)
+        expect(map(listOf(record.tag), 'name'), `tags of ${id}`).toEqual(expect.arrayContaining(given));
     }
   }
 
@@ -533,7 +557,9 @@ export class History {
       const [stored] = await storage.records.readRecordsByIds(module, [id]);
       if (!stored || isNamed(id)) continue;
       const record = crm.records.find(module, id);
-      const read = (source: Attributes | undefined) => FIELDS[module]?.map((name) => source?.[name] || '');
+      // What only a list has shown isn't all that the server has.
+      const known = FIELDS[module]?.filter((name) => stored._is_whole || stored[name] !== null);
+      const read = (source: Attributes | undefined) => known?.map((name) => source?.[name] || '');
       const expected = { id, texts: read(record) };
       expect({ id, texts: read(stored) }, 'the device has what the server has').toEqual(expected);
     }
@@ -745,7 +771,7 @@ const steps = {
     const record = history.pick(history.records, a);
     if (!record) return;
     const { module, id } = record;
-    const seen = await history.open(record);
+    const seen = await history.openForm(record);
     if (!seen) return;
     const [all = [], chosen = ''] = [FIELDS[module], history.pick(FIELDS[module] ?? [], b)];
     // Some forms change several fields at once.
@@ -757,6 +783,25 @@ const steps = {
       () => {
         for (const [field, text] of Object.entries(values)) history.writes.push({ ids: [id], field, text });
       },
+    );
+  },
+
+  /** Adds a tag to those that the form shows. */
+  async tag(history: History, a: number): Promise<void> {
+    const record = history.pick(
+      history.records.filter(({ module }) => MODULES.includes(module)),
+      a,
+    );
+    const seen = record && (await history.openForm(record));
+    if (!seen) return;
+    const { module, id } = record;
+    const text = history.write();
+    const values = { id, tag: [...listOf(seen.tag), { name: text }] };
+    // A colleague may have added a tag since the device has answered.
+    const options = { headers: { 'X-TIMESTAMP': String(seen.date_modified ?? '') }, seen };
+    await history.ask(
+      (callbacks) => app.api.records('update', module, values, {}, callbacks, options),
+      () => history.writes.push({ ids: [id], field: 'tag', text }),
     );
   },
 
@@ -865,6 +910,35 @@ const steps = {
   },
 
   // A colleague
+
+  /** Creates a record with all fields, which the phone only sees in a list. */
+  async theirCreate(history: History, a: number): Promise<void> {
+    const module = history.pick(MODULES, a) ?? '';
+    const fields = FIELDS[module] ?? [];
+    const id = history.createId();
+    const values = Object.fromEntries(fields.map((field) => [field, history.write('colleague')]));
+    const tag = history.write('colleague');
+    await history.server.act(`POST ${module}`, { id, ...values, tag: [{ name: tag }] });
+    for (const field of fields) history.theirs.set(`${id} ${field}`, String(values[field]));
+    history.theirTags.push({ id, text: tag });
+    history.records.push({ module, id });
+    const query = { fields: nameOf(module), max_num: 100 };
+    const list = await history.ask((callbacks) => app.api.records('read', module, {}, query, callbacks));
+    for (const record of listOf(list?.records)) history.see(record);
+  },
+
+  async theirTag(history: History, a: number): Promise<void> {
+    const record = history.pick(
+      history.records.filter(({ module }) => MODULES.includes(module)),
+      a,
+    );
+    const present = record && history.server.crm.records.find(record.module, record.id);
+    if (!present) return;
+    const text = history.write('colleague');
+    const tag = [...listOf(present.tag), { name: text }];
+    const answer = await history.server.act(`PUT ${record.module}/${record.id}`, { tag });
+    if (answer) history.theirTags.push({ id: record.id, text });
+  },
 
   async theirEdit(history: History, a: number, b: number): Promise<void> {
     const record = history.pick(history.records, a);

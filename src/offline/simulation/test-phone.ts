@@ -77,6 +77,17 @@ function clearTimers(): void {
 /** The tables for the modules above. They are created once and then copied. */
 let tables: Uint8Array<ArrayBuffer> | undefined;
 
+/** A question about a conflict. It takes the number of the pressed button, or 0 when it is closed. */
+interface Question {
+  text: string;
+  press(button: number): void;
+}
+
+function isAboutConflict(question: string): boolean {
+  const [start = ''] = app.lang.get('ERR_MOBILE_OTHER_VALUES').split('{');
+  return question === app.lang.get('ERR_MOBILE_CONFLICT') || question.startsWith(start);
+}
+
 /** A phone with offline mode on. It can crash at any time and keeps its stored data when it restarts. */
 export class TestPhone {
   layers!: OfflineLayers;
@@ -88,8 +99,8 @@ export class TestPhone {
   work = 0;
   /** All transactions so far. */
   transactions = 0;
-  /** The open questions about conflicts. Each takes the number of the pressed button, or 0 when it is closed. */
-  questions: ((button: number) => void)[] = [];
+  /** The open questions about conflicts. */
+  questions: Question[] = [];
   /** Called with each new change, before it can be sent. */
   onWrite = (_row: LogRow) => {};
   /** The server has reported that its metadata has changed. */
@@ -195,8 +206,8 @@ export class TestPhone {
   /** Questions about conflicts stay open. `answer` answers all others. */
   #showDialogs(answer: () => boolean): void {
     const showConfirm = async (question: string, { callback }: ConfirmOptions = {}) => {
-      if (question !== app.lang.get('ERR_MOBILE_CONFLICT')) return answer();
-      const button = await new Promise<number>((resolve) => this.questions.push(resolve));
+      if (!isAboutConflict(question)) return answer();
+      const button = await new Promise<number>((press) => this.questions.push({ text: question, press }));
       callback?.(button);
       return button === 2;
     };

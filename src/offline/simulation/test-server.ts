@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { isPlainObject, omit, pick } from 'lodash-es';
 import { vi } from 'vitest';
 import { Crm } from '../../../server/crm/crm';
 import { dispatch } from '../../../server/dispatch';
@@ -58,6 +58,10 @@ export class TestServer {
   fault?: { in: number; fault: Fault };
   /** A proxy answers all requests about this record with a page of its own. */
   blockedId?: string;
+  /** Older servers don't know this header, and let everybody overwrite newer versions. */
+  ignoresVersions = false;
+  /** A field that no answer contains. */
+  missingField?: string;
   /** While true, answers are held back. */
   isHolding = false;
   #held: (() => void)[] = [];
@@ -105,9 +109,12 @@ export class TestServer {
           type = 'text/html';
           deliver(fault.page, '<h1>Welcome</h1>');
         } else {
-          const { status, body } = await this.#answer(toApiRequest(request), false);
+          const sent = toApiRequest(request);
+          if (this.ignoresVersions) delete sent.headers['x-timestamp'];
+          const { status, body } = await this.#answer(sent, false);
+          const answer = isPlainObject(body) ? omit(membersOf(body), this.missingField ?? '') : body;
           if (isCut(fault, 'after')) end('error');
-          else deliver(status, JSON.stringify(body ?? null));
+          else deliver(status, JSON.stringify(answer ?? null));
         }
       });
       return Object.assign(response, {

@@ -1,4 +1,4 @@
-import { isEqual, mapValues, omit, pickBy } from 'lodash-es';
+import { isEqual, mapValues, omit, pickBy, some } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 
 /** The stored codes for the kinds of changes. */
@@ -173,6 +173,16 @@ export function noteVersion(row: LogRow, refused: string[] = []): Attributes[] {
   const version = isLinkRow(row) ? {} : mapValues(omit(row._tx_updated_fields, refused), 'after');
   const former = row._tx_sent ?? [];
   return former.some((other) => isEqual(other, version)) ? former : [...former, version];
+}
+
+/** Whether the device has to ask for former values of the change before it can send it. */
+export function lacksFormerValues(row: LogRow): boolean {
+  return !isLinkRow(row) && some(row._tx_updated_fields, 'isUnknown');
+}
+
+/** The server's version of the record has been compared. What it lacks, the user may not see. */
+export function noteCompared(changes: FieldChanges): FieldChanges {
+  return mapValues(changes, (change) => omit(change, 'isUnknown'));
 }
 
 /**

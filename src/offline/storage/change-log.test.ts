@@ -716,7 +716,7 @@ describe('undoing a change', () => {
       ['CREATE c3', null, { last_name: { before: null, after: 'Lee' } }],
       ['CREATE o1', null, { name: { before: null, after: 'Deal' } }],
       ['CREATE k1', null, { name: { before: null, after: 'Ring' } }],
-      ['UPDATE c2', null, { title: { before: null, after: 'Chef' } }],
+      ['UPDATE c2', null, { title: { before: null, after: 'Chef', isUnknown: true } }],
     ]);
     expect([await read('Contacts', 'c1'), await read('Contacts', 'c2')]).toMatchObject([former, former]);
     const made = [await read('Contacts', 'c3'), await read('Opportunities', 'o1'), await read('Calls', 'k1')];

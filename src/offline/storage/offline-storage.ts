@@ -157,6 +157,8 @@ export interface UpdateOptions {
    * as the server would, with status 409 and the newer record.
    */
   seen?: Attributes;
+  /** The new values don't depend on the former ones, so these don't matter if the device lacks them. */
+  isFixed?: boolean;
 }
 
 /** Copies of the server's records. They never overwrite values that still wait to be sent. */
@@ -236,6 +238,8 @@ export interface ChangeLog {
   findNewLinks(id: string): Promise<LinkRow[]>;
   /** Names of the waiting values of the row's record that somebody else has changed, too. */
   findConflicts(row: LogRow, server: Attributes): Promise<string[]>;
+  /** Names of the waiting values of the row's record whose former values the device didn't know. */
+  findUnseen(row: LogRow): Promise<string[]>;
   /**
    * Removes a row as it was before the attempt, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
    * returns it.

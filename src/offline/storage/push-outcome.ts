@@ -29,10 +29,18 @@ export type PushOutcome =
    * date.
    */
   | { kind: 'conflict'; record: NewerRecord }
-  /** That version has other values in the same fields, so the change waits until the user decides. */
-  | { kind: 'contested'; record: NewerRecord }
-  /** The user prefers the server's newer version to their own changes of the record. */
-  | { kind: 'given up'; record: Attributes }
+  /**
+   * The device didn't know all former values of the change, and has asked for the whole record. Send the change on top of
+   * it.
+   */
+  | { kind: 'compared'; record: NewerRecord }
+  /**
+   * That version has other values in the same fields, so the change waits until the user decides. `unseen` names these fields
+   * if the device didn't know them all.
+   */
+  | { kind: 'contested'; record: NewerRecord; unseen?: string[] }
+  /** The user prefers the server's version to their own changes of the record, or of some of its fields. */
+  | { kind: 'given up'; record: Attributes; fields?: string[] }
   /** The record was deleted on the server, or one of the two linked records was. */
   | { kind: 'gone' }
   /** An earlier attempt has created the record, and somebody has deleted it since. */

@@ -30,7 +30,7 @@ test('only the newest file of a field waits, next to the other changes', async (
   const [name = ''] = [...device.files.files.keys()];
   expect(device.files.files.size).toBe(1);
   expect(await listChanges()).toEqual([
-    { description: { before: null, after: 'Draft' } },
+    { description: { before: null, after: 'Draft', isUnknown: true } },
     {
       filename: { before: 'old.txt', after: 'second.txt' },
       __fsEntryfilename: { before: null, after: name },

@@ -1,4 +1,4 @@
-import { find, groupBy, map, partition, uniq } from 'lodash-es';
+import { find, groupBy, map, partition, pickBy, uniq } from 'lodash-es';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { Attributes } from '../../framework/records/model';
@@ -162,6 +162,14 @@ export class SqlChangeLog implements ChangeLog {
       const { rows } = await WaitingChanges.of(this.#session, [id]);
       const own = rows.filter((row) => row._tx_bean_id === id);
       return table ? findWaitingConflicts(table, own, server) : [];
+    });
+  }
+
+  findUnseen({ _tx_bean_id: id }: LogRow): Promise<string[]> {
+    return this.#session.run(async () => {
+      const { rows } = await WaitingChanges.of(this.#session, [id]);
+      const changes = rows.filter((row) => row._tx_bean_id === id).map((row) => row._tx_updated_fields);
+      return changes.flatMap((fields) => Object.keys(pickBy(fields, 'isUnknown')));
     });
   }
 

@@ -24,7 +24,7 @@ function announceDeletion({ id, _module: module }: StoredRecord): void {
 /** The screens of the record show what the device had before, until they read its records again. */
 export function announceOutcome(row: LogRow, outcome: PushOutcome): void {
   const { _tx_bean_module: module, _tx_bean_id: id, _tx_action: action } = row;
-  const isAnswered = outcome.kind === 'accepted' || outcome.kind === 'conflict';
+  const isAnswered = ['accepted', 'conflict', 'compared'].includes(outcome.kind);
   if (isAnswered && action !== SyncActions.DELETE) announceUpdate(module, id);
   if (outcome.kind === 'given up') announceUpdate(module, id, outcome.record);
   const isOwnerChanged = outcome.kind === 'accepted' || (outcome.kind === 'gone' && isLinkRow(row));

@@ -44,7 +44,7 @@ async function meetConflict(): Promise<void> {
 /** Presses a button of the open question, or closes it with 0. */
 async function answer(button: number): Promise<void> {
   expect(phone.questions).toHaveLength(1);
-  phone.questions.pop()?.(button);
+  phone.questions.pop()?.press(button);
   await settle();
 }
 

@@ -1,5 +1,5 @@
 import { logError } from '../../app/logger';
-import { askAboutConflict } from '../../app/utils/ask-either';
+import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { ServerCalls } from '../requests/server-calls';
@@ -68,20 +68,22 @@ export class ConflictQuestions {
       await this.#executor.settle(row, outcome);
       return true;
     }
-    const name = getRecordName(app.data.createBean(row._tx_bean_module, record));
-    const isMerged = await askAboutConflict(name, signal);
+    const { unseen } = outcome;
+    const { _tx_bean_module: module } = row;
+    const options = { title: getRecordName(app.data.createBean(module, record)), signal };
+    const isMerged = await (unseen ? askAboutUnseen(module, unseen, options) : askAboutConflict(options));
     if (isMerged === undefined || signal.aborted) return false;
-    if (isMerged)
-      await this.#executor.settle(row, { kind: 'conflict', record: (await this.#readNewest(row)) ?? record });
-    else await this.#giveUp(row, record);
+    const kind = unseen ? 'compared' : 'conflict';
+    if (isMerged) await this.#executor.settle(row, { kind, record: (await this.#readNewest(row)) ?? record });
+    else await this.#giveUp(row, record, unseen);
     return true;
   }
 
   /** Drops the changes at once: what the user enters from now on isn't meant. */
-  async #giveUp(row: LogRow, record: NewerRecord): Promise<void> {
+  async #giveUp(row: LogRow, record: NewerRecord, fields?: string[]): Promise<void> {
     const { copies } = this.#storage;
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
-    await this.#executor.settle(row, { kind: 'given up', record });
+    await this.#executor.settle(row, { kind: 'given up', record, fields });
     const askedAt = copies.changeCount;
     const newest = await this.#readNewest(row);
     if (!newest) return;

@@ -573,7 +573,7 @@ test.each([
     const { crm } = server;
     const contact = crm.records.get('Contacts', 'c1');
     const { changes, copies, files } = phone.layers.storage;
-    await copies.saveRecords({ module: 'Contacts', records: [structuredClone(contact)] });
+    await copies.saveRecords({ module: 'Contacts', records: [structuredClone(contact)], isWhole: true });
     vi.setSystemTime(Date.now() + 60_000);
     const photo = { name: 'lee.png', binary: new Blob(['x']) };
     await files.save({ module: 'Contacts', id: 'c1', field: 'picture' }, photo);

@@ -1,4 +1,4 @@
-import { groupBy, isEmpty, mapValues, omit, pick } from 'lodash-es';
+import { difference, groupBy, intersection, isEmpty, mapValues, omit, pick } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
@@ -15,6 +15,7 @@ import {
   isLinkRow,
   type LinkRow,
   type LogRow,
+  lacksFormerValues,
   type RecordRow,
   SyncActions,
 } from '../sql/log-row';
@@ -90,7 +91,8 @@ export class TxLogSyncExecutor extends SyncExecutor {
       this.isLeftToUser = !next && !left.size;
       if (!next || this.#isStopped) break;
       const { row, record } = next;
-      await this.#storage.log.noteAttempt(row);
+      // This only asks for the former values.
+      if (!lacksFormerValues(row)) await this.#storage.log.noteAttempt(row);
       const { error, ...sent } = await this.#send(row, record);
       const judged = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
       const outcome = await this.#judgeConflict(row, judged, record);
@@ -160,17 +162,19 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   /** If somebody else has changed the same values, the user decides, unless they have deleted the record since. */
   async #judgeConflict(row: LogRow, outcome: PushOutcome, stored?: StoredRecord): Promise<PushOutcome> {
-    if (outcome.kind !== 'conflict' || row._tx_action !== SyncActions.UPDATE) return outcome;
+    const isMet = outcome.kind === 'conflict' || outcome.kind === 'compared';
+    if (!isMet || row._tx_action !== SyncActions.UPDATE) return outcome;
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);
     // The user's own work changes them, too: the line items of a quote its total, and an upload the picture.
     const uploaded = await this.#files.findUploaded(row, changed);
-    const isContested = changed.some((name) => {
-      const field = app.metadata.getField({ module: row._tx_bean_module, name });
-      return !uploaded.includes(name) && !isCalculatedByServer(field);
-    });
-    if (!isContested) return outcome;
-    return { kind: stored?._deleted ? 'given up' : 'contested', record };
+    const contested = difference(changed, uploaded).filter(
+      (name) => !isCalculatedByServer(app.metadata.getField({ module: row._tx_bean_module, name })),
+    );
+    if (!contested.length) return outcome;
+    if (stored?._deleted) return { kind: 'given up', record };
+    const isUnseen = intersection(await this.#storage.log.findUnseen(row), contested).length > 0;
+    return { kind: 'contested', record, ...(isUnseen && { unseen: contested }) };
   }
 
   async #send(row: LogRow, record?: StoredRecord): Promise<{ outcome: PushOutcome; error?: unknown }> {
@@ -188,22 +192,28 @@ export class TxLogSyncExecutor extends SyncExecutor {
     if (isLinkRow(row)) return this.#sendLink(row, record);
     const earlier = row._tx_sent && action === CREATE && (await this.#arrivals.findCreated(row));
     if (earlier) return earlier;
+    if (lacksFormerValues(row)) return { kind: 'compared', record: await this.#readWhole(row) };
     const values = getNewValues(row);
     const theirs = record && (await this.#findNewerVersion(row, record, values));
     if (theirs) return { kind: 'conflict', record: theirs };
     return this.#sendValues(row, values, record);
   }
 
+  #readWhole({ _tx_bean_module: module, _tx_bean_id: id }: RecordRow): Promise<NewerRecord> {
+    return this.#server.askRecords({ module, id }, {}, {});
+  }
+
   /** The server replaces a file without comparing versions, so this does it before the upload. */
   async #findNewerVersion(
-    { _tx_action: action, _tx_bean_module: module, _tx_bean_id: id }: RecordRow,
+    row: RecordRow,
     known: StoredRecord,
     values: Attributes,
   ): Promise<NewerRecord | undefined> {
+    const { _tx_action: action, _tx_bean_module: module } = row;
     const isFile = (name: string) => isFileType(app.metadata.getField({ module, name })?.type);
     if (action !== SyncActions.UPDATE || !known.date_modified || !Object.keys(values).some(isFile))
       return undefined;
-    const server = await this.#server.askRecords<NewerRecord>({ module, id }, {}, {});
+    const server = await this.#readWhole(row);
     return Date.parse(server.date_modified) > Date.parse(String(known.date_modified)) ? server : undefined;
   }
 

@@ -7,7 +7,7 @@ import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
 /**
- * Saves values of a record without a form. If somebody else has changed other values meanwhile, both changes are kept.
+ * Saves values of a record without a form, whatever it had there before. If somebody else has changed other values meanwhile, both changes are kept.
  * Returns the version that the save has changed, or nothing if they have changed the same ones: the record then has
  * theirs. Errors are reported to the user.
  */
@@ -23,7 +23,14 @@ export async function saveQuietly(
   const converted = amounts.filter((name) => record.get(name) !== seen[name]);
   const fields = union(Object.keys(values), converted);
   try {
-    await record.saveAsync(null, { ...options, fields, modelBackup: seen, handlesConflicts: true });
+    const apiOptions = { ...options?.apiOptions, isFixed: true };
+    await record.saveAsync(null, {
+      ...options,
+      apiOptions,
+      fields,
+      modelBackup: seen,
+      handlesConflicts: true,
+    });
     return seen;
   } catch (error) {
     const server = error instanceof HttpError ? error.newerRecord : undefined;

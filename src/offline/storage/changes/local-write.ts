@@ -277,11 +277,13 @@ export class LocalWrite {
     const isRemoved = former.length > 0 && !after;
     const formerNames = former.flatMap((each) => [...(each.formerNames ?? []), each.after]);
     const formerIds = listFormerIds(former, after);
+    const { isUnknown } = former[0] ?? change ?? {};
     this.add(...statements);
     this.#log(SyncActions.UPDATE, record, {
       [field]: {
         before: before === undefined ? (change?.before ?? null) : before,
         after,
+        ...(isUnknown && { isUnknown }),
         ...(isRemoved && { formerNames }),
         ...(formerIds.length > 0 && { formerIds }),
       },

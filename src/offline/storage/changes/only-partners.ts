@@ -1,4 +1,4 @@
-import { compact, differenceBy, partition, uniq } from 'lodash-es';
+import { compact, differenceBy, omit, partition, uniq } from 'lodash-es';
 import type { SqlStatement } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
@@ -82,7 +82,7 @@ export async function noteParting(update: LogUpdate, row: LogRow): Promise<void>
       const fields = next?._tx_updated_fields ?? {};
       const { [column]: change } = fields;
       if (!next || !change) continue;
-      const renewed = { ...change, before: place === after ? idOf(own) : '' };
+      const renewed = { ...omit(change, 'isUnknown'), before: place === after ? idOf(own) : '' };
       update.change({ ...next, _tx_updated_fields: { ...fields, [column]: renewed } });
     }
   }
@@ -157,7 +157,8 @@ async function noteParted(
     return { ...row, _tx_updated_fields: { ...fields, ...noted } };
   }
   const changes = { ...row._tx_updated_fields };
-  changes[column] = { before, after: idOf(after), takenFrom };
+  const isUnknown = !before && changes[column]?.isUnknown;
+  changes[column] = { before, after: idOf(after), takenFrom, ...(isUnknown && { isUnknown }) };
   const nameField = link.shownIn.own?.name ?? '';
   if (changes[nameField]) changes[nameField] = { ...changes[nameField], before: name };
   return { ...row, _tx_updated_fields: changes };

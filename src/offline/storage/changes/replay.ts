@@ -59,10 +59,14 @@ export async function replay(
   const [shown, wanted] = [then.at(-1)?.after ?? start, now.at(-1)?.after ?? start];
   const changed = table.columns.filter((column) => shown[column] !== wanted[column]);
   const restored = { ...stored, ...pick(wanted, changed) };
+  const isLacking = changed.some((column) => restored[column] === null);
   const isSent = !update.waiting.columnsOf(id).size;
   const date = isSent ? restored.date_modified : restored._client_date_modified;
   update.add(
-    ...table.write({ ...restored, _client_date_modified: date ?? null }, stored),
+    ...table.write(
+      { ...restored, _client_date_modified: date ?? null, ...(isLacking && { _is_whole: 0 }) },
+      stored,
+    ),
     ...(changed.includes('name')
       ? buildSqlUpdateChildren(model, module, id, readText(restored, 'name'))
       : []),
@@ -147,11 +151,14 @@ function rebase(subject: Subject, { row, before, after }: Moment, original?: Mom
   const names = table.columns.filter((name) => name in fields || before[name] !== after[name]);
   const changes = names.map((name) => {
     const isNew = !(name in fields);
+    const hasOtherStart = isNew || before[name] !== original.before[name];
+    const { calculated } = table.field(name) ?? {};
     const change = {
       ...fields[name],
-      ...((isNew || before[name] !== original.before[name]) && { before: start?.[name] ?? null }),
+      ...(hasOtherStart && { before: start?.[name] ?? null }),
+      ...(hasOtherStart && before[name] === null && !calculated && { isUnknown: true }),
       ...((isNew || after[name] !== original.after[name]) && { after: end?.[name] ?? null }),
-      ...(isNew && table.field(name)?.calculated && { isLeftToServer: true }),
+      ...(isNew && calculated && { isLeftToServer: true }),
     };
     return [name, change];
   });

@@ -26,9 +26,11 @@ import {
   keepFields,
   type LinkRow,
   type LogRow,
+  lacksFormerValues,
   NO_ERROR,
   NO_LINK,
   NO_PLACE,
+  noteCompared,
   type RecordRow,
   SyncActions,
   UNANSWERED,
@@ -84,7 +86,8 @@ export async function resolveChange(
   const errorCode = getStatus(outcome);
   let lost: StoredRecord | undefined;
   if (outcome.kind === 'accepted') await accept(update, current, outcome);
-  else if (outcome.kind === 'conflict') await meetConflict(update, current, outcome);
+  else if (outcome.kind === 'conflict' || outcome.kind === 'compared')
+    await meetConflict(update, current, outcome);
   else if (outcome.kind === 'given up') await giveUp(update, current, outcome);
   else if (outcome.kind === 'gone') lost = await leave(update, current);
   else if (errorCode) noteError(update, current, { ...outcome, status: errorCode });
@@ -132,7 +135,8 @@ async function noteLostValues(session: StorageSession, row: RecordRow, answer: A
 function getStatus(outcome: Answer): number | undefined {
   if (outcome.kind === 'failed') return outcome.status;
   if (outcome.kind === 'accepted') return outcome.refused?.status;
-  if (outcome.kind === 'given up' || outcome.kind === 'deleted') return undefined;
+  if (outcome.kind === 'given up' || outcome.kind === 'compared' || outcome.kind === 'deleted')
+    return undefined;
   const statuses = {
     gone: NOT_FOUND,
     conflict: CONFLICT,
@@ -163,7 +167,7 @@ async function accept(
   }
   if (isLinkRow(row) && row._tx_action === UNLINK) removePair(update, row);
   const sent = isEarlier ? [] : Object.keys(row._tx_updated_fields ?? {});
-  await takeCopy(update, module, id, record, sent);
+  await takeCopy(update, module, id, record, { sent });
   if (row._tx_related_id && owner)
     await takeCopy(update, row._tx_related_module ?? '', row._tx_related_id, owner);
 }
@@ -172,17 +176,17 @@ async function accept(
  * Stores the record of an answer, which can have changes by other users. If the user has to decide about them, the
  * device keeps the date that it knows: the server then reports the conflict when it gets the next change.
  */
-async function takeCopy(
+export async function takeCopy(
   update: LogUpdate,
   module: string,
   id: string,
   server: Attributes = {},
-  sent: string[] = [],
+  { sent = [], isWhole = false }: { sent?: string[]; isWhole?: boolean } = {},
 ): Promise<void> {
   const table = update.session.model.table(module);
   const isContested = table && findWaitingConflicts(table, update.rowsOf(id), omit(server, sent)).length > 0;
   if (!isContested) {
-    const amounts = table ? await continueFrom(update, table, id, server) : {};
+    const amounts = table ? await continueFrom(update, table, id, server, isWhole) : {};
     await update.saveCopy(module, id, server, amounts);
     return;
   }
@@ -215,17 +219,27 @@ function keepCorrections(update: LogUpdate, row: RecordRow, server: Attributes =
   update.change(toUpdate({ ...rest, _tx_updated_fields: keepFields(rest, names) }));
 }
 
-/** Drops all changes of the record's values, and shows the server's. */
-async function giveUp(update: LogUpdate, row: LogRow, { record }: Outcome<'given up'>): Promise<void> {
+/** Drops the changes of the record's values, or of some fields, and shows the server's. */
+async function giveUp(
+  update: LogUpdate,
+  row: LogRow,
+  { record, fields }: Outcome<'given up'>,
+): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   const dropping = await LogUpdate.of(update.session, row);
-  await endUnsent(
-    dropping,
-    dropping.rowsOf(id).filter(({ _tx_action }) => _tx_action === UPDATE),
-  );
+  const former = dropping.waiting.rows;
+  const rows = dropping.rowsOf(id).filter((each): each is RecordRow => each._tx_action === UPDATE);
+  for (const each of rows) {
+    const names = fields ? difference(Object.keys(each._tx_updated_fields ?? {}), fields) : [];
+    const rest = keepFields(each, names);
+    if (listSentFields(rest).length) dropping.change({ ...each, _tx_updated_fields: rest });
+    else dropping.end(each);
+  }
+  await pairAgain(dropping, former, rows);
   await dropping.carryOut();
   update.waiting = dropping.waiting;
-  await update.saveCopy(module, id, record);
+  if (fields) await takeCopy(update, module, id, record, { isWhole: true });
+  else await update.saveCopy(module, id, record);
 }
 
 /** Ends changes that the server never gets. Partners that they took away from other records go back to them. */
@@ -275,16 +289,23 @@ function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] 
 }
 
 /** Prepares the change to be sent again on top of the newer record, and stores that record's other fields. */
-async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<'conflict'>): Promise<void> {
+async function meetConflict(
+  update: LogUpdate,
+  row: LogRow,
+  { kind, record }: Outcome<'conflict' | 'compared'>,
+): Promise<void> {
   const table = update.session.model.table(row._tx_bean_module);
   if (!table || isLinkRow(row)) {
     await accept(update, row, { kind: 'accepted', record });
     return;
   }
-  const amounts = await continueFrom(update, table, row._tx_bean_id, record);
+  const isWhole = kind === 'compared';
+  const amounts = await continueFrom(update, table, row._tx_bean_id, record, isWhole);
   const merged = update.rowsOf(row._tx_bean_id).find(({ _tx_uid }) => _tx_uid === row._tx_uid) ?? row;
   if (isLinkRow(merged)) return;
-  const noted = { ...merged, _tx_error: CONFLICT, _tx_error_count: row._tx_error_count + 1 };
+  const noted = isWhole
+    ? merged
+    : { ...merged, _tx_error: CONFLICT, _tx_error_count: row._tx_error_count + 1 };
   if (row._tx_action === DELETE) {
     update.change(noted);
   } else {
@@ -317,22 +338,28 @@ async function meetConflict(update: LogUpdate, row: LogRow, { record }: Outcome<
 /**
  * Lets the waiting changes of a record continue from the server's version, and returns their amounts. Each change of a list,
  * such as the e-mail addresses, sends the whole list, so it takes over what others have changed there. A change of the
- * currency also converts the amounts that others have entered, and totals are calculated again.
+ * currency also converts the amounts that others have entered, and totals are calculated again. After a whole version, no change
+ * lacks former values.
  */
 async function continueFrom(
   update: LogUpdate,
   table: ModuleTable,
   id: string,
   server: Attributes,
+  isWhole = false,
 ): Promise<Attributes> {
   const { stored } = await update.findStored(table.name, id);
   const waiting: Attributes = {};
   for (const row of update.rowsOf(id)) {
     if (isLinkRow(row)) continue;
     const known: Attributes = { ...server, ...waiting };
-    const fields = row._tx_updated_fields ?? {};
+    const given = row._tx_updated_fields ?? {};
+    const fields = isWhole ? noteCompared(given) : given;
     const changes = pickBy(fields, (_change, name) => canCompare(known[name]));
-    if (isEmpty(changes)) continue;
+    if (isEmpty(changes)) {
+      if (isWhole && lacksFormerValues(row)) update.change({ ...row, _tx_updated_fields: fields });
+      continue;
+    }
     const own = mapValues(changes, 'after');
     const versions = { own, server: known, seen: [mapValues(changes, 'before')] };
     const amounts = pickBy(
@@ -345,7 +372,7 @@ async function continueFrom(
     const values: Attributes = { ...merged, ...table.toValues(pick(next, map(results, 'name'))) };
     const renewed = mapValues(values, (after, name) => ({
       ...(!(name in own) && table.field(name)?.calculated && { isLeftToServer: true }),
-      ...fields[name],
+      ...omit(fields[name], 'isUnknown'),
       before: known[name],
       after,
     }));

@@ -1,6 +1,7 @@
 import { defaults, isEmpty, isNull, mapValues, omit, some } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
+import { hasValueOf } from '../../../framework/records/known-values';
 import type { Attributes } from '../../../framework/records/model';
 import { formatNameModel } from '../../../framework/utils';
 import type { SqlRow } from '../../../plugins/platform-calls';
@@ -40,7 +41,7 @@ export interface WorkedOutChange {
 export async function workOutChange(
   session: StorageSession,
   table: ModuleTable,
-  { action, values: given, file, isForSeries }: RecordChange,
+  { action, values: given, file, isForSeries, isFixed }: RecordChange,
   { stored, ts }: { stored?: SqlRow; ts: string },
 ): Promise<WorkedOutChange | undefined> {
   // The stored dates identify the server's version that the change is based on, so they stay.
@@ -73,7 +74,10 @@ export async function workOutChange(
     const field = table.field(name);
     const after = name in firstTotals ? firstTotals[name] : change.after;
     const isDefault = isNew && after === field?.default;
-    const origin = isCalculatedByServer(field) ? { isLeftToServer: true } : isDefault && { isDefault };
+    const isUnseen = action === SyncActions.UPDATE && !isFixed && stored && isUnknown(table, name, stored);
+    const origin = isCalculatedByServer(field)
+      ? { isLeftToServer: true }
+      : { ...(isDefault && { isDefault }), ...(isUnseen && { isUnknown: true }) };
     return { ...change, after, ...origin };
   });
   return {
@@ -82,6 +86,11 @@ export async function workOutChange(
     changes,
     attachments: values[table.attachments?.field ?? ''],
   };
+}
+
+/** Whether the server may have a value that the device lacks. Files are added to a list one by one, whatever it has. */
+function isUnknown(table: ModuleTable, name: string, stored: SqlRow): boolean {
+  return table.hasColumn(name) && name !== table.attachments?.field && !hasValueOf(stored, name);
 }
 
 /** Notes who loses a partner that can only have one. */

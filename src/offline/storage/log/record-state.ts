@@ -89,8 +89,9 @@ export function readSide(subject: Subject, row: LogRow, side: Side): State {
   if (row._tx_bean_id === id && !isLinkRow(row)) {
     if (row._tx_action === SyncActions.DELETE) state._deleted = side === 'after' ? 1 : 0;
     for (const [name, change] of Object.entries(row._tx_updated_fields ?? {})) {
-      // A total can be unknown, which isn't the same as empty.
-      const isUnknown = change[side] === null && table.field(name)?.calculated;
+      // A total or a former value can be unknown, which isn't the same as empty.
+      const isTotal = change[side] === null && table.field(name)?.calculated;
+      const isUnknown = isTotal || (change.isUnknown && side === 'before');
       const value = isUnknown ? null : table.toColumn(name, change[side]);
       if (value !== undefined) state[name] = value;
     }
