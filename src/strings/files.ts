@@ -28,6 +28,8 @@ export const files = {
   ERR_MOBILE_FILE_ABORTED: 'Reading the file was interrupted',
   ERR_MOBILE_FILE_SECURITY: "The app isn't allowed to read this file",
   ERR_MOBILE_FILE_READ: 'Failed to read the file',
+  ERR_MOBILE_FILE_CHANGED:
+    '“{{{name}}}” has changed or is no longer on this device. Remove it here, and choose it again.',
   ERR_MOBILE_FILE_SIZE_LIMIT_EXCEEDED: 'File is too big. Maximum allowed size is {{size}}',
   ERR_MOBILE_FILE_PROCESSING: 'Failed to process the file',
   ERR_MOBILE_FILE_DOWNLOAD_FAILED: 'Unable to download the file.',

@@ -36,6 +36,8 @@ export const device = {
   ERR_MOBILE_FILE_NOT_SUPPORTED: 'Diese Art von Datei geht hier nicht.',
   ERR_MOBILE_FILE_NOT_READABLE: 'Die Datei ist nicht lesbar',
   ERR_MOBILE_FILE_READ: 'Die Datei konnte nicht gelesen werden',
+  ERR_MOBILE_FILE_CHANGED:
+    '„{{{name}}}“ wurde geändert oder ist nicht mehr auf diesem Gerät. Entfernen Sie die Datei hier, und wählen Sie sie neu.',
   ERR_MOBILE_FILE_DOWNLOAD_FAILED: 'Die Datei konnte nicht geladen werden.',
   ERR_MOBILE_FILE_SIZE_LIMIT_EXCEEDED: 'Die Datei ist zu groß. Erlaubt sind {{size}}',
 

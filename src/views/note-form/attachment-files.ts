@@ -7,6 +7,7 @@ import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { isolate } from '../../framework/language/isolate';
 import type { UploadOptions } from '../../framework/records/documents/record-files';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -176,9 +177,20 @@ function readEntries(value: unknown): Attributes[] {
   return Array.isArray(value) ? value.filter((entry) => !(entry instanceof File)) : [];
 }
 
+/** Browsers no longer read a file that was changed, moved or deleted after the user had chosen it. */
+export class LostFile extends Error {
+  constructor(name: string) {
+    super(app.lang.get('ERR_MOBILE_FILE_CHANGED', undefined, { name: isolate(name) }));
+  }
+}
+
 /** Scales a picture down to the size that the user chose. Sends it unchanged if that isn't possible. */
 async function prepare(file: File): Promise<FileContent> {
-  const content = { name: file.name, type: file.type, binary: await file.arrayBuffer() };
+  const binary = await file.arrayBuffer().catch((error: unknown) => {
+    logError(error);
+    throw new LostFile(file.name);
+  });
+  const content = { name: file.name, type: file.type, binary };
   if (!isImage(file)) return content;
   return compressPicture(content).catch((error: unknown) => {
     logError(error);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { navigateFileImport } from '../../app/start-up/imported-files';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
@@ -84,6 +85,24 @@ test('finishes a save whose new file the server has already, because only the an
   expect((await saving).result).toBe('saved');
   // The form closes a moment later.
   await expect.poll(() => form.disposed).toBe(true);
+});
+
+test('names a file that has changed on the device since it was chosen, and saves the note without it', async () => {
+  app.controller.navigate('Notes/n4/edit');
+  await network.answer('Notes/n4', { id: 'n4', name: 'Plans' });
+  const form = getForm();
+  const list = form.model?.getRecords('attachment_list');
+  const blob = new File(['a'], 'a.txt');
+  vi.spyOn(blob, 'arrayBuffer').mockRejectedValue(new DOMException('', 'NotReadableError'));
+  const file = list?.add({ _module: 'Notes', _link: 'attachments', name: 'a.txt', blob });
+  form.model?.set('name', 'Ovens');
+  expect(await form.save()).toEqual({ result: 'cancelled' });
+  await expect.element(page.getByText('“a.txt” has changed or is no longer on this device.')).toBeVisible();
+
+  if (file) list?.remove(file);
+  const saving = form.save([], { skipResultHandling: true });
+  await network.answer('Notes/n4', { id: 'n4', name: 'Ovens' });
+  expect((await saving).result).toBe('saved');
 });
 
 test('creates a note per file where attachments are a list; saving again continues with the rejected file', async () => {

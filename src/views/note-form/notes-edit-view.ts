@@ -14,7 +14,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
-import { AttachmentFiles } from './attachment-files';
+import { AttachmentFiles, LostFile } from './attachment-files';
 
 /** The file field of a note that can have only one file. */
 const FILE_FIELD = 'filename';
@@ -120,9 +120,16 @@ export class NotesEditView extends TasksEditView {
   }
 
   override async _syncAttachments(): Promise<SaveStop | undefined> {
-    if (!this.serverSync) return;
+    if (!this.serverSync) return undefined;
     this.#attachments?.startSave();
-    for (const name of this.#attachmentNames) await this.#attachments?.save(name);
+    try {
+      for (const name of this.#attachmentNames) await this.#attachments?.save(name);
+      return undefined;
+    } catch (error) {
+      if (!(error instanceof LostFile)) throw error;
+      app.alert.show('lost_file', { level: 'error', messages: error.message, autoClose: false });
+      return 'cancelled';
+    }
   }
 
   override _getSavingTasks(extraFields: string[]): SaveStep[] {
