@@ -429,6 +429,34 @@ test('a refused change that waits for the user does not hold up later ones', asy
   expect(await phone.readLog()).toEqual([]);
 });
 
+test.each(['waits', 'was refused'])(
+  'the rest of a record that only a list has shown comes from the server, although a change of it %s',
+  async (what) => {
+    const later = { currency_id: 'gbp', annual_revenue: 600 };
+    await server.act('PUT Accounts/a1', { description: 'theirs', annual_revenue: 700 });
+    await list({ fields: 'name,annual_revenue' });
+    setOnline(false);
+    const values = { id: 'a1', name: 'Own' };
+    await ask((callbacks) => app.api.records('update', 'Accounts', values, {}, callbacks));
+    setOnline(true);
+    server.fault = { in: 0, fault: { status: 422 } };
+    if (what === 'was refused') await phone.layers.push.syncNow();
+    server.fault = undefined;
+    await server.act('PUT Accounts/a1', later);
+    const expected = { ...values, ...later, description: 'theirs' };
+    const { requests } = server;
+    // The device answers first, and tells the screen when it knows more.
+    expect(await read('a1')).toEqual([expect.objectContaining({ ...values, description: null }), 'end']);
+    expect(changes).toContainEqual(expect.objectContaining({ action: 'update', id: 'a1' }));
+    expect(await read('a1')).toEqual([expect.objectContaining(expected), 'end']);
+    expect(server.requests - requests).toBe(1);
+    await phone.layers.storage.log.tryAgain({ module: 'Accounts', id: 'a1' });
+    await phone.layers.push.syncNow();
+    expect(await phone.readLog()).toEqual([]);
+    expect(server.crm.records.get('Accounts', 'a1')).toMatchObject(expected);
+  },
+);
+
 test('a deal is read with the refused change of its line item, also if the server is asked first', async () => {
   const sale = { currency_id: '-99', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
   const item = { ...sale, id: 'i1', name: 'Tray', likely_case: 100 };

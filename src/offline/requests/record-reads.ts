@@ -2,6 +2,7 @@ import { isOnline } from '../../app/utils/connection';
 import { createRefusal, HttpError } from '../../framework/api/http-error';
 import type { QueryParams, RequestOptions, ServerPart } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { isSameVersion } from '../../framework/records/record-versions';
 import { getTimestamp } from '../../framework/utils';
@@ -57,14 +58,13 @@ export class RecordReads {
       if (query.viewed) await this.#storage.records.updateLastViewed([{ module, id }]);
       if (!wishes.skipServerSync) tellOfMissingConnection(options);
     }
-    // Don't ask the server for a record with unsent changes: the user's own version is newer.
-    if (isServerAsked && !(stored && (await this.#isUnsent(place)))) {
+    if (isServerAsked && !(stored && (await this.#isNewerHere(place, stored)))) {
       return this.#refresh(request, place, { wishes, query, options, known: stored });
     }
     if (stored) app.events.trigger('offline:api:read:success');
     else request.fail(wishes.skipOfflineRead ? createFailure(0, options) : createNotStored(options));
     // The server has nothing to add to a record that it has sent already, or that it doesn't have yet.
-    return stored && (stored._is_whole || !stored.date_modified) ? 'answered' : 'missing';
+    return stored && isWhole(stored) ? 'answered' : 'missing';
   }
 
   /**
@@ -88,17 +88,26 @@ export class RecordReads {
       throw createRefusal(403);
     }
     if (!isWholeNeeded && (record._is_whole || isKnownWell(module, record))) return record;
-    const isEnough = !isServerAsked && hasName(module, record);
-    return isEnough || (await this.#isUnsent(place)) ? record : undefined;
+    if (isServerAsked) return (await this.#isNewerHere(place, record)) ? record : undefined;
+    return hasName(module, record) || (await this.#isUnsent(place)) ? record : undefined;
+  }
+
+  /** If the device has the whole record, the server has nothing to add to the user's unsent changes. */
+  async #isNewerHere(place: RecordPlace, record: StoredRecord): Promise<boolean> {
+    return isWhole(record) && (await this.#isUnsent(place));
   }
 
   async #isUnsent({ id }: RecordPlace): Promise<boolean> {
     return (await this.#storage.log.findUnsent([id])).has(id);
   }
 
-  /** Without the database, the server's answer is the only one. */
-  #hasUnsentParts(place: RecordPlace): Promise<boolean> {
-    return this.#storage.log.hasUnsentParts(place).catch(() => false);
+  /** Whether the user has changed the record or its parts. Without the database, the server's answer is the only one. */
+  async #isChangedHere(place: RecordPlace): Promise<boolean> {
+    try {
+      return (await this.#isUnsent(place)) || (await this.#storage.log.hasUnsentParts(place));
+    } catch {
+      return false;
+    }
   }
 
   /** Requests the record from the server. Answers the request, or updates the screens if it was answered before. */
@@ -124,13 +133,13 @@ export class RecordReads {
       const answer = await this.#server.askRecords<Attributes>(place, asked, asking, signal);
       if (!isAnswered) request.serverNews = undefined;
       const isKept = !wishes.skipOfflineSave;
-      // The server doesn't know the user's own version of a quote whose line items wait, so that is read after storing.
-      const isOwn = !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#hasUnsentParts(place));
+      // The server doesn't know what waits here to be sent, so the user's own version is read after storing.
+      const isOwn = !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#isChangedHere(place));
       if (!isOwn) request.succeed(answer);
       // A form asks for a few fields of other records, too.
-      const isWhole = Boolean(query.view || !query.fields);
+      const hasAll = Boolean(query.view || !query.fields);
       const isChanged =
-        isKept && (await copies.saveRecords({ module, records: [answer], owner, isWhole, askedAt }));
+        isKept && (await copies.saveRecords({ module, records: [answer], owner, isWhole: hasAll, askedAt }));
       const own = isOwn ? await this.#findShown(place, false) : undefined;
       request.succeed(own ? toAnswer(own, wishes) : answer);
       app.events.trigger('offline:api:read:success');

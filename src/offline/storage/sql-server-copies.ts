@@ -4,6 +4,7 @@ import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
 import type { RecordReference } from '../sql/log-row';
 import { ident } from '../sql/statement';
+import { completeCopies } from './changes/complete-copies';
 import { keepDealTotals } from './changes/deal-totals';
 import { planSave } from './changes/save-answer';
 import { keepDocumentTotals, noteNewTotals } from './changes/totals';
@@ -32,9 +33,10 @@ export class SqlServerCopies implements ServerCopies {
     if (answer.isChange) for (const record of answer.records) this.#session.noteChange(record);
     const modules = uniq(answer.records.map(({ _module }) => String(_module ?? answer.module)));
     const save = async () => {
+      const isCompleted = await completeCopies(this.#session, answer);
       const statements = await planSave(this.#session, answer);
       await this.#session.write([...statements, ...markPartial(this.#session, answer)]);
-      return statements.length > 0;
+      return isCompleted || statements.length > 0;
     };
     const changed = (answer.isChange ? answer.records : []).map(({ id, _module = answer.module }) => ({
       module: String(_module),

@@ -1,13 +1,14 @@
-import { groupBy, uniq } from 'lodash-es';
+import { groupBy, union, uniq } from 'lodash-es';
 import type { Attributes } from '../../../framework/records/model';
 import type { SqlRow, SqlStatement, SqlValue } from '../../../plugins/platform-calls';
-import { readText } from '../../sql/column-values';
+import { readNames, readText } from '../../sql/column-values';
 import {
   buildDeleteRelationship,
   buildSqlReplaceRelationship,
   selectPartners,
 } from '../../sql/link-statements';
 import type { End, Link, TableLink } from '../../sql/links';
+import { lacksFormerValues } from '../../sql/log-row';
 import { selectTransactionsOf } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { WaitingChanges } from '../log/waiting-changes';
@@ -50,7 +51,7 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
     // Once the user's changes are sent, the record is read again.
     const row =
       before && columns.size
-        ? before
+        ? noteWhole(table, before, { values, knownLists, waiting })
         : mergeCopy(
             table,
             values,
@@ -73,6 +74,17 @@ export async function planSave(session: StorageSession, answer: ServerAnswer): P
   );
   const lost = await planRemovals(session, answer, parts.links, partners);
   return [...records, ...pairs.flat(), ...lost];
+}
+
+/** The waiting changes of a record go on from its whole version now, unless the user has to decide about them first. */
+function noteWhole(
+  table: ModuleTable,
+  row: SqlRow,
+  { values, knownLists, waiting }: { values: Attributes; knownLists: string[]; waiting: WaitingChanges },
+): SqlRow {
+  const isOpen = waiting.rows.some((each) => each._tx_bean_id === values.id && lacksFormerValues(each));
+  if (!values._is_whole || row._is_whole || isOpen) return row;
+  return table.toRow({ _is_whole: 1, _known_lists: union(readNames(row, '_known_lists'), knownLists) }, row);
 }
 
 /** The server's totals of deals lack the waiting changes of line items. */
