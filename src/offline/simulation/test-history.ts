@@ -724,7 +724,7 @@ const steps = {
   async offer(history: History, a: number, b: number): Promise<void> {
     const account = history.pick(history.of('Accounts'), a);
     if (!account || !(await history.open(account))) return;
-    const describe = () => ({ id: history.createId(), name: history.write(), currency_id: '-99' });
+    const describe = () => ({ id: history.createId(), name: history.write(), currency_id: 'sek' });
     const [quote, group] = [describe(), describe()];
     history.records.push({ module: 'Quotes', id: quote.id });
     const items = range((b % 3) + 1).map((index) => ({
