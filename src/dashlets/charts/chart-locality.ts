@@ -49,21 +49,17 @@ export function readTimeFormats({
   };
 }
 
-export function getUserCurrencyId(): string {
-  return app.user.getPreference('currency_id') || app.currency.getBaseCurrencyId();
-}
-
-const getUserCurrencySymbol = () => app.currency.getCurrencySymbol(getUserCurrencyId());
+const getUserCurrencySymbol = () => app.currency.getCurrencySymbol(app.currency.getUserCurrencyId());
 
 /** Converts an amount from the company's currency to the user's, as a number to draw. */
 export function toUserCurrency(amount: unknown): number {
-  const converted = Number(app.currency.convertFromBase(amount, getUserCurrencyId()));
+  const converted = Number(app.currency.convertFromBase(amount, app.currency.getUserCurrencyId()));
   return Number.isFinite(converted) ? converted : 0;
 }
 
 /** Formats an amount in the user's currency without decimals. */
 export const writeUserAmount = (amount: number) =>
-  String(app.currency.formatAmountLocale(amount, getUserCurrencyId(), 0));
+  String(app.currency.formatAmountLocale(amount, app.currency.getUserCurrencyId(), 0));
 
 /** Formats an amount in the user's currency in short form, with this number of digits: 1234567 as €1.23M. */
 export function writeShortUserAmount({ utility }: Charts, amount: number, digits: number): string {

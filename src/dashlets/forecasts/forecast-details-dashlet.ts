@@ -1,6 +1,5 @@
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
-import { getUserCurrencyId } from '../charts/chart-locality';
 import { ForecastChartDashlet } from './forecast-chart-dashlet';
 import { compareCase, type Figures, type Progress, readFigures } from './forecast-figures';
 import { getShownCases } from './forecast-setup';
@@ -98,4 +97,5 @@ export class ForecastDetailsDashlet extends ForecastChartDashlet<Progress> {
 const getLabel = (key: string) => app.lang.get(key, 'Forecasts');
 
 /** These amounts arrive in the currency in which they are shown, so they aren't converted. */
-const write = (amount: number) => String(app.currency.formatAmountLocale(amount, getUserCurrencyId()));
+const write = (amount: number) =>
+  String(app.currency.formatAmountLocale(amount, app.currency.getUserCurrencyId()));

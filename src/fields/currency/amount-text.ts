@@ -24,11 +24,16 @@ export function getCurrencyId(field: FieldSettings, record?: TarvoBean): string 
   return String(own || app.currency.getBaseCurrencyId());
 }
 
+/** Whether it is clear what an amount is worth. Otherwise nobody can enter or convert it. */
+export function isCurrencyKnown(field: FieldSettings, record?: TarvoBean): boolean {
+  return app.currency.isKnown(getCurrencyId(field, record));
+}
+
 /** The amount in the user's preferred currency. Empty if the record uses it, or if the user doesn't want to see it. */
 export function formatPreferredAmount(value: unknown, field: FieldSettings, record?: TarvoBean): string {
-  if (isCurrencyHidden(field, record)) return '';
+  if (isCurrencyHidden(field, record) || !isCurrencyKnown(field, record)) return '';
   const own = getCurrencyId(field, record);
-  const preferred = String(app.user.getPreference('currency_id') || own);
+  const preferred = app.user.getPreference('currency_id') ? app.currency.getUserCurrencyId() : own;
   const isWanted = Boolean(app.user.getPreference('currency_show_preferred'));
   if (!isWanted || own === preferred || isBlank(value)) return '';
   const amount = app.currency.convertAmount(value, own, preferred);

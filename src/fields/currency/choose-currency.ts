@@ -7,6 +7,8 @@ import { isKnown } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
+import { isCurrencyKnown } from './amount-text';
+
 /** A currency in the list that the user chooses from. */
 export interface CurrencyChoice extends Currency {
   id: string;
@@ -21,14 +23,12 @@ const isActive = ({ status }: Currency) => status === 'Active';
 export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice> {
   const currencies = app.metadata.getCurrencies();
   const offered = pickBy(currencies, (currency, id) => id === ownId || isActive(currency));
-  // Amounts in an unknown currency are shown in the base currency.
-  const selectedId = ownId in offered ? ownId : app.currency.getBaseCurrencyId();
   return mapValues(
     offered,
     (currency, id): CurrencyChoice => ({
       ...currency,
       id,
-      ...(id === selectedId && { selected: 'selected' }),
+      ...(id === ownId && { selected: 'selected' }),
       ...(!isActive(currency) && { disabled: true }),
     }),
   );
@@ -39,7 +39,8 @@ export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice
  * So each amount has to be known, and the user has to have the right to change it.
  */
 export function canChangeCurrency(record: TarvoBean): boolean {
-  return mayChangeCurrency(record) && getStoredAmounts(record).every(({ name }) => isKnown(record, name));
+  const canConvert = isCurrencyKnown({ name: 'currency_id' }, record) && mayChangeCurrency(record);
+  return canConvert && getStoredAmounts(record).every(({ name }) => isKnown(record, name));
 }
 
 function mayChangeCurrency(record: TarvoBean): boolean {

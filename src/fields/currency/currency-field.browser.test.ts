@@ -99,6 +99,19 @@ it('also shows the amount in the preferred currency, unless the record already u
   expect(getText()).toEqual(['€100.00']);
 });
 
+it('shows an amount without a symbol, and locks it, when the server no longer has its currency', () => {
+  const values = { id: 'a1', amount: 100, currency_id: 'removed' };
+  expect(openField('detail', amount, values).$('.field-detail__value').text().trim()).toBe('100.00');
+  expect(CurrencyField.listText?.(100, amount, openField('list', amount, values).model)).toBe('100.00');
+  const field = openField('edit', amount, values);
+  expect([field.$el.text().trim(), field.$('input, select').length]).toEqual([
+    expect.stringMatching(/100\.00$/),
+    0,
+  ]);
+  field.model.set({ currency_id: 'eur' });
+  expect([field.$('input').val(), field.$('select').val()]).toEqual(['100.00', 'eur']);
+});
+
 it('names no currency for an amount whose currency the user may not see', () => {
   app.user.getAcls = () => ({ Accounts: { fields: { currency_id: { read: 'no' } } } });
   const values = { id: 'a1', amount: 100 };

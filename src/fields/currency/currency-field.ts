@@ -3,11 +3,18 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
+import type { FieldState } from '../../framework/components/field-states';
 import { LACK_CHANGE } from '../../ui/coming-values';
 import { getCurrentField } from '../base/current-field';
 import { IntField } from '../int/int-field';
 import type { ListText } from '../list-text';
-import { formatFieldAmount, formatPreferredAmount, getCurrencyId, isCurrencyHidden } from './amount-text';
+import {
+  formatFieldAmount,
+  formatPreferredAmount,
+  getCurrencyId,
+  isCurrencyHidden,
+  isCurrencyKnown,
+} from './amount-text';
 import {
   type CurrencyChoice,
   canChangeCurrency,
@@ -59,6 +66,16 @@ export class CurrencyField extends IntField {
 
   get isUserPreferredCurrencyVisible(): boolean {
     return this.preferredValue !== '';
+  }
+
+  /** Without its currency, an amount is locked, like a field that one of the server's rules locks. */
+  override get ruledState(): FieldState {
+    const state = super.ruledState;
+    return this.isLacking() ? { ...state, isLocked: true } : state;
+  }
+
+  protected isLacking(): boolean {
+    return Boolean(this.model) && !isCurrencyKnown(this.def, this.model);
   }
 
   override onBeforeRender(): void {

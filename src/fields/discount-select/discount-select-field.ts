@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
+import { isCurrencyKnown } from '../currency/amount-text';
 import { EnumField } from '../enum/enum-field';
 import type { ListText } from '../list-text';
 
@@ -31,7 +32,8 @@ export class DiscountSelectField extends EnumField {
     ];
     super.onBeforeRender();
     // Another kind makes the same number another discount.
-    const canEdit = app.acl.hasAccessToModel('edit', this.model, 'discount_amount');
+    const mayEdit = app.acl.hasAccessToModel('edit', this.model, 'discount_amount');
+    const canEdit = mayEdit && isCurrencyKnown({ name: 'discount_amount' }, this.model);
     if (this.isEdit && !canEdit) this.action = 'disabled';
   }
 

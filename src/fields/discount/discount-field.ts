@@ -55,6 +55,11 @@ export class DiscountField extends CurrencyField {
     this.model.set(this.name, app.currency.convertAmount(value, prevCurrencyId, newCurrencyId));
   }
 
+  /** A percentage is the same in every currency. */
+  protected override isLacking(): boolean {
+    return !isPercentage(this.model) && super.isLacking();
+  }
+
   override format(value: unknown): unknown {
     return this.isInput ? super.format(value) : formatDiscount(value, this.def, this.model);
   }

@@ -136,13 +136,15 @@ export function leaveAmountsToServer(record: TarvoBean, populations: Population[
 /** The record takes over the currency with the amounts. If it has to keep its own, the new amounts are converted. */
 function agreeOnCurrency(record: TarvoBean, { currency_id }: Attributes, values: Attributes): Attributes {
   if (isSameCurrency({ currency_id }, record.attributes)) return omit(values, 'currency_id');
+  const amounts = record.getAmountFields().flatMap(({ name }) => (name in values ? name : []));
+  const canConvert = [currency_id, record.get('currency_id')].every((id) => app.currency.isKnown(id));
+  if (!canConvert) return omit(values, 'currency_id', amounts);
   if (!isLineItem(record) && canChangeCurrency(record)) {
     record.changeCurrencyId(String(currency_id || app.currency.getBaseCurrencyId()));
     return values;
   }
   const priced = { ...values, currency_id };
-  const amounts = record.getAmountFields().filter(({ name }) => name in values);
-  const converted = amounts.map(({ name }) => [name, convertAmount(name, priced, record.attributes)]);
+  const converted = amounts.map((name) => [name, convertAmount(name, priced, record.attributes)]);
   return { ...omit(values, 'currency_id'), ...Object.fromEntries(converted) };
 }
 

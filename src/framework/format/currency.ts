@@ -22,13 +22,25 @@ export class CurrencyHelper {
     return app.metadata.getBaseCurrencyId();
   }
 
+  /** The currency that the user prefers, if the server still has it. */
+  getUserCurrencyId(): string {
+    const preferred = app.user.getPreference('currency_id');
+    return preferred && this.isKnown(preferred) ? preferred : this.getBaseCurrencyId();
+  }
+
+  /** An administrator can remove a currency that records still have. Then nobody can tell what their amounts are worth. */
+  isKnown(currencyId: unknown): boolean {
+    const id = String(currencyId || this.getBaseCurrencyId());
+    return id === this.getBaseCurrencyId() || app.metadata.getCurrency(id) !== undefined;
+  }
+
   /** The currency's symbol, or an empty string for an unknown currency. */
   getCurrencySymbol(currencyId: string): string {
     return app.metadata.getCurrency(currencyId)?.symbol ?? '';
   }
 
   /**
-   * The amount with its symbol. An empty grouping separator turns grouping off. Values that aren't numbers are returned
+   * The amount with its symbol, or without one if the currency is unknown. An empty grouping separator turns grouping off. Values that aren't numbers are returned
    * unchanged.
    */
   formatAmount<Amount>(
@@ -41,7 +53,6 @@ export class CurrencyHelper {
   ): Amount | string {
     if (!toDecimal(amount)) return amount;
     const format = completeNumberFormat({ precision, groupingSeparator, decimalSeparator });
-    const symbol = this.getCurrencySymbol(currencyId) || this.getCurrencySymbol(this.getBaseCurrencyId());
     const number = formatNumber(
       amount,
       format.precision,
@@ -49,7 +60,8 @@ export class CurrencyHelper {
       format.groupingSeparator,
       format.decimalSeparator,
     );
-    return symbol + symbolSeparator + number;
+    const symbol = this.getCurrencySymbol(currencyId || this.getBaseCurrencyId());
+    return (symbol && symbol + symbolSeparator) + number;
   }
 
   /** The amount with its symbol in the user's number format. */

@@ -171,7 +171,7 @@ test('keeps the editor open until the server has answered, and when it rejects t
 });
 
 test("resets the condition when the field or operator changes, and uses the user's currency for an amount", async () => {
-  app.user.setPreference('currency_id', 'eur');
+  app.user.setPreference('currency_id', 'gbp');
   await open('filter-edit', undefined, 'Opportunities');
   await choose('Field', 'Amount');
   await choose('Operator', 'is more than');
@@ -181,7 +181,7 @@ test("resets the condition when the field or operator changes, and uses the user
   await page.getByLabelText('Value').fill('50');
   await press('Apply');
   await expect.poll(() => onChange).toHaveBeenCalledWith('0');
-  const clause = { $and: [{ currency_id: 'eur' }, { amount: { $lt: '50' } }] };
+  const clause = { $and: [{ currency_id: 'gbp' }, { amount: { $lt: '50' } }] };
   expect(getStoredFilters('Opportunities')).toMatchObject([{ id: '0', filter_definition: [clause] }]);
 });
 

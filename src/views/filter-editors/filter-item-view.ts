@@ -81,8 +81,10 @@ export class FilterItemView extends StaticView {
   override onBeforeRender(): void {
     super.onBeforeRender();
     if (this.field?.type !== 'currency' || this.model.has('currency_id')) return;
-    const preferred = this.field.is_base_currency ? '' : app.user.getPreference('currency_id');
-    const currency_id = preferred || app.currency.getBaseCurrencyId();
+    const { currency } = app;
+    const currency_id = this.field.is_base_currency
+      ? currency.getBaseCurrencyId()
+      : currency.getUserCurrencyId();
     this.model.set({ currency_id }, { silent: true });
   }
 

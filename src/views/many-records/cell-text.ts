@@ -30,9 +30,7 @@ const FORMATS: Record<string, Format> = {
   /** Removes the currency symbol and the digit grouping, so that spreadsheets recognize the number. */
   currency(value, record, field) {
     const settings = { name: '', ...field };
-    const symbol =
-      app.currency.getCurrencySymbol(getCurrencyId(settings, record)) ||
-      app.currency.getCurrencySymbol(app.currency.getBaseCurrencyId());
+    const symbol = app.currency.getCurrencySymbol(getCurrencyId(settings, record));
     const amount = Number(value) || 0;
     return `${isCurrencyHidden(settings, record) ? '' : symbol}${Math.round((amount + Number.EPSILON) * 100) / 100}`;
   },

@@ -39,13 +39,13 @@ test.each<[type: string, value: unknown, text: string]>([
   ['date', '', ''],
   ['date', '2026-03-05', '05.03.2026'],
   ['datetimecombo', '2026-03-05T12:25:00', '05.03.2026 12:25'],
-  ['currency', '12.345', '€12.35'],
-  ['currency', 1250000, '€1250000'],
-  ['currency', null, '€0'],
+  ['currency', '12.345', '£12.35'],
+  ['currency', 1250000, '£1250000'],
+  ['currency', null, '£0'],
   ['enum', 'Food', 'Food'],
   ['int', 0, '0'],
   ['varchar', null, ''],
 ])('a value of type %s, %j, is exported as "%s"', (type, value, text) => {
-  const record = app.data.createBean('Accounts', { value, currency_id: 'gone' });
+  const record = app.data.createBean('Accounts', { value, currency_id: 'gbp' });
   expect(getCellText(record, { name: 'value', type })).toBe(text);
 });
