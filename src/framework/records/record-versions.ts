@@ -16,6 +16,7 @@ import { isSameValue } from './same-value';
  * - Lists are merged entry by entry.
  * - A value that the device didn't have when the user changed it counts as somebody else's work.
  * - The user decides if one person's work would be lost, or if an amount depends on the changes of both.
+ * - A new end of an appointment is a new length. If somebody else has moved the appointment, it keeps their start.
  * - An amount belongs to its currency. The user decides if somebody else has changed the currency of an amount that the
  *   user has entered. If merging changes the currency, the other amounts are converted.
  */
@@ -61,7 +62,8 @@ export function findConflicts({ own, server, seen }: RecordVersions, typeOf: Typ
 /** A person's full name, and what the app shows of a related record. The parts of the name and the id are compared. */
 const DERIVED = ['fullname', 'relate', 'parent', 'link'];
 
-const TIMES = ['date_start', 'date_end'];
+/** The times of an appointment. */
+export const TIMES = ['date_start', 'date_end'];
 const DURATION = ['duration_hours', 'duration_minutes'];
 
 /** The main one of the addresses in the list `email`. */
@@ -103,6 +105,19 @@ export function mergeLists({ own, server, seen }: RecordVersions): Attributes {
   });
   const hasMainAddress = MAIN_ADDRESS in own && merged.email;
   return hasMainAddress ? { ...merged, [MAIN_ADDRESS]: getMainAddress(merged.email) } : merged;
+}
+
+/** The times of an appointment that somebody else has moved while the user has changed its length. */
+export function mergeTimes({ own, server, seen: [seen] }: RecordVersions): Attributes {
+  const { date_start } = server;
+  const [start, former, ownStart, ownEnd] = [date_start, seen?.date_start, own.date_start, own.date_end].map(
+    (time) => Date.parse(String(time)),
+  ) as [number, number, number, number];
+  const isMoved = ownStart === former && start !== former;
+  if (!isMoved || Number.isNaN(start) || Number.isNaN(ownEnd)) return {};
+  const date_end = new Date(start + ownEnd - former).toISOString();
+  // Some records have days without a time.
+  return { date_start, date_end: String(own.date_end).includes('T') ? date_end : date_end.slice(0, 10) };
 }
 
 /** Whether merging a field keeps the changes of both people: the result doesn't depend on who comes first. */

@@ -188,19 +188,30 @@ test('a colleague changes the place of a meeting that the user moves', async () 
   expect(await read(MEETING)).toMatchObject({ location: 'theirs', duration_minutes: 30 });
 });
 
-test('a colleague changes the start of a meeting, and the user its end', async () => {
-  await start();
-  showConfirm.mockResolvedValue(true);
-  const { form, record } = await openForm(`${MEETING}/edit`);
-  const { date_start } = record.attributes;
-  form.unsaved?.begin();
-  record.set({ date_end: getEnd(date_start, { hours: 5, minutes: 0 }) });
-  await sendAsColleague('PUT', MEETING, { date_start: getEnd(date_start, { hours: -2, minutes: 0 }) });
-  expect(await save(form)).toBe(false);
-  expect(await save(form)).toBe(true);
-  expect(showConfirm).toHaveBeenCalledTimes(1);
-  expect(await read(MEETING)).toMatchObject({ date_start, duration_hours: 5 });
-});
+test.each(MODES)(
+  'a colleague moves a meeting to another day, and the user makes it longer, saved %s',
+  async (mode) => {
+    await start();
+    showConfirm.mockResolvedValue(true);
+    const device = mode === 'without offline mode' ? undefined : await TestDevice.start();
+    onTestFinished(() => device?.stop());
+    const { form, record } = await openForm(`${MEETING}/edit`);
+    form.unsaved?.begin();
+    record.set({ date_end: getEnd(record.get('date_start'), { hours: 5, minutes: 0 }) });
+    const [date_start, date_end] = ['2030-01-02T10:00:00Z', '2030-01-02T10:30:00Z'];
+    const move = () => sendAsColleague('PUT', MEETING, { date_start, date_end });
+    if (device && mode === 'later') await saveLater(device, form, move);
+    else {
+      await move();
+      expect(await save(form)).toBe(false);
+      expect(await save(form)).toBe(true);
+    }
+    expect(showConfirm).toHaveBeenCalledTimes(1);
+    const meeting = await read(MEETING);
+    expect(meeting).toMatchObject({ date_start, duration_hours: 5, duration_minutes: 0 });
+    expect(Date.parse(String(meeting.date_end))).toBe(Date.parse('2030-01-02T15:00:00Z'));
+  },
+);
 
 test('a colleague moves a series to another weekday, and the user to another hour', async () => {
   await start();

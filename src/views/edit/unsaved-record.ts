@@ -3,7 +3,12 @@ import { isCalculatedByServer } from '../../framework/metadata/calculated-by-ser
 import { listReentered, mergeAmounts } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
-import { findConflicts, mergeLists, withCompanions } from '../../framework/records/record-versions';
+import {
+  findConflicts,
+  mergeLists,
+  mergeTimes,
+  withCompanions,
+} from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { SentParts } from './sent-parts';
@@ -118,7 +123,11 @@ export abstract class UnsavedRecord {
   /** The user's lists with the changes of others, and their amounts in the user's currency. */
   protected merge(own: Attributes, server: Attributes): Attributes {
     const versions = { own, server, seen: [this.seen] };
-    return { ...mergeLists(versions), ...mergeAmounts(this.record.fieldsOfType('currency'), versions) };
+    return {
+      ...mergeLists(versions),
+      ...mergeTimes(versions),
+      ...mergeAmounts(this.record.fieldsOfType('currency'), versions),
+    };
   }
 
   /** Adds the changes of others to the user's lists of related records. */

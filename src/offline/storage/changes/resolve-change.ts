@@ -15,7 +15,13 @@ import {
 import { app } from '../../../framework/app';
 import { DISCOUNT, mergeAmounts } from '../../../framework/records/amounts';
 import type { Attributes } from '../../../framework/records/model';
-import { isSameFieldValue, mergeLists, withCompanions } from '../../../framework/records/record-versions';
+import {
+  isSameFieldValue,
+  mergeLists,
+  mergeTimes,
+  TIMES,
+  withCompanions,
+} from '../../../framework/records/record-versions';
 import { buildDeleteRelationship } from '../../sql/link-statements';
 import {
   CONFLICT,
@@ -366,7 +372,7 @@ async function continueFrom(
       mergeAmounts(table.fields, versions),
       (amount, name) => name in own || amount !== known[name],
     );
-    const merged = { ...own, ...mergeLists(versions), ...amounts };
+    const merged = { ...own, ...mergeLists(versions), ...mergeTimes(versions), ...amounts };
     const results = listResults(table, Object.keys(own), table.toRow(own, stored));
     const next = calculateAgain(table, results, table.toRow({ ...known, ...merged }, stored));
     const values: Attributes = { ...merged, ...table.toValues(pick(next, map(results, 'name'))) };
@@ -380,7 +386,7 @@ async function continueFrom(
     Object.assign(waiting, values);
   }
   // An unknown amount isn't an empty one: the device keeps it as it is.
-  return omitBy(pick(waiting, listAmounts(table, {}), DISCOUNT), isNull);
+  return omitBy(pick(waiting, listAmounts(table, {}), DISCOUNT, TIMES), isNull);
 }
 
 /** The first attempt created the record and its link on the server, but the answer was lost. */

@@ -6,7 +6,7 @@ import { prepareTables } from '../../../offline/prepare-tables';
 import { createFileStore } from '../../../offline/storage/test-storage';
 
 const KEPT = [
-  ...['Contacts', 'Opportunities', 'Purchases', 'RevenueLineItems'],
+  ...['Contacts', 'Meetings', 'Opportunities', 'Purchases', 'RevenueLineItems'],
   ...['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'],
 ];
 
