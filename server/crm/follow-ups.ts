@@ -4,7 +4,7 @@ import { demand } from './access.ts';
 import { isEmpty, toMoment } from './field-kinds.ts';
 import type { StoredRecord } from './record-store.ts';
 import type { Scope } from './scope.ts';
-import { repeat, repeatedDays } from './series.ts';
+import { repeat, repeatedDays, zoneOf } from './series.ts';
 
 type Values = Record<string, unknown>;
 
@@ -32,17 +32,14 @@ export function planFollowUps(scope: Scope, record: StoredRecord | undefined, va
 }
 
 /** Adds the assigned user to the participants of a new appointment. */
-function planAppointment(
-  { crm }: Scope,
-  record: StoredRecord | undefined,
-  values: Values,
-): Change | undefined {
+function planAppointment(scope: Scope, record: StoredRecord | undefined, values: Values): Change | undefined {
   if (record) return undefined;
-  const isSeries = repeatedDays(values).length > 0;
+  const { crm, user } = scope;
+  const isSeries = repeatedDays(values, zoneOf(user)).length > 0;
   return (first) => {
     const owner = crm.records.find('Users', first.assigned_user_id);
     if (owner) crm.relations.connect(first, crm.schema.link(first._module, 'users'), owner);
-    if (isSeries) repeat(crm, first);
+    if (isSeries) repeat(scope, first);
   };
 }
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
 import { repeatedDays } from './series.ts';
 
@@ -132,8 +132,7 @@ it('when a running series moves, past appointments keep their status, and the ot
 });
 
 it('a series stays on its weekday and at its time where the user lives, also when the clocks change', async () => {
-  onTestFinished(() => void vi.unstubAllEnvs());
-  vi.stubEnv('TZ', 'America/New_York');
+  await sally.send('PUT me/preferences', { body: { timezone: 'America/New_York' } });
   const rule = { repeat_type: 'Weekly', repeat_dow: '1', repeat_count: 3 };
   // Mondays at 20:00. Summer time ends on the first of November.
   const times = { date_start: '2026-10-27T00:00:00Z', date_end: '2026-10-27T01:00:00Z' };

@@ -1,8 +1,11 @@
 import { omit } from 'lodash-es';
+import { toWallTime } from '../../src/framework/utils/wall-time.ts';
 import { ApiError } from '../http/api-error.ts';
 import type { Crm } from './crm.ts';
 import { isEmpty } from './field-kinds.ts';
 import type { StoredRecord } from './record-store.ts';
+import type { Scope } from './scope.ts';
+import type { CrmUser } from './users.ts';
 
 type Values = Record<string, unknown>;
 
@@ -49,17 +52,21 @@ function isDayOfMonth(rule: Values, first: Date, day: Date): boolean {
   return Math.ceil(date / step) === ORDINALS.indexOf(String(ordinal)) + 1;
 }
 
-/** The day of a moment in local time. The sample runs on the user's machine, so this is the day that they see. */
-function toDay(moment: unknown): Date {
-  const start = new Date(String(moment));
-  return new Date(Date.UTC(start.getFullYear(), start.getMonth(), start.getDate()));
+/** The time zone in the user's profile. A series repeats on its days, wherever the user's phone is. */
+export function zoneOf({ preferences: { timezone } }: CrmUser): string | undefined {
+  return typeof timezone === 'string' ? timezone : undefined;
+}
+
+function toDay(moment: unknown, zone?: string): Date {
+  const start = toWallTime(new Date(String(moment)), zone).getTime();
+  return new Date(start - (start % DAY));
 }
 
 /** The days on which an appointment repeats, counted from its first day. */
-export function repeatedDays(rule: Values): number[] {
+export function repeatedDays(rule: Values, zone?: string): number[] {
   const fits = RULES[String(rule.repeat_type)];
   if (!fits) return [];
-  const first = toDay(rule.date_start);
+  const first = toDay(rule.date_start, zone);
   const last = isEmpty(rule.repeat_until)
     ? LONGEST_SERIES
     : (Date.parse(String(rule.repeat_until)) - first.getTime()) / DAY;
@@ -78,13 +85,14 @@ export function repeatedDays(rule: Values): number[] {
  * Creates the later appointments of a series, with the same guests as the first one. If the series has moved, those in
  * the past keep the status of the former ones.
  */
-export function repeat(crm: Crm, first: StoredRecord, former: StoredRecord[] = []): void {
+export function repeat({ crm, user }: Scope, first: StoredRecord, former: StoredRecord[] = []): void {
   const { fields, links } = crm.schema.module(first._module);
+  const zone = zoneOf(user);
   const shared = omit(first, ['id', 'date_entered', 'date_modified']);
-  for (const [index, days] of repeatedDays(first).entries()) {
+  for (const [index, days] of repeatedDays(first, zone).entries()) {
     const next = crm.records.create(first._module);
     Object.assign(next, shared, { repeat_parent_id: first.id });
-    for (const name of ['date_start', 'date_end']) next[name] = shiftDays(first[name], days);
+    for (const name of ['date_start', 'date_end']) next[name] = shiftDays(first[name], days, zone);
     const isToCome = Date.parse(String(next.date_start)) > Date.now();
     next.status = isToCome ? fields.get('status')?.default : (former[index] ?? first).status;
     for (const link of links.values()) {
@@ -110,9 +118,12 @@ export function handOver(crm: Crm, first: StoredRecord): void {
   }
 }
 
-/** The same time of day in local time, also after the clocks have changed. */
-function shiftDays(moment: unknown, days: number): string {
-  const shifted = new Date(String(moment));
-  shifted.setDate(shifted.getDate() + days);
-  return `${shifted.toISOString().slice(0, 19)}Z`;
+/** The same time of day, also after the clocks have changed. A time that they skip is an hour later. */
+function shiftDays(moment: unknown, days: number, zone?: string): string {
+  const read = (time: number) => toWallTime(new Date(time), zone).getTime();
+  const start = Date.parse(String(moment));
+  const [shifted, wanted] = [start, read(start)].map((time) => time + days * DAY) as [number, number];
+  const corrected = shifted - (read(shifted) - wanted);
+  const isSkipped = read(corrected) !== wanted;
+  return `${new Date(isSkipped ? shifted : corrected).toISOString().slice(0, 19)}Z`;
 }

@@ -33,6 +33,8 @@ const english = {
   language: 'en_us',
   datepref: 'd/m/Y',
   timepref: 'H:i',
+  // The sample runs on the user's machine.
+  timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   decimal_separator: '.',
   number_grouping_separator: ',',
   decimal_precision: 2,

@@ -6,7 +6,7 @@ import { selectPage, selectRecords } from '../crm/record-list.ts';
 import { sortRecords } from '../crm/record-order.ts';
 import { planSave } from '../crm/record-save.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
-import { handOver, repeat, repeatedDays, seriesOf } from '../crm/series.ts';
+import { handOver, repeat, repeatedDays, seriesOf, zoneOf } from '../crm/series.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers } from '../http/api-request.ts';
 import { type Call, scopeOf } from './call.ts';
@@ -93,12 +93,12 @@ function planSeriesSave(call: Call, record: StoredRecord, body: Record<string, u
     throw new ApiError('invalid_parameter', 'Only the first appointment of a series can move all');
   }
   for (const one of others) demand(user, 'delete', one._module, one);
-  repeatedDays({ ...record, ...body });
+  repeatedDays({ ...record, ...body }, zoneOf(user));
   const save = planSave(scope, record, body);
   return () => {
     save();
     for (const one of others) crm.records.remove(one);
-    repeat(crm, record, 'status' in body ? [] : others);
+    repeat(scope, record, 'status' in body ? [] : others);
   };
 }
 

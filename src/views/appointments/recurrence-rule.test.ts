@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { Attributes } from '../../framework/records/model';
+import { startApp } from '../../test-app';
 import { checkRule, completeRule, followStart, MovingRule, toRecordValues } from './recurrence-rule';
+
+beforeEach(() => startApp());
 
 const wednesday = new Date(2026, 6, 1, 12).toISOString();
 const weekly = { repeat_type: 'Weekly', repeat_interval: 1, repeat_end_type: 'Occurrences', repeat_count: 5 };
@@ -53,6 +56,21 @@ test.each<[string, Attributes, start: string, Attributes]>([
 ])('the rule of %s that moves from Monday, 27 July, to %3$s', (_event, rule, start, values) => {
   expect(followStart(rule, new Date(2026, 6, 27, 12).toISOString(), `${start}T23:00`)).toEqual(values);
 });
+
+test.each([
+  ['America/New_York', '1', '3'],
+  ['Europe/Lisbon', '2', '4'],
+])(
+  'a series at midnight in London repeats on the days of the user at home in %s',
+  (timezone, first, moved) => {
+    startApp({ user: { preferences: { timezone } } });
+    const rule = { ...weekly, date_start: '2026-12-01T00:00:00Z' };
+    const chosen = completeRule(rule);
+    expect(chosen).toEqual({ repeat_dow: [first] });
+    const stored = { ...rule, repeat_dow: first };
+    expect(followStart(stored, rule.date_start, '2026-12-03T00:00:00Z')).toEqual({ repeat_dow: moved });
+  },
+);
 
 test('a rule is the same again when its series moves back, unless the user has chosen another one', () => {
   const series = new MovingRule();

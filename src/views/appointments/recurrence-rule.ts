@@ -6,9 +6,11 @@ import {
   RepeatSelector,
   RepeatType,
 } from '../../fields/recurrence/repeat-fields';
+import { app } from '../../framework/app';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import { isEmptyValue } from '../../framework/utils/objects';
+import { toWallTime } from '../../framework/utils/wall-time';
 import { getSelectors, getVisibleRepeatFields } from './visible-repeat-fields';
 
 /** The fields of a rule that the server stores. */
@@ -30,21 +32,27 @@ export function completeRule(rule: Attributes): Attributes {
   }
   const isWeekdayMissing =
     getVisibleRepeatFields(rule).includes('repeat_dow') && !(Array.isArray(weekdays) && weekdays.length);
-  return isWeekdayMissing && start ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
+  return isWeekdayMissing && start ? { repeat_dow: [String(toDay(start).getUTCDay())] } : {};
+}
+
+/** The server repeats an event on days in the time zone of the user's profile. The phone can be in another one. */
+function toDay(moment: unknown): Date {
+  return toWallTime(new Date(String(moment)), app.user.getPreference('timezone'));
 }
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
+const WEEK = 7 * 24 * 60 * 60 * 1000;
 const ORDINALS = ['first', 'second', 'third', 'fourth'];
 
 /** The values that fit a day, by the fields with which a rule names its days. */
 const DAY_VALUES: Partial<Record<RepeatFieldName, (day: Date) => unknown[]>> = {
-  repeat_dow: (day) => [String(day.getDay())],
-  repeat_days: (day) => [String(day.getDate())],
-  repeat_unit: (day) => [WEEKDAYS[day.getDay()]],
+  repeat_dow: (day) => [String(day.getUTCDay())],
+  repeat_days: (day) => [String(day.getUTCDate())],
+  repeat_unit: (day) => [WEEKDAYS[day.getUTCDay()]],
   repeat_ordinal: (day) => {
-    const nextWeek = new Date(day.getFullYear(), day.getMonth(), day.getDate() + 7);
-    const ordinal = ORDINALS[Math.ceil(day.getDate() / 7) - 1] ?? 'last';
-    return nextWeek.getMonth() === day.getMonth() ? [ordinal] : [ordinal, 'last'];
+    const ordinal = ORDINALS[Math.ceil(day.getUTCDate() / 7) - 1] ?? 'last';
+    const isLast = new Date(day.getTime() + WEEK).getUTCMonth() !== day.getUTCMonth();
+    return isLast ? [ordinal, 'last'] : [ordinal];
   },
 };
 
@@ -57,7 +65,7 @@ export function followStart(rule: Attributes, former: unknown, start: unknown): 
   for (const name of getVisibleRepeatFields(rule)) {
     const valuesOf = DAY_VALUES[name];
     if (!valuesOf) continue;
-    const [before = [], after = []] = [former, start].map((moment) => valuesOf(new Date(String(moment))));
+    const [before = [], after = []] = [former, start].map((moment) => valuesOf(toDay(moment)));
     if (!before.includes(String(rule[name]))) return {};
     values[name] = after.includes(rule[name]) ? rule[name] : after[0];
   }
