@@ -467,6 +467,24 @@ test('keeps loaded days without a connection, and says that other days need one'
   await expect.poll(() => find('.calendar-list [data-id=sent]')).toHaveLength(1);
 });
 
+test('shows all events of a series that was changed online, also without a connection', async () => {
+  await openCalendar();
+  await network.answer('getEvents', { data: [event('first', 9, 10), event('later', 33, 34)] });
+  const values = {
+    id: 'first',
+    name: 'first',
+    date_start: today.hour(11).toISOString(),
+    repeat_type: 'Daily',
+  };
+  const first = app.data.createBean('Calls', values);
+  app.data.trigger('data:sync:success', 'update', first, { params: { all_recurrences: true } }, {});
+  await network.answer('getEvents', { data: [event('first', 11, 12), event('new', 35, 36)] });
+  app.network.type = 'none';
+  find('[aria-label=Refresh]')[0]?.click();
+  await expect.poll(() => find('.calendar-list [data-id=new]')).toHaveLength(1);
+  expect(find('.calendar-list [data-id=later], .calendar-list__unknown')).toHaveLength(0);
+});
+
 test('loads each module separately from an older server, and says which one is missing', async () => {
   vi.spyOn(app.loginManager, 'getRestVersion').mockReturnValue('11_13');
   app.settingsStore.setSetting({ store: 'calendar', name: 'module:Tasks', value: false });

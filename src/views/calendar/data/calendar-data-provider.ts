@@ -7,8 +7,9 @@ import { app } from '../../../framework/app';
 import { TarvoBean } from '../../../framework/records/tarvo-bean';
 import { LatestLoad } from '../../../framework/utils/latest-load';
 import { versionCompare } from '../../../framework/utils/versions';
-import type { ActivitiesByPeriod, DateFields } from './calendar-activity';
-import type { CalendarBackEnd } from './calendar-back-end';
+import { isForSeries } from '../../../offline/sql/log-row';
+import type { ActivitiesByPeriod, DateFields, Period } from './calendar-activity';
+import type { CalendarBackEnd, LoadedActivities } from './calendar-back-end';
 import { calculateDateRange, type PeriodRequest } from './date-range';
 import { KeptDays } from './kept-days';
 import { LegacyCalendarProvider } from './legacy-calendar-provider';
@@ -51,12 +52,17 @@ export class CalendarDataProvider {
   #backEnd?: CalendarBackEnd;
 
   constructor() {
-    app.events.on('data:sync:success', (method, record, { relate }) => {
+    app.events.on('data:sync:success', (method, record, { relate, params }) => {
       const isDeleted = method === 'delete';
       // An unlinked record still exists.
       if (method === 'read' || (isDeleted && relate)) return;
-      if (record instanceof TarvoBean) this.#keepChange(record, isDeleted);
+      if (!(record instanceof TarvoBean)) return;
+      this.#keepChange(record, isDeleted);
+      const isNewSeries = method === 'create' && record.get('repeat_type');
+      // Without a connection, only the first event changes for now.
+      if (isOnline() && (params?.all_recurrences || isNewSeries)) this.#loadAgain();
     });
+    app.events.on('offline:tx:success', ({ tx }) => isForSeries(tx) && this.#loadAgain());
   }
 
   get isInitialized(): boolean {
@@ -124,11 +130,7 @@ export class CalendarDataProvider {
     app.events.trigger('calendar:loaded', loaded ? 'server' : 'device');
     if (!loaded) return this.#keptDays.recall(period, text);
     const { moduleRecords, missingModules = [] } = loaded;
-    if (!text && !missingModules.length) {
-      this.#keptDays
-        .keep({ ...period, moduleRecords })
-        .catch((error) => logError('Days were not kept', error));
-    }
+    if (!text) this.#keep(period, loaded);
     if (missingModules.length) {
       const modules = missingModules.map((module) => app.lang.getModuleName(module, { plural: true }));
       const names = { modules: modules.join(', ') };
@@ -136,6 +138,28 @@ export class CalendarDataProvider {
       app.alert.show('calendar_incomplete', { level: 'warning', messages, autoClose: true });
     }
     return { ...period, moduleRecords };
+  }
+
+  #keep(period: Period, { moduleRecords, missingModules = [] }: LoadedActivities): void {
+    if (missingModules.length) return;
+    this.#keptDays.keep({ ...period, moduleRecords }).catch((error) => logError('Days were not kept', error));
+  }
+
+  /**
+   * The server has changed the other events of a series along with the one that the device knows. Until the days are loaded
+   * again, they are unknown.
+   */
+  async #loadAgain(): Promise<void> {
+    const load = async (period: Period) => {
+      const loaded = await this.#backEnd?.loadActivities(period, this.listModules, '');
+      if (loaded) this.#keep(period, loaded);
+    };
+    try {
+      const periods = await this.#keptDays.clear();
+      await Promise.all(periods.map(load));
+    } catch (error) {
+      logError('Days were not loaded again', error);
+    }
   }
 
   /** Without a connection, the calendar shows what the user has added, moved or deleted since the last load. */
