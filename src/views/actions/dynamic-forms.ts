@@ -129,10 +129,19 @@ export function getCopiedFields(module: string): string[] {
 
 /** Opens the first event of a series, to edit all of its events. */
 export async function editSeries(_view: ActionView, { module, id, attributes }: TarvoBean): Promise<void> {
-  await openSeries(module, String(attributes.repeat_parent_id || id));
+  const { repeat_parent_id: first } = attributes;
+  await openSeries(module, { modelId: String(first || id), laterEventId: first ? id : undefined });
 }
 
-async function openSeries(module: string, modelId: string, former?: number): Promise<void> {
+interface SeriesOptions {
+  /** The first event, which has the rule. */
+  modelId: string;
+  /** The event from which the form was opened. */
+  laterEventId?: string;
+  place?: number;
+}
+
+async function openSeries(module: string, { place: former, ...ids }: SeriesOptions): Promise<void> {
   if (!app.acl.hasAccess('edit', module)) {
     tellOfRefusal('ERR_EDIT_REFUSED', module);
     return;
@@ -140,14 +149,14 @@ async function openSeries(module: string, modelId: string, former?: number): Pro
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return;
   const place = former ?? getNextPlace();
-  const model = app.data.createBean(module, { id: modelId });
+  const model = app.data.createBean(module, { id: ids.modelId });
   app.controller.loadScreen({
     view,
     baseType: 'edit',
     module,
     isDynamic: true,
-    context: new Context({ place, modelId, module, model, isParentRecurrence: true }).prepare(),
-    openAgain: () => openSeries(module, modelId, place),
+    context: new Context({ ...ids, place, module, model, isParentRecurrence: true }).prepare(),
+    openAgain: () => openSeries(module, { ...ids, place }),
     headerConfig: {
       title: app.lang.get('LBL_EDIT_ALL_RECURRENCES'),
       save: true,

@@ -73,6 +73,30 @@ test('a series moves to another weekday with its first event, and back, but not 
   expect(series.model?.get('repeat_dow')).toBe('1');
 });
 
+test.each<[string, object, string]>([
+  ['has moved, because that event is gone', { date_start: '2026-07-02T09:00:00Z' }, '#Meetings'],
+  ['has not moved', { location: 'Room 2' }, '#Meetings/m1'],
+])(
+  'Back leads to the event from which a series was changed, unless it %s',
+  async (_what, values, address) => {
+    const weekly = { ...stored, repeat_type: 'Weekly', repeat_dow: '3', repeat_count: 3 };
+    app.controller.navigate('Meetings');
+    app.controller.navigate('Meetings/m1');
+    await network.answer('Meetings/m1', weekly);
+    await editSeries({}, app.data.createBean('Meetings', weekly));
+    const first = { ...weekly, id: 'm0', repeat_parent_id: '' };
+    await network.answer('Meetings/m0', first);
+    const form = app.controller.layoutManager.getLayouts().at(-1)?.getMainView() as EditView;
+    form.model?.set(values);
+    const save = form.save();
+    await network.answer('Meetings/m0', { ...first, ...values });
+    expect((await save).result).toBe('saved');
+    await expect.poll(() => location.hash).toBe('#Meetings/m0');
+    app.controller.goBack();
+    await expect.poll(() => location.hash).toBe(address);
+  },
+);
+
 test('a form about a series that the server does not have yet stays about all events when it is sent', async () => {
   const [monday, tuesday] = [6, 7].map((day) => new Date(2026, 6, day, 12).toISOString());
   const { date_modified, ...unsent } = { ...stored, repeat_parent_id: '', repeat_type: 'Weekly' };

@@ -40,6 +40,8 @@ const RECURRENCE: ViewField = {
 /** The form for calls and meetings, with their times, recurrence and guests. */
 export class CallsMeetingsEditView extends TasksEditView {
   readonly #rule = new MovingRule();
+  /** The last save has moved a whole series. */
+  #hasMoved = false;
 
   override initialize(options: EditViewOptions): void {
     super.initialize(options);
@@ -213,7 +215,16 @@ export class CallsMeetingsEditView extends TasksEditView {
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
+    this.#hasMoved =
+      this.#isSeries && fields.some((name) => TIMES.includes(name) || name.startsWith('repeat_'));
     return this.#isSeries ? { ...options, ...reachSeries(this.model) } : options;
+  }
+
+  /** The server has created the later events of a series that has moved again, so the former ones are gone. */
+  override handleSaveSuccess(): void {
+    const { laterEventId: id } = this.context.attributes;
+    if (this.#hasMoved && id) app.navigation.manager.forbidStep({ modelId: String(id) });
+    super.handleSaveSuccess();
   }
 
   // Deleting
