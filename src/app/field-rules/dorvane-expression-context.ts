@@ -27,7 +27,7 @@ import { membersOf } from '../../framework/utils/members';
 import { ACTIONS, type ActionRun, assignToUserName } from './actions';
 import { type AbstractAction, runAddedAction } from './added-actions';
 import { type ActionDefinition, type Dependency, getFormulas, isEditing, readDependency } from './dependency';
-import { getCollectionFieldOf, RecordFormulas, ValueUnknown } from './record-formulas';
+import { type FormulaPurpose, getCollectionFieldOf, RecordFormulas, ValueUnknown } from './record-formulas';
 import { AnswerMissing, ServerAnswers } from './server-answers';
 import { toStoredValue } from './stored-value';
 
@@ -304,6 +304,8 @@ export class DorvaneExpressionContext {
     try {
       act();
     } catch (error) {
+      // The rule runs again when the rest of the record has arrived.
+      if (error instanceof ValueUnknown) return;
       if (!(error instanceof AnswerMissing)) {
         this.#report(error);
         return;
@@ -350,7 +352,7 @@ export class DorvaneExpressionContext {
 
   #calculate(formula: unknown, record: TarvoBean, target: string): void {
     try {
-      this.#setValue(record, target, this.#evaluate(formula, record, target, true));
+      this.#setValue(record, target, this.#evaluate(formula, record, target, 'calculation'));
     } catch (error) {
       if (!(error instanceof ValueUnknown)) throw error;
       this.#leaveToServer(formula, record, target);
@@ -366,18 +368,23 @@ export class DorvaneExpressionContext {
     this.#write(record, target, (isUnchanged ? record.getSynced(target) : undefined) ?? Number.NaN);
   }
 
-  #evaluate(formula: unknown, record: TarvoBean, target: string, isCalculation = false): Value {
+  #evaluate(
+    formula: unknown,
+    record: TarvoBean,
+    target: string,
+    purpose: FormulaPurpose = 'decision',
+  ): Value {
     try {
-      return parser.evaluate(formula, this.#createFormulas(record, target, isCalculation)).evaluate();
+      return parser.evaluate(formula, this.#createFormulas(record, target, purpose)).evaluate();
     } catch (error) {
       if (!(error instanceof ExpressionError)) throw error;
       throw new ExpressionError(`${error.message}; in Condition: ${formula}`);
     }
   }
 
-  #createFormulas(record: TarvoBean, target: string, isCalculation = false): RecordFormulas {
+  #createFormulas(record: TarvoBean, target: string, purpose?: FormulaPurpose): RecordFormulas {
     const canAsk = Boolean(this.#record);
-    return new RecordFormulas(record, target, { questions: this.#questions, canAsk, isCalculation });
+    return new RecordFormulas(record, target, { questions: this.#questions, canAsk, purpose });
   }
 
   /** Viewing a record must not change it. A restored draft already has the values that rules and the user gave it. */

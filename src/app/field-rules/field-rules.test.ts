@@ -90,6 +90,31 @@ test("keeps an amount whose formula needs a price that can't be read", () => {
   expect(item.get('likely_case')).toBe('2469.12');
 });
 
+/** What the server's dependencies do to fields while the device only knows a part of the record. */
+test.each<[what: string, values: Attributes, rest: object, isApplied: boolean]>([
+  ['a value is not known', { _is_whole: 0, description: null }, {}, false],
+  ['a value is empty', { _is_whole: 0, description: '' }, {}, true],
+  ['the user may not see a value', { _is_whole: 1, description: null }, {}, true],
+  [
+    'the condition needs a value that is not known',
+    { _is_whole: 0, description: null },
+    { trigger: 'equal($description, "")' },
+    false,
+  ],
+])('a rule leaves its fields alone if %s', (_what, values, rest, isApplied) => {
+  const item = createItem({ id: '1', date_modified: 'monday', next_step: 'Call', probability: 5, ...values });
+  const value = 'trigger' in rest ? '"Ask"' : 'concat($description, " item")';
+  const actions = [
+    setValue('next_step', value),
+    action('SetVisibility', 'probability', 'not(equal($description, ""))'),
+  ];
+  const view = follow(item, [{ ...always, triggerFields: ['name'], actions, ...rest }]);
+  item.set('name', 'Oven');
+  const isHidden = view.fieldStates?.get(item, 'probability').isHidden ?? false;
+  expect([item.get('next_step') !== 'Call', isHidden]).toEqual([isApplied, isApplied]);
+  expect(log).not.toHaveBeenCalled();
+});
+
 test.each([
   ['a saved record that is opened', { id: '1' }, 'edit', false, false],
   ['a saved record that is changed', { id: '1' }, 'edit', true, true],

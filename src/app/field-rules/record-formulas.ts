@@ -16,7 +16,7 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Bean } from '../../framework/records/bean';
 import { BeanCollection } from '../../framework/records/bean-collection';
-import { isKnown } from '../../framework/records/known-values';
+import { hasValueOf, isKnown } from '../../framework/records/known-values';
 import { getLinkNames } from '../../framework/records/link-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -32,11 +32,17 @@ export interface FormulaQuestions {
   questions: RelatedFieldRequest[];
   /** False in lists, where unknown values stay empty. */
   canAsk: boolean;
-  /** The record takes over the result. So the formula must not take a value that isn't known for 0 or for empty. */
-  isCalculation: boolean;
+  /** What the result is for. Without a purpose, the formula takes a value that isn't known for empty. */
+  purpose?: FormulaPurpose;
 }
 
-/** Thrown when a calculation needs a value that the user may not see, or an entry that can't be read. */
+/**
+ * A decision about a field needs values that are known. They can be empty, also because the user may not see them. The record
+ * takes over the result of a calculation, which also needs to see them, and to read them as numbers.
+ */
+export type FormulaPurpose = 'decision' | 'calculation';
+
+/** Thrown when a formula lacks a value for its purpose. */
 export class ValueUnknown extends Error {}
 
 /** Gives formulas access to a record: its fields, its related records, and data about the user and the server. */
@@ -69,7 +75,8 @@ export class RecordFormulas extends ExpressionContext {
   }
 
   #demandKnown(record: TarvoBean, name: string): void {
-    if (this.#options.isCalculation && !isValueKnown(record, name)) throw new ValueUnknown(name);
+    const { purpose } = this.#options;
+    if (purpose && !IS_OF_USE[purpose](record, name)) throw new ValueUnknown(name);
   }
 
   // Related records
@@ -212,7 +219,7 @@ function readValue(record: TarvoBean, name: string): Value {
 }
 
 /** New records have default values also for fields that the user may not see. */
-function isValueKnown(record: TarvoBean, name: string): boolean {
+function canCalculateWith(record: TarvoBean, name: string): boolean {
   const value = record.get(name);
   const field = record.getFieldDefinition(name);
   if (!isKnown(record, name)) return false;
@@ -222,6 +229,12 @@ function isValueKnown(record: TarvoBean, name: string): boolean {
   if (!canSee && !field?.enforced && !record.isNew()) return false;
   return !field || app.validation.validators.number?.(field, value, record) === undefined;
 }
+
+/** Whether a formula can use a value for its purpose. */
+const IS_OF_USE: Record<FormulaPurpose, (record: TarvoBean, name: string) => boolean> = {
+  decision: (record, name) => record.isNew() || hasValueOf(record.attributes, name),
+  calculation: canCalculateWith,
+};
 
 /** Converts a value by its field's type. Calculated values have no field. */
 function toValue(value: unknown, module = '', name = ''): Value {

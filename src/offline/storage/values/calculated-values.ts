@@ -1,5 +1,9 @@
 import { isNil, map, pick, union } from 'lodash-es';
-import { RecordFormulas, ValueUnknown } from '../../../app/field-rules/record-formulas';
+import {
+  type FormulaQuestions,
+  RecordFormulas,
+  ValueUnknown,
+} from '../../../app/field-rules/record-formulas';
 import { toStoredValue } from '../../../app/field-rules/stored-value';
 import { ExpressionError, ExpressionParser, type Rollup, type Value } from '../../../expressions/index';
 import { app } from '../../../framework/app';
@@ -143,7 +147,7 @@ export function calculate(
 
 /** The result, or what the device lacks for it. */
 function tryToCalculate(table: ModuleTable, field: FieldDefinition, record: TarvoBean) {
-  const options = { questions: [], canAsk: false, isCalculation: true };
+  const options: FormulaQuestions = { questions: [], canAsk: false, purpose: 'calculation' };
   const formulas = new StoredFormulas(record, field.name, options);
   try {
     const result = parser.evaluate(field.formula, formulas).evaluate();
