@@ -20,6 +20,14 @@ it.each([
   expect(field.model.get('name')).toBe(!isChecked);
 });
 
+it.each([
+  ['an empty checkbox is saved as unchecked', 1, false],
+  ['a checkbox that the device does not know stays as it is', 0, null],
+])('%s', (_what, _is_whole, stored) => {
+  const values = { id: 'a1', date_modified: 'monday', _is_whole, name: null };
+  expect(openField('edit', { type: 'bool' }, values).model.get('name')).toBe(stored);
+});
+
 it.each(['text', 'textarea', 'phone', 'url', 'email', 'tag', 'currency'])(
   'an empty %s value shows the same dash as all others',
   (type) => {

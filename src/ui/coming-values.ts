@@ -1,7 +1,7 @@
-import { isNil } from 'lodash-es';
 import { app } from '../framework/app';
 import type { Field } from '../framework/components/field';
 import { toViewField } from '../framework/components/panel-fields';
+import { isKnown } from '../framework/records/known-values';
 import type { SyncSettings } from '../framework/records/sync-options';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 
@@ -94,7 +94,7 @@ export class ComingValues {
     if (this.#lack === 'empty' || model.isNew()) return 'empty';
     if (this.#record.getRecords(name)) return this.getListLack(name);
     const names = def.fields?.map((member) => toViewField(member).name ?? '') ?? [name];
-    const lacks = (each: string) => isNil(model.get(each)) && model.getFieldDefinition(each) !== undefined;
+    const lacks = (each: string) => !isKnown(model, each) && model.getFieldDefinition(each) !== undefined;
     const isLacking = this.#lack === 'coming' ? names.some(lacks) : names.every(lacks);
     return isLacking ? this.#lack : 'empty';
   }

@@ -16,7 +16,7 @@ import { lookUp } from '../../framework/metadata/look-up';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Bean } from '../../framework/records/bean';
 import { BeanCollection } from '../../framework/records/bean-collection';
-import { hasValueOf, isKnown } from '../../framework/records/known-values';
+import { isKnown, isLeftOut } from '../../framework/records/known-values';
 import { getLinkNames } from '../../framework/records/link-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -222,7 +222,7 @@ function readValue(record: TarvoBean, name: string): Value {
 function canCalculateWith(record: TarvoBean, name: string): boolean {
   const value = record.get(name);
   const field = record.getFieldDefinition(name);
-  if (!isKnown(record, name)) return false;
+  if (!isKnown(record, name) || isLeftOut(record, name)) return false;
   const canSee = app.acl.hasAccessToModel('view', record, name);
   if (isNil(value) || value === '') return canSee;
   // The device may still have an old value, from when the user was allowed to see it.
@@ -232,7 +232,7 @@ function canCalculateWith(record: TarvoBean, name: string): boolean {
 
 /** Whether a formula can use a value for its purpose. */
 const IS_OF_USE: Record<FormulaPurpose, (record: TarvoBean, name: string) => boolean> = {
-  decision: (record, name) => record.isNew() || hasValueOf(record.attributes, name),
+  decision: isKnown,
   calculation: canCalculateWith,
 };
 

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import type { FieldOptions } from '../../framework/components/field';
+import { isKnown } from '../../framework/records/known-values';
 import { isOn } from '../../framework/utils/is-on';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
@@ -12,7 +13,9 @@ declare module '../../ui/component-registry' {
 
 /** A yes/no value. */
 export class BoolField extends TarvoField {
-  static override listText?: ListText = (value, field, { module }) => {
+  static override listText?: ListText = (value, field, record) => {
+    const { module } = record;
+    if (!isKnown(record, field.name)) return '';
     if (field.name === 'is_escalated') return isOn(value) ? app.lang.get('LBL_IS_ESCALATED', module) : '';
     const label = app.lang.get(field.label || field.vname || field.name, module);
     return `${label}: ${app.lang.get(isOn(value) ? 'LBL_YES' : 'LBL_NO')}`;
@@ -25,10 +28,11 @@ export class BoolField extends TarvoField {
     this.isTypeToggler = this.def.mode === 'toggler';
   }
 
-  /** A form shows a missing value as unchecked, so it saves it as unchecked too. */
+  /** A form shows an empty value as unchecked, so it saves it as unchecked too. */
   override onBeforeRender(): void {
     super.onBeforeRender();
-    if (this.isEdit && !this.model.has(this.name)) this.model.set(this.name, false, { silent: true });
+    const { isEdit, model, name } = this;
+    if (isEdit && !model.has(name) && isKnown(model, name)) model.set(name, false, { silent: true });
   }
 
   override format(value: unknown): unknown {

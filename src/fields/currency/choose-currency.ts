@@ -3,10 +3,9 @@ import { app } from '../../framework/app';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { Currency, FieldDefinition } from '../../framework/metadata/metadata-types';
 import { isSameCurrency } from '../../framework/records/amounts';
-import { isKnown } from '../../framework/records/known-values';
+import { isKnown, isLeftOut } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-
 import { isCurrencyKnown } from './amount-text';
 
 /** A currency in the list that the user chooses from. */
@@ -40,7 +39,8 @@ export function getCurrencyChoices(ownId: string): Record<string, CurrencyChoice
  */
 export function canChangeCurrency(record: TarvoBean): boolean {
   const canConvert = isCurrencyKnown({ name: 'currency_id' }, record) && mayChangeCurrency(record);
-  return canConvert && getStoredAmounts(record).every(({ name }) => isKnown(record, name));
+  const hasAmount = ({ name }: FieldDefinition) => isKnown(record, name) && !isLeftOut(record, name);
+  return canConvert && getStoredAmounts(record).every(hasAmount);
 }
 
 function mayChangeCurrency(record: TarvoBean): boolean {

@@ -25,7 +25,7 @@ export function hasValueOf(values: Attributes, name: string): boolean {
 
 /** Whether the value of a field is known. It can be empty. */
 export function isKnown(record: Bean, name: string): boolean {
-  return record.isNew() || (!isLeftOut(record, name) && hasValueOf(record.attributes, name));
+  return record.isNew() || hasValueOf(record.attributes, name);
 }
 
 /**

@@ -2,7 +2,7 @@ import { isOnline } from '../../app/utils/connection';
 import { canChangeCurrency, enterValues } from '../../fields/currency/choose-currency';
 import { app } from '../../framework/app';
 import { convertAmount, isSameCurrency, listAmountFields } from '../../framework/records/amounts';
-import { isKnown } from '../../framework/records/known-values';
+import { isKnown, isLeftOut } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues } from '../../ui/coming-values';
@@ -36,9 +36,10 @@ export function convertTaken(
   const names = listAmountFields(record.fieldsOfType('currency'), target)
     .map(({ name }) => name)
     .filter((name) => Number(values[name]));
-  const canRead = isKnown(source, 'currency_id') && app.acl.hasAccessToModel('view', source, 'currency_id');
-  const hasCurrency = !source.getFieldDefinition('currency_id') || canRead;
-  demandAccess(!names.length || source === record || hasCurrency);
+  const isShown = app.acl.hasAccessToModel('view', source, 'currency_id') && !isLeftOut(source, 'currency_id');
+  const hasCurrency = isKnown(source, 'currency_id') && isShown;
+  const isOwn = source === record || !source.getFieldDefinition('currency_id');
+  demandAccess(!names.length || isOwn || hasCurrency);
   const taken = { ...values, currency_id: source.get('currency_id') };
   return {
     ...values,
