@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
 import type { FieldSettings } from '../../framework/components/field-settings';
+import { isKnown } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { formatNumberLocale } from '../../framework/utils/number-format';
 import { isBlank, nameGap } from '../int/number-text';
@@ -7,7 +8,7 @@ import { isBlank, nameGap } from '../int/number-text';
 /** Formats an amount with its currency symbol in the user's format. */
 export function formatFieldAmount(value: unknown, field: FieldSettings, record: TarvoBean): unknown {
   if (isBlank(value)) return nameGap(value);
-  return isCurrencyHidden(field, record)
+  return isCurrencyHidden(field, record) || isCurrencyUnread(field, record)
     ? formatNumberLocale(value)
     : app.currency.formatAmountLocale(value, getCurrencyId(field, record));
 }
@@ -18,6 +19,12 @@ export function isCurrencyHidden(field: FieldSettings, record?: TarvoBean): bool
   return canDiffer && !app.acl.hasAccessToModel('view', record, 'currency_id');
 }
 
+/** The app has the amount, but not its currency. Lists and the device can lack it. */
+export function isCurrencyUnread(field: FieldSettings, record?: TarvoBean): boolean {
+  if (!record?.getFieldDefinition('currency_id') || field.is_base_currency) return false;
+  return !isKnown(record, 'currency_id') && !isCurrencyHidden(field, record);
+}
+
 /** The currency of an amount. A record without a currency uses the base currency. */
 export function getCurrencyId(field: FieldSettings, record?: TarvoBean): string {
   const own = field.is_base_currency ? undefined : record?.get('currency_id');
@@ -26,7 +33,7 @@ export function getCurrencyId(field: FieldSettings, record?: TarvoBean): string 
 
 /** Whether it is clear what an amount is worth. Otherwise nobody can enter or convert it. */
 export function isCurrencyKnown(field: FieldSettings, record?: TarvoBean): boolean {
-  return app.currency.isKnown(getCurrencyId(field, record));
+  return !isCurrencyUnread(field, record) && app.currency.isKnown(getCurrencyId(field, record));
 }
 
 /** The amount in the user's preferred currency. Empty if the record uses it, or if the user doesn't want to see it. */

@@ -14,7 +14,7 @@ const currency_show_preferred = true;
 beforeEach(() => setUpFields({ currency_id: 'eur', currency_show_preferred }));
 
 it.each([
-  ['an imported record is in the base currency', false, { amount: 100 }, undefined, '-99'],
+  ['an imported record is in the base currency', false, { amount: 100, currency_id: null }, null, '-99'],
   ['a record keeps an inactive currency', false, { amount: 1, currency_id: 'old' }, 'old', 'old'],
   ['a new record gets the preferred currency', true, { currency_id: '-99' }, 'eur', 'eur'],
   ['a new record keeps another currency than the default', true, { currency_id: 'old' }, 'old', 'old'],

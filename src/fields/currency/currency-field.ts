@@ -4,7 +4,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
 import type { FieldState } from '../../framework/components/field-states';
-import { LACK_CHANGE } from '../../ui/coming-values';
+import { ComingValues, LACK_CHANGE } from '../../ui/coming-values';
 import { getCurrentField } from '../base/current-field';
 import { IntField } from '../int/int-field';
 import type { ListText } from '../list-text';
@@ -14,6 +14,7 @@ import {
   getCurrencyId,
   isCurrencyHidden,
   isCurrencyKnown,
+  isCurrencyUnread,
 } from './amount-text';
 import {
   type CurrencyChoice,
@@ -43,6 +44,8 @@ export class CurrencyField extends IntField {
   availableCurrencies: Record<string, CurrencyChoice> = {};
   /** The amount in the user's preferred currency, if the user also wants to see that. */
   preferredValue = '';
+  /** The amount was drawn without its currency. */
+  #wasLacking = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -75,11 +78,15 @@ export class CurrencyField extends IntField {
   }
 
   protected isLacking(): boolean {
-    return Boolean(this.model) && !isCurrencyKnown(this.def, this.model);
+    const { def, model } = this;
+    if (!model || isCurrencyKnown(def, model)) return false;
+    // It can still arrive while the record is loading.
+    return !isCurrencyUnread(def, model) || ComingValues.of(model).lack === 'missing';
   }
 
   override onBeforeRender(): void {
     super.onBeforeRender();
+    this.#wasLacking = this.isLacking();
     const isHidden = isCurrencyHidden(this.def, this.model);
     this.availableCurrencies = isHidden ? {} : getCurrencyChoices(getCurrencyId(this.def, this.model));
     this.preferredValue = formatPreferredAmount(this.model?.get(this.name), this.def, this.model);
@@ -90,12 +97,17 @@ export class CurrencyField extends IntField {
     super.bindDataChange();
     if (!this.model) return;
     this.listenTo(this.model, 'change:currency_id', this.render);
-    this.listenTo(this.model, LACK_CHANGE, this.#lockCurrency);
+    this.listenTo(this.model, LACK_CHANGE, this.#followLack);
   }
 
   override onAfterRender(): void {
     super.onAfterRender();
     this.#lockCurrency();
+  }
+
+  #followLack(): void {
+    if (this.isLacking() === this.#wasLacking) this.#lockCurrency();
+    else this.redraw();
   }
 
   #lockCurrency(): void {
