@@ -1,4 +1,5 @@
-import { uniq } from 'lodash-es';
+import { groupBy, mapValues, uniq } from 'lodash-es';
+import { readPopulateList } from '../../records/populate-list';
 import { lookUp } from '../look-up';
 import type { FieldDefinitions, ModuleMetadata, ServerInfo } from '../metadata-types';
 import type { Reduction } from './reduction';
@@ -46,9 +47,36 @@ const MODULES_WITHOUT = ['Forecasts', 'Activities'];
 
 /** Sets for each module which fields lists request from the server. */
 export function addBasicFields(reduction: Reduction): void {
-  for (const [name, module] of Object.entries(reduction.metadata.modules ?? {})) {
-    if (!MODULES_WITHOUT.includes(name)) module.basicFields = uniq(getBasicFields(name, module, reduction));
+  const modules = reduction.metadata.modules ?? {};
+  const taken = reduction.isOfflineAllowed ? findTakenFields(modules) : {};
+  for (const [name, module] of Object.entries(modules)) {
+    if (MODULES_WITHOUT.includes(name)) continue;
+    const ofDevice = reduction.isOfflineAllowed
+      ? [...getCompanions(module), ...(lookUp(taken, name) ?? [])]
+      : [];
+    module.basicFields = uniq([...getBasicFields(name, module, reduction), ...ofDevice]);
   }
+}
+
+/** By module, the fields that new records take from one that they belong to, or that the user selects for them. */
+function findTakenFields(modules: Record<string, ModuleMetadata>): Record<string, string[]> {
+  const taken = Object.entries(modules).flatMap(([owner, { fields = {} }]) =>
+    Object.values(fields).flatMap(({ type, module = '', populate_list }) =>
+      readPopulateList(populate_list).map(([source]) => ({ from: type === 'link' ? owner : module, source })),
+    ),
+  );
+  return mapValues(groupBy(taken, 'from'), (parts) => parts.map(({ source }) => source));
+}
+
+/**
+ * What other values need to be of use. People often open records without a connection that the device has only seen in a
+ * list: they can't enter an amount without its currency, or copy half an address.
+ */
+function getCompanions({ fields = {} }: ModuleMetadata): string[] {
+  const all = Object.values(fields);
+  const hasAmounts = fields.currency_id && all.some(({ type }) => type === 'currency');
+  const lines = all.filter(({ group = '' }) => /(?<!email_)address/.test(group));
+  return [...(hasAmounts ? ['currency_id'] : []), ...lines.map(({ name }) => name)];
 }
 
 function getBasicFields(name: string, module: ModuleMetadata, reduction: Reduction): string[] {

@@ -348,3 +348,27 @@ test('sets the fields that a list loads', () => {
   );
   expect(reduceModule('Forecasts', { fields })).not.toHaveProperty('basicFields');
 });
+
+test('with offline mode, lists also load what amounts, addresses and new records need of each record', () => {
+  const line = (name: string) => field(name, { group: 'billing_address' });
+  const Accounts = {
+    fields: {
+      revenue: field('revenue', { type: 'currency' }),
+      currency_id: field('currency_id'),
+      billing_address_street: line('billing_address_street'),
+      billing_address_city: line('billing_address_city'),
+      contacts: field('contacts', { type: 'link', populate_list: ['industry'] }),
+    },
+  };
+  const account = field('account', {
+    type: 'relate',
+    module: 'Accounts',
+    populate_list: { segment: 'segment_c' },
+  });
+  const modules = { Accounts, Contacts: { fields: { account } } };
+  const load = (isOfflineAllowed: boolean) =>
+    reduce({ modules: structuredClone(modules) }, { isOfflineAllowed }).modules?.Accounts?.basicFields;
+  const taken = ['currency_id', 'billing_address_street', 'billing_address_city', 'industry', 'segment'];
+  expect(load(true)).toEqual(expect.arrayContaining(taken));
+  expect(load(false)).not.toEqual(expect.arrayContaining(['segment']));
+});
