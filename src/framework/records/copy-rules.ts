@@ -65,3 +65,10 @@ export function isNeverCopied(module: string, name: string): boolean {
   // The primary address is copied, although its name matches the pattern.
   return isNamed && name !== 'email1';
 }
+
+/** Copies keep what the original's form doesn't load, such as guests, and who can see the record. */
+export function getCopiedFields(module: string): string[] {
+  const entered = Object.keys(app.metadata.getViewFields({ module, view: 'edit' }));
+  const fields = app.metadata.getModule(module, 'fields') ?? {};
+  return union(entered, ['assigned_user_name', 'tag', 'team_name']).filter((name) => name in fields);
+}

@@ -264,23 +264,24 @@ test('records are read with the fields that only one of their screens has', asyn
   expect(names).toEqual(expect.arrayContaining(['employees', 'annual_revenue', 'website']));
 });
 
-test('records are read with the fields that other records take from them', async () => {
-  const from = (module: string, list: unknown) => ({
-    customer: { name: 'customer', type: 'relate', module, populate_list: list },
+test('records are read with the fields that formulas of other records read', async () => {
+  const read = (module: string, field: string) => ({
+    fields: { customer: { name: 'customer', type: 'relate', module } },
+    dependencies: [
+      {
+        actions: [
+          { action: 'SetValue', params: { target: 'size', value: `related($customer, "${field}")` } },
+        ],
+      },
+    ],
   });
-  const quotes = { name: 'quotes', type: 'link', module: 'Quotes', populate_list: ['employees'] };
-  const value = 'related($customer, "phone_office")';
   vi.spyOn(app.metadata, 'getViewFields').mockReturnValue({});
   vi.spyOn(app.metadata, 'getModules').mockReturnValue({
-    Accounts: { fields: { quotes } },
-    Quotes: {
-      fields: from('Accounts', { website: 'site' }),
-      dependencies: [{ actions: [{ action: 'SetValue', params: { target: 'size', value } }] }],
-    },
-    Calls: { fields: from('Leads', ['annual_revenue']) },
+    Quotes: read('Accounts', 'phone_office'),
+    Calls: read('Leads', 'annual_revenue'),
   });
   const names = String((await readFirst())?.fields).split(',');
-  expect(names).toEqual(expect.arrayContaining(['website', 'employees', 'phone_office']));
+  expect(names).toContain('phone_office');
   expect(names).not.toContain('annual_revenue');
 });
 

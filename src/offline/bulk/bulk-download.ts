@@ -8,10 +8,10 @@ import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
 import { lookUp } from '../../framework/metadata/look-up';
 import type { Attributes } from '../../framework/records/model';
-import { readPopulateList } from '../../framework/records/populate-list';
 import { getTimestamp } from '../../framework/utils';
 import { getReferenceModules } from '../offline-modules';
 import { joinFields } from '../requests/join-fields';
+import { listShown } from '../requests/known-values';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';
@@ -229,7 +229,8 @@ export class BulkDownload {
       server.records('read', module, {}, parameters, callbacks, { needsWholeCollections: true }),
     );
     const { records = [] } = page;
-    if (records.length) await copies.saveRecords({ module, records, collectionFields, askedAt });
+    if (records.length)
+      await copies.saveRecords({ module, records, collectionFields, askedAt, isWhole: true });
     return page;
   }
 
@@ -243,10 +244,8 @@ export class BulkDownload {
     const fields = [
       ...this.#storage.records.getSearchFields(module),
       ...filtered,
-      ...['list', 'detail', 'edit'].flatMap((view) =>
-        Object.values(app.metadata.getViewFields({ module, view })),
-      ),
-      ...listTaken(module),
+      ...listShown(module),
+      ...listRead(module),
     ];
     const finding = getPanelFieldNames([{ fields }], module).filter((name) => stored.includes(name));
     // A quote is of no use without its line items, nor a meeting without its guests.
@@ -323,24 +322,17 @@ function isFurtherDown(first: Attributes | undefined, { lastRecordTimestamp = ''
 
 const identify = (fields: string[]) => getHashCode(fields.join());
 
-/**
- * The fields that other records take from the module's records, which its own screens needn't have: from a record that
- * the user selects, from the one that they belong to, or by a formula.
- */
-function listTaken(module: string): string[] {
-  return Object.entries(app.metadata.getModules()).flatMap(([owner, { fields = {}, dependencies = [] }]) => {
-    const copied = Object.values(fields)
-      .filter((field) => module === (field.type === 'link' ? owner : field.module))
-      .flatMap((field) => readPopulateList(field.populate_list).map(([source]) => source));
-    const read = [dependencies]
+/** The fields that formulas of other records read, which the module's own screens needn't have. */
+function listRead(module: string): string[] {
+  return Object.values(app.metadata.getModules()).flatMap(({ fields = {}, dependencies = [] }) =>
+    [dependencies]
       .flat()
       .map(readDependency)
       .flatMap(getFormulas)
       .flatMap(([formula]) => parser.getRelatedFieldsFromFormula(formula))
       .filter(({ link = '' }) => lookUp(fields, link)?.module === module)
-      .map(({ relate = '' }) => String(relate));
-    return [...copied, ...read];
-  });
+      .map(({ relate = '' }) => String(relate)),
+  );
 }
 
 /** Sorts by the newest changes first. */

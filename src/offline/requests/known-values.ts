@@ -1,8 +1,11 @@
-import { isEmpty, isNull, omitBy } from 'lodash-es';
+import { isEmpty, isNull, omit, omitBy } from 'lodash-es';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { getPanelFieldNames } from '../../framework/components/panel-fields';
+import { getCopiedFields } from '../../framework/records/copy-rules';
 import type { Attributes } from '../../framework/records/model';
 import type { StoredRecord } from '../storage/offline-storage';
+import { joinFields } from './join-fields';
 import { toNames } from './request-wishes';
 
 /*
@@ -15,6 +18,26 @@ export function addFormFields(module: string, query: QueryParams, others: string
   if (!query.fields) return query;
   const names = [...toNames(query.fields), ...others, ...listRequired(module), ...listNameParts(module)];
   return { ...query, fields: [...new Set(names)].join(',') };
+}
+
+/**
+ * Asks for everything that a record's screens show, not only for what the present one does: without a connection, the user can
+ * go on to its form, or copy the record.
+ */
+export function addAllShown(module: string, query: QueryParams): QueryParams {
+  const { fields, ...others } = addFormFields(module, query, [...listAmounts(module), ...listShown(module)]);
+  const joined = joinFields(toNames(fields));
+  // With a view and no fields, the server would only send the fields of that view.
+  return joined ? { ...others, fields: joined } : omit(others, 'view');
+}
+
+/** The fields that a module's screens show, except for lists of other records, and those that a copy takes over, too. */
+export function listShown(module: string): string[] {
+  const fields = ['list', 'detail', 'edit'].flatMap((view) =>
+    Object.values(app.metadata.getViewFields({ module, view })),
+  );
+  const names = [...getPanelFieldNames([{ fields }], module), ...getCopiedFields(module)];
+  return names.filter((name) => app.metadata.getField({ module, name })?.type !== 'collection');
 }
 
 /** Whether the device has the fields that the record's form needs. */

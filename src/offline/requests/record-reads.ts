@@ -9,7 +9,7 @@ import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { createFailure, createNotStored, reportLater, tellOfMissingConnection } from './failures';
-import { addFormFields, hasName, isKnownWell, listAmounts, omitUnknown } from './known-values';
+import { addAllShown, addFormFields, hasName, isKnownWell, listAmounts, omitUnknown } from './known-values';
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
@@ -127,7 +127,9 @@ export class RecordReads {
     const signal = isAnswered ? undefined : request.signal;
     const askedAt = copies.changeCount;
     try {
-      const asked = addFormFields(module, query, listAmounts(module));
+      // A form asks for a few fields of other records, too.
+      const hasAll = Boolean(query.view || !query.fields);
+      const asked = hasAll ? addAllShown(module, query) : addFormFields(module, query, listAmounts(module));
       // Nobody waits for an update.
       const asking = isAnswered ? { ...options, needsWholeCollections: true } : options;
       const answer = await this.#server.askRecords<Attributes>(place, asked, asking, signal);
@@ -136,8 +138,6 @@ export class RecordReads {
       // The server doesn't know what waits here to be sent, so the user's own version is read after storing.
       const isOwn = !isAnswered && isKept && !wishes.skipOfflineRead && (await this.#isChangedHere(place));
       if (!isOwn) request.succeed(answer);
-      // A form asks for a few fields of other records, too.
-      const hasAll = Boolean(query.view || !query.fields);
       const isChanged =
         isKept && (await copies.saveRecords({ module, records: [answer], owner, isWhole: hasAll, askedAt }));
       const own = isOwn ? await this.#findShown(place, false) : undefined;

@@ -36,7 +36,8 @@ export function convertTaken(
   const names = listAmountFields(record.fieldsOfType('currency'), target)
     .map(({ name }) => name)
     .filter((name) => Number(values[name]));
-  const isShown = app.acl.hasAccessToModel('view', source, 'currency_id') && !isLeftOut(source, 'currency_id');
+  const isShown =
+    app.acl.hasAccessToModel('view', source, 'currency_id') && !isLeftOut(source, 'currency_id');
   const hasCurrency = isKnown(source, 'currency_id') && isShown;
   const isOwn = source === record || !source.getFieldDefinition('currency_id');
   demandAccess(!names.length || isOwn || hasCurrency);

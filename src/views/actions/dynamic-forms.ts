@@ -11,6 +11,7 @@ import { Field } from '../../framework/components/field';
 import type { View } from '../../framework/components/view';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context, type ContextAttributes } from '../../framework/records/context';
+import { getCopiedFields } from '../../framework/records/copy-rules';
 import { rememberValues } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ComponentAction } from '../../ui/component-actions';
@@ -118,13 +119,6 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
       app.alert.show('copy_refused', { level: 'warning', messages, autoClose: true });
     },
   });
-}
-
-/** Copies keep what the original's form doesn't load, such as guests, and who can see the record. */
-export function getCopiedFields(module: string): string[] {
-  const entered = Object.keys(app.metadata.getViewFields({ module, view: 'edit' }));
-  const fields = app.metadata.getModule(module, 'fields') ?? {};
-  return union(entered, ['assigned_user_name', 'tag', 'team_name']).filter((name) => name in fields);
 }
 
 /** Opens the first event of a series, to edit all of its events. */
