@@ -33,14 +33,21 @@ function getCompanions({ type, id_name, type_name, fields = [] }: FieldDefinitio
   return compact([...ids, ...fields.map((field) => toViewField(field).name)]);
 }
 
+/** Fields that follow from each other: the times of an appointment, and the addresses of a person with the main one. */
+const TOGETHER = [
+  ['date_start', 'date_end', 'duration_hours', 'duration_minutes'],
+  ['email', 'email1'],
+];
+
 /** Adds those of the names that make no sense without the chosen ones: an amount belongs to its currency. */
 export function addInseparable(chosen: string[], names: string[], module: string): string[] {
   const groups = names.map((name) => {
     const field = app.metadata.getField({ module, name }) ?? { name };
     return getPanelFieldNames([{ fields: [field] }], module).filter((other) => names.includes(other));
   });
+  const all = [...groups, ...TOGETHER.map((group) => intersection(group, names))];
   const add = (some: string[]) =>
-    uniq([...some, ...groups.filter((group) => intersection(group, some).length).flat()]);
+    uniq([...some, ...all.filter((group) => intersection(group, some).length).flat()]);
   // From an amount to its currency, and from there to the other amounts.
   return add(add(chosen));
 }

@@ -7,6 +7,8 @@ import type {
   RequestOptions,
 } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
+import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
+import { hasValueOf, isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
@@ -46,6 +48,14 @@ function namesWaitingFile(values: Attributes): boolean {
   });
 }
 
+/** The user couldn't see what the change replaces, so it has to be compared with what the server has. */
+function isUnseen(module: string, values: Attributes, { seen, isFixed }: RequestOptions = {}): boolean {
+  if (!seen || isFixed || isWhole(seen)) return false;
+  const fields = Object.keys(values).flatMap((name) => app.metadata.getField({ module, name }) ?? []);
+  const others = fields.filter((field) => field.type !== 'link' && !isCalculatedByServer(field));
+  return others.some(({ name }) => !hasValueOf(seen, name));
+}
+
 /** Creates the writes for the queue: what each changes on the device and on the server. */
 export class WriteFactory {
   readonly #storage: OfflineStorage;
@@ -81,7 +91,7 @@ export class WriteFactory {
     const isForSeries = Boolean(query.all_recurrences);
     return {
       subject: values,
-      isOnlyForDevice: namesWaitingFile(values),
+      isOnlyForDevice: namesWaitingFile(values) || isUnseen(module, values, options),
       series: isForSeries ? { module, id: values.id } : undefined,
       send: (server, callbacks) => server.records('update', module, values, query, callbacks, options),
       keep: (answer) =>
@@ -160,6 +170,7 @@ export class WriteFactory {
     };
     return {
       subject: target,
+      isOnlyForDevice: method === 'update' && isUnseen(relatedModule, values, options),
       send: (server, callbacks) =>
         server.relationships(method, path.module, target, query, callbacks, options),
       keep: (answer) =>

@@ -1,4 +1,4 @@
-import { sortBy, union } from 'lodash-es';
+import { difference, sortBy, union } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
@@ -108,7 +108,9 @@ export class FormSaver {
     const changed = form.getFieldsToSave();
     const needsParent = form._sendParentId || changed.includes('parent_id');
     const fields = changed.length ? union(changed, extraFields, needsParent ? PARENT_FIELDS : []) : [];
-    const record: SaveStep = { name: 'record', run: () => this.#saveRecord(fields) };
+    // The user can leave a field to the server while its version is compared.
+    const listDue = () => difference(fields, difference(changed, form.getFieldsToSave()));
+    const record: SaveStep = { name: 'record', run: () => this.#saveRecord(listDue()) };
     const files: SaveStep = { name: 'files', run: () => form._syncFieldFiles() };
     return [
       { name: 'validation', run: () => form._validateRecord() },
@@ -145,14 +147,15 @@ export class FormSaver {
 
   /**
    * When the record is sent in a single request, the server notices if somebody else has changed it. Any other save would
-   * be half done by then, so this asks for the server's version first. Without a connection, the device may have a newer
-   * version than the form.
+   * be half done by then, so this asks for the server's version first, and also if the user couldn't see what a change replaces.
+   * Without a connection, the device may have a newer version than the form.
    */
   async #meetServer(): Promise<SaveStop | undefined> {
     const { isCreate, serverSync, parts } = this.#form;
-    const { record, waitingFiles } = this.#unsaved;
+    const { record, waitingFiles, hasUnseen } = this.#unsaved;
     const isSingleRequest = !this.#sendInstead && !waitingFiles.length && !parts?.hasChanges();
-    if (isCreate || !serverSync || isSingleRequest || !(isOnline() || app.offlineEnabled)) return undefined;
+    const isCompared = isSingleRequest && !(hasUnseen && isOnline());
+    if (isCreate || !serverSync || isCompared || !(isOnline() || app.offlineEnabled)) return undefined;
     const server = await readLatest(record, { skipServerSync: !isOnline() });
     return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
   }

@@ -1,4 +1,4 @@
-import { askAboutConflict } from '../../app/utils/ask-either';
+import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -37,12 +37,8 @@ export class RecordSaver {
    * before it is saved.
    */
   async meet(server: Attributes): Promise<boolean> {
-    const unsaved = this.#unsaved;
-    if (unsaved.findConflicts(server).length) {
-      await this.#letUserDecide(server);
-      return false;
-    }
-    return this.#merge(server);
+    const hasConflicts = this.#unsaved.findConflicts(server).length > 0;
+    return (!hasConflicts || (await this.#letUserDecide(server))) && this.#merge(server);
   }
 
   async save(fields: string[]): Promise<void> {
@@ -55,7 +51,7 @@ export class RecordSaver {
     if (rest.length) {
       // The rejected request has closed the alert.
       this.#form.syncAlert({ pause: true });
-      await this.#send(rest, () => true);
+      if (await this.#send(rest, () => true)) throw conflict;
     } else {
       unsaved.record.trigger('sync', unsaved.record, server, { method: 'update' });
     }
@@ -89,8 +85,7 @@ export class RecordSaver {
         return this.#send(fields, isForUser);
       }
       const server = error.newerRecord;
-      if (server && !isForUser(server)) return error;
-      await this.#letUserDecide(server);
+      if ((server && !isForUser(server)) || (await this.#letUserDecide(server))) return error;
       throw error;
     }
   }
@@ -102,18 +97,29 @@ export class RecordSaver {
     app.controller.layoutManager.invalidateLayouts(changes);
   }
 
-  async #letUserDecide(server?: Attributes): Promise<void> {
-    const isMerged = await askAboutConflict();
-    // Closing the question keeps the changes: the next save asks again.
-    if (!server || isMerged === undefined) return;
-    if (!isMerged) {
-      this.#unsaved.giveUp(server);
-      return;
+  /**
+   * Returns whether the save can go on. If somebody else has changed the same values, the user sees the result first. Closing
+   * the question keeps the changes: the next save asks again.
+   */
+  async #letUserDecide(server?: Attributes): Promise<boolean> {
+    const unsaved = this.#unsaved;
+    const conflicts = server ? unsaved.findConflicts(server) : [];
+    if (server && conflicts.some((name) => unsaved.isUnseen(name))) {
+      const isOwn = await askAboutUnseen(unsaved.record.module, conflicts);
+      if (isOwn === false) unsaved.leave(server, conflicts);
+      return isOwn !== undefined;
     }
-    this.#unsaved.adopt(server, this.#unsaved.getOwnValues());
+    const isMerged = await askAboutConflict();
+    if (!server || isMerged === undefined) return false;
+    if (!isMerged) {
+      unsaved.giveUp(server);
+      return false;
+    }
+    unsaved.adopt(server, unsaved.getOwnValues());
     app.alert.show('changes_merged', {
       level: 'warning',
       messages: app.lang.get('LBL_MOBILE_CHANGES_MERGED'),
     });
+    return false;
   }
 }

@@ -175,6 +175,39 @@ test.each<[Change[]]>([[['title']], [['title', 'picture']]])(
   },
 );
 
+const LISTED = ['id', 'name', 'first_name', 'last_name', 'email1', 'date_modified'];
+
+test.each<[Change, isAsked: boolean]>([
+  ['tag', false],
+  ['email', false],
+  ['title', true],
+  ['picture', true],
+])(
+  'the form of a contact that the phone has only seen in a list opens without a network, and saves the %s with one',
+  async (change, isAsked) => {
+    for (const isMerged of isAsked ? [true, false] : [true]) {
+      await start();
+      await changeAsColleague(change);
+      const device = await TestDevice.start();
+      onTestFinished(() => device.stop());
+      const records = [pick(await read(CONTACT), LISTED)];
+      await device.layers.storage.copies.saveRecords({ module: 'Contacts', records });
+      const { network } = app;
+      Object.assign(app, { network: { type: 'none' } });
+      const { form } = await openForm(`${CONTACT}/edit`);
+      for (const each of [change, 'first_name'] as const) enter(form, each);
+      Object.assign(app, { network });
+      showConfirm.mockResolvedValue(isMerged);
+      expect(await save(form)).toBe(true);
+      expect(showConfirm).toHaveBeenCalledTimes(isAsked ? 1 : 0);
+      const authors = await findAuthors();
+      expect([authors.first_name, await device.readLog()]).toEqual([['own'], '[[]]']);
+      const expected = isAsked ? [isMerged ? 'own' : 'theirs'] : ['own', 'theirs'];
+      expect(authors[change]).toEqual(expected);
+    }
+  },
+);
+
 const MEETING = 'Meetings/meeting-1';
 
 test('a colleague changes the place of a meeting that the user moves', async () => {

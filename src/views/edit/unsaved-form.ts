@@ -200,6 +200,13 @@ export class UnsavedForm extends UnsavedRecord {
     this.record.trigger(ADOPTED, Object.keys(own), news);
   }
 
+  override leave(server: Attributes, names: string[]): void {
+    const { parts } = this.#form;
+    if (intersection(names, parts?.separateFields ?? []).length) parts?.discardChanges();
+    for (const name of names) this.files.delete(name);
+    super.leave(server, names);
+  }
+
   override giveUp(server: Attributes): void {
     const { isIncomplete } = this;
     this.#form.endTyping();

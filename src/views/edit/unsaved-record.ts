@@ -1,7 +1,9 @@
 import { difference, omit, pick, union, without } from 'lodash-es';
+import { addInseparable } from '../../framework/components/panel-fields';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import { listReentered, mergeAmounts } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
+import { hasValueOf } from '../../framework/records/known-values';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import {
   findConflicts,
@@ -113,6 +115,16 @@ export abstract class UnsavedRecord {
     return this.compare({ ...this.getOwnValues(), ...this.#getOwnTotals() }, server);
   }
 
+  /** Whether the user couldn't see the value of a field, because the device had the record only in part. */
+  isUnseen(name: string): boolean {
+    return this.stored !== null && !hasValueOf(this.stored, name);
+  }
+
+  /** Whether a change may replace something that the user couldn't see. */
+  get hasUnseen(): boolean {
+    return Object.keys(this.getOwnValues()).some((name) => this.isUnseen(name));
+  }
+
   protected readonly typeOf = (name: string) => this.record.getFieldDefinition(name)?.type;
 
   protected compare(own: Attributes, server: Attributes): string[] {
@@ -180,6 +192,14 @@ export abstract class UnsavedRecord {
     this.unanswered = [];
     // Values that came from other screens and aren't in the server's response don't count as changes by the user.
     this.noteStored({ ...this.stored, ...copyAttributes(server) });
+  }
+
+  /** Takes the server's values of these fields instead of the user's. */
+  leave(server: Attributes, names: string[]): void {
+    const { record } = this;
+    const values = pick(server, addInseparable(names, Object.keys(this.getOwnValues()), record.module));
+    record.set(values, FROM_SERVER);
+    this.noteStored({ ...this.stored, ...copyAttributes(values) });
   }
 
   /** Continues from the server's record without anything that the user has entered on the screen. */

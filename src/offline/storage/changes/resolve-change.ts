@@ -13,6 +13,7 @@ import {
   pickBy,
 } from 'lodash-es';
 import { app } from '../../../framework/app';
+import { addInseparable } from '../../../framework/components/panel-fields';
 import { DISCOUNT, mergeAmounts } from '../../../framework/records/amounts';
 import type { Attributes } from '../../../framework/records/model';
 import {
@@ -236,8 +237,8 @@ async function giveUp(
   const former = dropping.waiting.rows;
   const rows = dropping.rowsOf(id).filter((each): each is RecordRow => each._tx_action === UPDATE);
   for (const each of rows) {
-    const names = fields ? difference(Object.keys(each._tx_updated_fields ?? {}), fields) : [];
-    const rest = keepFields(each, names);
+    const names = Object.keys(each._tx_updated_fields ?? {});
+    const rest = keepFields(each, fields ? difference(names, addInseparable(fields, names, module)) : []);
     if (listSentFields(rest).length) dropping.change({ ...each, _tx_updated_fields: rest });
     else dropping.end(each);
   }
