@@ -17,10 +17,13 @@ export async function measureLists(page: Page): Promise<Figure[]> {
   const copied: number[] = [];
   const second: number[] = [];
   const later: number[] = [];
+  const menuOverFew: number[] = [];
+  const menuOverMany: number[] = [];
   const back: number[] = [];
   for (let run = 0; run < RUNS; run++) {
     await forgetScreens(page);
     opened.push(await measure(open));
+    menuOverFew.push(await measure(() => page.evaluate(useMenu)));
     copied.push(await measure(() => copyByHand(page, ':has(> article)')));
     await forgetScreens(page);
     await open();
@@ -31,6 +34,8 @@ export async function measureLists(page: Page): Promise<Figure[]> {
   for (const end = count + RUNS * PAGE; count < end; count += PAGE) {
     later.push(await measureScript(() => append(count)));
   }
+
+  for (let run = 0; run < RUNS; run++) menuOverMany.push(await measure(() => page.evaluate(useMenu)));
 
   let drawn = 0;
   for (let run = 0; run < RUNS; run++) {
@@ -56,6 +61,13 @@ export async function measureLists(page: Page): Promise<Figure[]> {
       goal: 1.5,
     },
     {
+      what: 'Opening and closing the menu over 500 rows',
+      value: median(menuOverMany),
+      unit: 'ms',
+      yardstick: { what: 'over 20 rows', value: median(menuOverFew) },
+      goal: 3,
+    },
+    {
       what: 'Coming back to 500 rows',
       value: median(back),
       unit: 'ms',
@@ -66,6 +78,15 @@ export async function measureLists(page: Page): Promise<Figure[]> {
 }
 
 // These functions run in the page.
+
+/** Opens the main menu, and closes it when it has been painted. */
+async function useMenu(): Promise<void> {
+  const paint = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  document.querySelector<HTMLElement>('.menuBtn')?.click();
+  await paint();
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  await paint();
+}
 
 function openLastRow(): void {
   const rows = document.getElementsByTagName('article');

@@ -34,16 +34,36 @@ export function takePage(menu: ActiveComponent & { el: HTMLElement }, close: () 
   document.addEventListener('keydown', onKeyDown, whileOpen);
 
   app.activeComponents.add(menu);
-  if (!page?.contains(el)) page?.toggleAttribute('inert', true);
   el.tabIndex = -1;
+  // Nothing hidden may have the focus.
   el.focus();
+  if (page && !page.contains(el)) hidePage(page, el, whileOpen);
   return () => {
     opening.abort();
     app.activeComponents.remove(menu);
-    page?.toggleAttribute('inert', false);
+    page?.removeAttribute('aria-hidden');
     // Wait for the next frame. The menu may be opening another screen, so a layout now would be wasted.
     requestAnimationFrame(() => opener instanceof HTMLElement && giveFocus(opener));
   };
+}
+
+/**
+ * Hides the page from screen readers, and keeps the focus in the menu. The attribute "inert" would do both, but the browser
+ * would work out the styles of the whole page again.
+ */
+function hidePage(page: Element, menu: HTMLElement, whileOpen: AddEventListenerOptions): void {
+  let isBackwards = false;
+  const onKeyDown = ({ shiftKey }: KeyboardEvent) => {
+    isBackwards = shiftKey;
+  };
+  const onFocus = ({ target }: FocusEvent) => {
+    if (!(target instanceof Node && page.contains(target))) return;
+    const last = [...menu.querySelectorAll<HTMLElement>('a, button:enabled')].at(-1);
+    (isBackwards && last ? last : menu).focus();
+  };
+  document.addEventListener('keydown', onKeyDown, whileOpen);
+  document.addEventListener('focusin', onFocus, whileOpen);
+  page.setAttribute('aria-hidden', 'true');
 }
 
 /** A dialog lies over every menu. It can also be the phone's own. */

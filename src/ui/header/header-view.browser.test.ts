@@ -283,7 +283,7 @@ test('removes all listeners with the header, even while its menu is open', () =>
   header.rightMenu?.toggle(true, true);
   header.dispose();
   expect(app.activeComponents.hasActiveComponents()).toBe(false);
-  expect(document.querySelectorAll('.right-menu, .show-right-menu, [inert]')).toHaveLength(0);
+  expect(document.querySelectorAll('.right-menu, .show-right-menu, #wrapper[aria-hidden]')).toHaveLength(0);
   const onClick = vi.fn();
   document.body.onclick = onClick;
   document.querySelector<HTMLElement>('#wrapper')?.click();

@@ -105,9 +105,21 @@ test.each<[way: string, close: () => unknown]>([
   await close();
   expect(menu.isOpened()).toBe(false);
   await expect.poll(() => document.activeElement).toBe(find('#opener'));
-  expect(document.querySelectorAll('.show-menu-left, [inert]')).toHaveLength(0);
+  expect(document.querySelectorAll('.show-menu-left, #wrapper[aria-hidden]')).toHaveLength(0);
   find('#opener').click();
   expect(menu.isOpened()).toBe(true);
+});
+
+test('the focus stays in the open menu', async () => {
+  menu.toggleMenu(true, true);
+  const links = [...document.querySelectorAll<HTMLElement>('#menu-left a')];
+  links.at(-1)?.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(menu.el);
+  await userEvent.keyboard('{Shift>}');
+  find('#opener').focus();
+  expect(document.activeElement).toBe(links.at(-1));
+  await userEvent.keyboard('{/Shift}');
 });
 
 test('answering a dialog over the menu leaves the menu open', async () => {

@@ -1,5 +1,6 @@
 import type { ScreenChange } from '../../app/screens/controller';
 import { getOfflineStatusClass } from '../../app/utils/connection';
+import { untilIdle } from '../../app/utils/page';
 import { getInitials } from '../../app/utils/plain-text';
 import { getFileOptions } from '../../framework/api/file-options';
 import { app } from '../../framework/app';
@@ -73,6 +74,13 @@ export class MainMenuView extends StaticView implements ReorderableView<MainMenu
     this.$('.menu__inner').scrollTop(0);
     this.render();
     this._loadUserPicture();
+    app.events.once('app:view:ready', () => this.#loadFont());
+  }
+
+  /** When a font arrives, the browser lays out the whole page again. Don't let the first opening wait for that. */
+  async #loadFont(): Promise<void> {
+    await untilIdle();
+    await document.fonts.load(getComputedStyle(this.el).font, this.el.textContent ?? '').catch(() => {});
   }
 
   override onBeforeRender(): void {

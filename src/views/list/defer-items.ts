@@ -5,13 +5,14 @@ const FEW = 40;
 const widths = new WeakMap<HTMLElement, number>();
 
 /**
- * Makes the browser lay out the items of a list only when they become visible, because laying out all of them takes
- * long when the list returns to the page. Until then, each item keeps its height, so the list keeps its scroll
+ * Makes the browser leave out the items of a long list while they aren't visible. Otherwise whatever concerns the whole page
+ * takes long, such as a dialog over it, or the return of the list. Each item keeps its height, so the list keeps its scroll
  * position.
  */
 export function deferItems(list: HTMLElement): void {
   const items = [...list.querySelectorAll<HTMLElement>('.list-item')];
   if (items.length <= FEW) return;
+  if (!widths.has(list)) new ResizeObserver(() => checkWidth(list)).observe(list);
   widths.set(list, list.clientWidth);
   const heights = items.map((item) => item.getBoundingClientRect().height);
   items.forEach((item, index) => {
@@ -21,11 +22,12 @@ export function deferItems(list: HTMLElement): void {
 }
 
 /**
- * Lays out all items of a list that returns with another width, because they have other heights than expected. On a
- * tablet, the pane of a list becomes narrower for a record before the list leaves.
+ * Lays out all items of a list that has another width, because they have other heights than expected: the phone was
+ * turned, or a tablet shows a record beside the list.
  */
 export function checkWidth(list: HTMLElement): void {
   const width = widths.get(list);
-  if (width === undefined || width === list.clientWidth) return;
+  // A list that isn't on the page has no width.
+  if (width === undefined || !list.clientWidth || width === list.clientWidth) return;
   for (const item of list.querySelectorAll(`.${DEFERRED}`)) item.classList.remove(DEFERRED);
 }

@@ -644,6 +644,15 @@ test.each([
   expect(inert).toHaveLength(Number(isCovered));
 });
 
+test('a long list leaves out the items that are not in sight, until it gets another width', async () => {
+  await open(60);
+  const isDeferred = () =>
+    !find('.list-item:last-child .grip').checkVisibility({ contentVisibilityAuto: true });
+  await expect.poll(isDeferred).toBe(true);
+  find('.pane').style.width = '250px';
+  await expect.poll(isDeferred).toBe(false);
+});
+
 test('a list returns to the page with its old height, and lays out the visible items', async () => {
   await open(60);
   const area = find('.items');

@@ -5,6 +5,7 @@ import type { Initiator, NavigationTarget } from '../../app/screens/navigation-t
 import type { OfflineChange } from '../../app/screens/record-events';
 import type { ScreenOptions } from '../../app/screens/screen-options';
 import { isOnline } from '../../app/utils/connection';
+import { untilIdle } from '../../app/utils/page';
 import { forgetRecord, isModelSynchronized } from '../../app/utils/records';
 import { buildRoute, type RouteWishes } from '../../app/utils/routes';
 import { toggleMark } from '../../fields/favorite/toggle-mark';
@@ -417,8 +418,10 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.loads.complete(options, request);
   }
 
-  #onLoadEnd(): void {
+  async #onLoadEnd(): Promise<void> {
     if (this.isPaginationEnabled) this.#pages.goOn();
+    await untilIdle();
+    if (this.el.clientWidth) deferItems(this.el);
   }
 
   /** Finds an element outside the items. Doesn't search the items, because there can be hundreds. */
