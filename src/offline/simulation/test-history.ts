@@ -65,7 +65,7 @@ const FAULTS: Fault[] = [
 ];
 
 /** What every deal and line item needs. */
-const SALE = { currency_id: '-99', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
+const SALE = { currency_id: 'sek', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
 
 const HOUR = 3600;
 
