@@ -1,7 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Attributes } from '../../framework/records/model';
 import { startApp } from '../../test-app';
-import { checkRule, completeRule, followStart, MovingRule, toRecordValues } from './recurrence-rule';
+import { checkRule, completeRule, followStart, MovingRule, toRecordValues, toRule } from './recurrence-rule';
 
 beforeEach(() => startApp());
 
@@ -59,16 +59,21 @@ test.each<[string, Attributes, start: string, Attributes]>([
 
 test.each([
   ['America/New_York', '1', '3'],
-  ['Europe/Lisbon', '2', '4'],
+  ['Europe/London', '2', '4'],
 ])(
-  'a series at midnight in London repeats on the days of the user at home in %s',
-  (timezone, first, moved) => {
+  'a series at midnight in London repeats on the days of a user from %s, who sees those in London',
+  (...row) => {
+    const [timezone, first, moved] = row;
+    onTestFinished(() => void vi.unstubAllEnvs());
+    vi.stubEnv('TZ', 'Europe/London');
     startApp({ user: { preferences: { timezone } } });
-    const rule = { ...weekly, date_start: '2026-12-01T00:00:00Z' };
-    const chosen = completeRule(rule);
-    expect(chosen).toEqual({ repeat_dow: [first] });
-    const stored = { ...rule, repeat_dow: first };
-    expect(followStart(stored, rule.date_start, '2026-12-03T00:00:00Z')).toEqual({ repeat_dow: moved });
+    const series = { ...weekly, date_start: '2026-12-01T00:00:00Z' };
+    const rule = { ...series, ...completeRule(series) };
+    expect(rule).toMatchObject({ repeat_dow: ['2'] });
+    const stored = { ...series, ...toRecordValues(rule) };
+    expect(stored).toMatchObject({ repeat_dow: first });
+    expect(toRule(stored)).toMatchObject({ repeat_dow: ['2'] });
+    expect(followStart(stored, series.date_start, '2026-12-03T00:00:00Z')).toEqual({ repeat_dow: moved });
   },
 );
 

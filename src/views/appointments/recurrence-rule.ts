@@ -32,7 +32,7 @@ export function completeRule(rule: Attributes): Attributes {
   }
   const isWeekdayMissing =
     getVisibleRepeatFields(rule).includes('repeat_dow') && !(Array.isArray(weekdays) && weekdays.length);
-  return isWeekdayMissing && start ? { repeat_dow: [String(toDay(start).getUTCDay())] } : {};
+  return isWeekdayMissing && start ? { repeat_dow: [String(new Date(String(start)).getDay())] } : {};
 }
 
 /** The server repeats an event on days in the time zone of the user's profile. The phone can be in another one. */
@@ -92,14 +92,24 @@ export class MovingRule {
   }
 }
 
+/**
+ * Converts weekdays between the phone's time zone and that of the user's profile, in which it can already be the next day
+ * when the event starts.
+ */
+function convertWeekdays(weekdays: unknown[], start: unknown, way: 'toPhone' | 'toServer'): string[] {
+  const lead = new Date(String(start)).getDay() - toDay(start).getUTCDay() || 0;
+  const shift = way === 'toPhone' ? lead : -lead;
+  return weekdays.map((day) => String((Number(day) + shift + 7) % 7));
+}
+
 /** Converts the record's values to a rule. The server sends lists as text. */
 export function toRule(values: Attributes): Attributes {
-  const { repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
+  const { date_start: start, repeat_days: days, repeat_dow: weekdays, repeat_until: until } = values;
   return {
     ...DEFAULTS,
     ...values,
     repeat_days: days && typeof days === 'string' ? days.split(',') : days,
-    repeat_dow: typeof weekdays === 'string' ? [...weekdays] : weekdays,
+    repeat_dow: typeof weekdays === 'string' ? convertWeekdays([...weekdays], start, 'toPhone') : weekdays,
     repeat_end_type: until ? RepeatEndTypes.UNTIL : RepeatEndTypes.OCCURRENCES,
   };
 }
@@ -107,10 +117,13 @@ export function toRule(values: Attributes): Attributes {
 /** Converts the rule to the record's values. Resets unused ones, so that nothing of an earlier rule stays in effect. */
 export function toRecordValues(rule: Attributes): Attributes {
   const names = isRepeating(rule) ? getVisibleRepeatFields(rule) : [];
+  const { date_start: start, repeat_dow: weekdays } = rule;
+  const repeat_dow = Array.isArray(weekdays) ? convertWeekdays(weekdays, start, 'toServer') : weekdays;
+  const values: Attributes = { ...rule, repeat_dow };
   return Object.fromEntries(
     STORED.map((name) => [
       name,
-      names.includes(name) ? toStoredValue(name, rule[name]) : (DEFAULTS[name] ?? ''),
+      names.includes(name) ? toStoredValue(name, values[name]) : (DEFAULTS[name] ?? ''),
     ]),
   );
 }
