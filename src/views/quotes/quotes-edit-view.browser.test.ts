@@ -82,7 +82,8 @@ test('without a tax rate there is no tax', async () => {
 });
 
 test('a price that the device lacks counts neither as 0 nor as missing, and keeps its currency', async () => {
-  const stored = JSON.stringify(quote).replaceAll('"discount_price":100', '"discount_price":null');
+  const inPart = '"discount_price":null,"_is_whole":0,"date_modified":"2026-12-01T10:00:00Z"';
+  const stored = JSON.stringify(quote).replaceAll('"discount_price":100', inPart);
   const lineItems = await open(JSON.parse(stored));
   const request = { serverNews: Promise.resolve({ part: 'missing' }) } as RequestHandle;
   vi.spyOn(lineItems.quote, 'getFetchRequest').mockReturnValue(request);
