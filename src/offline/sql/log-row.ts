@@ -91,6 +91,8 @@ export const NO_LINK = { _tx_related_id: null, _tx_related_module: null, _tx_lin
 export interface LinkChange {
   /** For a new link, the partner that the record showed before. */
   before: RecordReference | null;
+  /** The device didn't know whether the record showed one. */
+  isUnknown?: boolean;
   after: RecordReference | null;
   /**
    * Which partner the other record was before. If this is missing, it was none before a new link, and the main one before a

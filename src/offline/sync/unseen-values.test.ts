@@ -148,6 +148,22 @@ test('a photo does not replace one that the phone has not seen without a questio
   expect(server.crm.records.get('Contacts', 'c1').picture).toBe('theirs.png');
 });
 
+test('an account is unknown again after the link to another one was undone', async () => {
+  await server.act('POST Accounts', { id: 'a2', name: 'Quay' });
+  await server.act('POST Contacts', { id: 'c1', last_name: 'Lee', account_id: 'a1' });
+  const { changes, copies, records } = phone.layers.storage;
+  const seen = pick(server.crm.records.get('Contacts', 'c1'), 'id', 'last_name', 'date_modified');
+  await copies.saveRecords({ module: 'Contacts', records: [seen] });
+  await changes.link({ module: 'Accounts', id: 'a2', link: 'contacts' }, 'c1');
+  await undo();
+  expect(await records.read('Contacts', 'c1')).toMatchObject({ account_id: null, _is_whole: 0 });
+  await changes.update('Contacts', { id: 'c1', account_id: 'a2' });
+  await phone.exchange();
+  await answer(1);
+  expect(await phone.readLog()).toEqual([]);
+  expect(server.crm.records.get('Contacts', 'c1').account_id).toBe('a1');
+});
+
 test('the user is asked once, also by a server that compares no versions', async () => {
   server.ignoresVersions = true;
   await write({ description: 'own' });

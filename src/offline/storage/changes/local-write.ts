@@ -1,6 +1,7 @@
 import { intersection, isNull, omit, omitBy, pick, uniqBy } from 'lodash-es';
 import { createRefusal } from '../../../framework/api/http-error';
 import { app } from '../../../framework/app';
+import { hasValueOf } from '../../../framework/records/known-values';
 import type { Attributes } from '../../../framework/records/model';
 import { findNews, withCompanions } from '../../../framework/records/record-versions';
 import { generateUUID, getTimestamp } from '../../../framework/utils';
@@ -185,7 +186,13 @@ export class LocalWrite {
     const before = link ? await this.#findShown(link, { own: path.id, related: relatedId }) : null;
     const only = listOnlyPartners(this.#session.model, path.module).find((each) => each.link === link);
     const takenFrom = only && (await findHolder(this.#session, only, relatedId));
-    this.#log(SyncActions.LINK, related, { before, after: related, ...(takenFrom && { takenFrom }) }, path);
+    const former = { before: before ?? null, ...(before === undefined && { isUnknown: true }) };
+    this.#log(
+      SyncActions.LINK,
+      related,
+      { ...former, after: related, ...(takenFrom && { takenFrom }) },
+      path,
+    );
     this.#addLink(path, relatedId, values);
     // Fields of the relationship itself, such as a contact's role, are sent as a change of the related record.
     const ofPair = link?.type === 'table' ? pick(values, Object.values(link.extraColumns)) : {};
@@ -311,15 +318,16 @@ export class LocalWrite {
     return { link: stored, related: { module: relatedModule, id } };
   }
 
-  /** The partner that one of the two records shows before it gets the other one. */
-  async #findShown(link: Link, ids: Record<End, string>): Promise<RecordReference | null> {
+  /** The partner that one of the two records shows before it gets the other one. Undefined if the device doesn't know it. */
+  async #findShown(link: Link, ids: Record<End, string>): Promise<RecordReference | null | undefined> {
     const end = findShowingEnd(link);
     const [id = '', name = ''] = end ? getShownColumns(link, end) : [];
     if (!end || !id) return null;
     const modules = { own: link.module, related: link.relatedModule };
-    const row = (await this.#findStored(this.#session.table(modules[end]), ids[end])) ?? {};
+    const row = await this.#findStored(this.#session.table(modules[end]), ids[end]);
+    if (!row) return null;
     const partnerId = readText(row, id);
-    if (!partnerId) return null;
+    if (!partnerId) return hasValueOf(row, id) ? null : undefined;
     const [role] = link.type === 'column' ? Object.keys(link.roles) : [];
     const module = role ? readText(row, role) : modules[end === 'own' ? 'related' : 'own'];
     return { module, id: partnerId, name: readText(row, name) };

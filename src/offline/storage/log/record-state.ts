@@ -118,9 +118,11 @@ function readLink({ model, id }: Subject, row: LogRow, side: Side): State {
   const isChanged = isLinkRow(row) || row._tx_action === SyncActions.CREATE;
   if (!link || !isChanged || (row._tx_bean_id !== id && row._tx_related_id !== id)) return {};
   const isRemoval = row._tx_action === SyncActions.UNLINK;
-  const { before = null, partnerWas = isRemoval ? 'main' : 'none' } = isLinkRow(row)
-    ? row._tx_updated_fields
-    : {};
+  const {
+    before = null,
+    isUnknown: isUnseen = false,
+    partnerWas = isRemoval ? 'main' : 'none',
+  }: Partial<LinkChange> = isLinkRow(row) ? row._tx_updated_fields : {};
   const isLinked = side === 'after' ? !isRemoval : partnerWas !== 'none';
   const state: State = { [namePartner(link, row, id)]: isLinked ? 1 : 0 };
 
@@ -129,7 +131,8 @@ function readLink({ model, id }: Subject, row: LogRow, side: Side): State {
   if (shown?.record.id !== id || isUnknown) return state;
   const other = isRemoval ? null : before;
   const partner = isRemoval === (side === 'before') ? shown.partner : other;
-  const columns = shown.columns.map(([name, member]) => [name, partner ? (partner[member] ?? null) : '']);
+  const none = isUnseen && side === 'before' ? null : '';
+  const columns = shown.columns.map(([name, member]) => [name, partner ? (partner[member] ?? null) : none]);
   return { ...state, ...Object.fromEntries(columns) };
 }
 
