@@ -86,8 +86,7 @@ export const offline = {
   LBL_OFFLINE_ROLLBACK_PROMPT: 'Do you want to undo this change?',
   LBL_OFFLINE_ROLLBACK_SUCCESS: 'The change has been undone.',
   LBL_OFFLINE_ROLLBACK_FAILED: 'The change could not be undone.',
-  ERR_OFFLINE_ROLLBACK_UNCLEAR:
-    'The server may have this change already. You can undo it as soon as there is a connection.',
+  ERR_OFFLINE_ROLLBACK_UNCLEAR: 'The server may have this change already. You need a connection to undo it.',
   LBL_OFFLINE_TRANSACTION_DELETED: 'The change has been deleted.',
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'The change could not be deleted.',
   LBL_OFFLINE_DELETE_NEW_PROMPT: 'This record is only on this device. Do you want to delete it?',

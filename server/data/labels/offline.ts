@@ -85,7 +85,7 @@ export const offlineLabels = {
   LBL_OFFLINE_ROLLBACK_SUCCESS: 'Die Änderung ist zurückgenommen.',
   LBL_OFFLINE_ROLLBACK_FAILED: 'Die Änderung ließ sich nicht zurücknehmen.',
   ERR_OFFLINE_ROLLBACK_UNCLEAR:
-    'Vielleicht hat der Server diese Änderung schon. Sobald es eine Verbindung gibt, können Sie sie zurücknehmen.',
+    'Vielleicht hat der Server diese Änderung schon. Zum Zurücknehmen brauchen Sie eine Verbindung.',
   LBL_OFFLINE_TRANSACTION_DELETED: 'Die Änderung ist gelöscht.',
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'Die Änderung ließ sich nicht löschen.',
   LBL_OFFLINE_DELETE_NEW_PROMPT: 'Diesen Datensatz gibt es nur auf diesem Gerät. Soll er gelöscht werden?',

@@ -61,6 +61,13 @@ const LISTED: Step['do'][] = [
   ] as const),
 ];
 
+/** Steps in which answers get lost, and what others do before the user's changes are sent again. */
+const LOSSES: Step['do'][] = [
+  ...(['lose', 'lose', 'lose', 'lose', 'create', 'createRelated', 'sell', 'edit', 'edit'] as const),
+  ...(['link', 'favorite', 'delete', 'undo', 'undo', 'undo', 'network', 'tick', 'death'] as const),
+  ...(['theirEdit', 'theirEdit', 'theirDelete', 'theirMove', 'theirRights', 'otherPhone'] as const),
+];
+
 /** A day with every kind of write: first online, then offline. */
 const DAY: Step[] = [
   { do: 'create', a: 0, b: 2 },
@@ -307,6 +314,22 @@ const REGRESSIONS: Record<string, Step[]> = {
     { do: 'tag', a: 4, b: 0 },
     { do: 'network', a: 0, b: 0 },
   ],
+  'a colleague edits a new account before the phone learns that it was created': [
+    { do: 'lose', a: 0, b: 0 },
+    { do: 'create', a: 0, b: 0 },
+    { do: 'theirEdit', a: 4, b: 0 },
+  ],
+  'a colleague deletes such an account': [
+    { do: 'lose', a: 0, b: 0 },
+    { do: 'create', a: 0, b: 0 },
+    { do: 'theirDelete', a: 4, b: 0 },
+  ],
+  'a change is undone whose answer was lost': [
+    { do: 'lose', a: 1, b: 0 },
+    { do: 'edit', a: 0, b: 0 },
+    { do: 'network', a: 0, b: 0 },
+    { do: 'undo', a: 0, b: 0 },
+  ],
   'the phone dies before a page of the download is stored': [
     { do: 'death', a: 0, b: 0 },
     { do: 'download', a: 0, b: 1 },
@@ -323,6 +346,7 @@ test.each([
   ['a quote is worth as much as its line items', QUOTES],
   ["a colleague's work is only replaced when the user says so", CONFLICTS],
   ['what the phone does not know is not taken for empty', LISTED],
+  ['what may have arrived is neither repeated nor undone unseen', LOSSES],
 ])('%s', { timeout: 3_600_000 }, async (_what, names) => {
   await fc.assert(
     fc.asyncProperty(makeSteps(names), async (steps) => {

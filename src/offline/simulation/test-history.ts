@@ -26,6 +26,8 @@ interface Write {
   /** For other changes: the request that sends it to the server. */
   line?: string;
   isUndone?: boolean;
+  /** The app has told the user that it is undone. */
+  isTakenBack?: boolean;
 }
 
 interface KnownRecord {
@@ -64,6 +66,8 @@ const FAULTS: Fault[] = [
   { page: 200 },
 ];
 
+const RIGHTS = ['create', 'edit', 'delete', 'list', 'view', ''];
+
 /** What every deal and line item needs. */
 const SALE = { currency_id: 'sek', date_closed: '2026-06-01', sales_stage: 'Prospecting' };
 
@@ -72,7 +76,10 @@ const HOUR = 3600;
 /** A user with a phone, a colleague at a desk, and everything that can go wrong between them. */
 export class History {
   readonly server = new TestServer();
+  /** The phone that the user has at hand. */
   phone!: TestPhone;
+  /** The user's other phone. */
+  #other?: TestPhone;
   readonly records: KnownRecord[] = [];
   readonly writes: Write[] = [];
   /** The last text that a colleague has written into each field, and the fields that the user has tried to change. */
@@ -80,14 +87,15 @@ export class History {
   /** The tags that colleagues have given to records. Nobody removes any. */
   readonly theirTags: { id: string; text: string }[] = [];
   readonly touched = new Set<string>();
-  /** All values that the user has seen, or has decided to replace. */
-  readonly seen = new Set<unknown>();
+  /** All values that the user has seen or entered on each phone, or has decided to replace there. */
+  readonly #seen = new Map<TestPhone, Set<unknown>>();
   /** Whether the user has last made the record a favorite, by its id. */
   readonly stars = new Map<string, boolean>();
   /** The amounts of deals that were entered without line items, by their id. */
   readonly enteredAmounts = new Map<string, number>();
-  /** Records that the phone gets only through a download, by module. */
-  readonly awaited = new Map<string, string[]>();
+  /** Records that a phone gets only through a download, by module. */
+  awaited = new Map<string, string[]>();
+  #awaitedByOther = new Map<string, string[]>();
   /** Requests of the app that are still unanswered. Requests from before a crash of the phone don't count. */
   openCalls = 0;
   /** How many of the server's requests were checked. */
@@ -114,7 +122,9 @@ export class History {
   /** A new unique text that says who wrote it. */
   write(author = 'user'): string {
     this.#texts += 1;
-    return `${author} ${this.#texts}`;
+    const text = `${author} ${this.#texts}`;
+    if (author === 'user') this.see({ text });
+    return text;
   }
 
   createId(): string {
@@ -143,9 +153,29 @@ export class History {
       this.records.push({ module, id });
     }
     this.phone = await TestPhone.create(this.server);
+    await this.#readLists();
+  }
+
+  async #readLists(): Promise<void> {
     this.phone.onWrite = (row) => this.#seeFormer(row);
     for (const { module } of this.records)
       await this.ask((callbacks) => app.api.records('read', module, {}, {}, callbacks));
+  }
+
+  /** The user goes on with the other phone. */
+  async changePhone(): Promise<void> {
+    const { phone, awaited } = this;
+    phone.calm();
+    phone.leave();
+    [this.phone, this.#other] = [this.#other ?? (await TestPhone.create(this.server)), phone];
+    [this.awaited, this.#awaitedByOther] = [this.#awaitedByOther, awaited];
+    await this.restart();
+    if (!this.#seen.has(this.phone)) await this.#readLists();
+  }
+
+  /** What waits on the phone that the user doesn't use now. */
+  readOther(): Promise<LogRow[]> {
+    return this.#other ? this.#other.readLog() : Promise.resolve([]);
   }
 
   async #take({ do: name, a, b }: Step): Promise<void> {
@@ -212,7 +242,9 @@ export class History {
   }
 
   see(values: Attributes = {}): void {
-    for (const value of Object.values(values)) this.seen.add(value);
+    const seen = this.#seen.get(this.phone) ?? new Set();
+    this.#seen.set(this.phone, seen);
+    for (const value of Object.values(values)) seen.add(value);
   }
 
   /** Forms follow what the device stores. */
@@ -266,8 +298,9 @@ export class History {
   }
 
   /** The user has agreed to lose the unsent changes. */
-  giveUpWaiting(): void {
-    for (const write of this.writes) write.isUndone ||= !this.#isSafe(write, []);
+  async giveUpWaiting(): Promise<void> {
+    const left = await this.readOther();
+    for (const write of this.writes) write.isUndone ||= !this.#isSafe(write, left);
     this.stars.clear();
   }
 
@@ -277,27 +310,31 @@ export class History {
     expect(this.phone.work, `transactions ${when}`).toBeLessThan(MOST_WORK);
     this.phone.work = 0;
     this.#checkReplaced(when);
+    const deleted = this.server.done.filter(({ method }) => method === 'DELETE');
+    const back = this.records.filter(
+      ({ module, id }) => this.#exists(id) && some(deleted, { path: `${module}/${id}` }),
+    );
+    expect(back, `deleted records that are back ${when}`).toEqual([]);
     const log = await this.phone.readLog();
-    const lost = this.writes.filter((write) => !this.#isSafe(write, log));
+    const all = [...log, ...(await this.readOther())];
+    const lost = this.writes.filter((write) => !this.#isSafe(write, all));
     expect(lost, `lost ${when}`).toEqual([]);
+    const kept = this.writes.filter((write) => write.isTakenBack && this.#isOnServer(write));
+    expect(kept, `undone, but on the server ${when}`).toEqual([]);
     await this.#checkWaitingValues(log, when);
     await this.#checkWaitingLinks(log, when);
     await this.#checkShownTotals(log, when);
     await this.#checkShownQuotes(log, when);
   }
 
-  /**
-   * Nobody's work is replaced unseen, except that a new record whose answer was lost is sent again. Who has deleted a record
-   * doesn't mind what is in it.
-   */
+  /** Nobody's work is replaced unseen, not even the user's own from another phone. Who has deleted a record doesn't mind what is in it. */
   #checkReplaced(when: string): void {
     const { done } = this.server;
-    for (const { path, body, replaced } of done.slice(this.#checked)) {
-      if (this.writes.some(({ line }) => line === `DELETE ${path}`)) continue;
-      const isRepeated = (text: unknown) => done.filter((request) => holds(request.body, text)).length > 1;
-      const unseen = Object.entries(replaced).filter(
-        ([field, text]) =>
-          String(text).startsWith('colleague') && !this.seen.has(text) && !isRepeated(body[field]),
+    for (const { path, replaced, phone } of done.slice(this.#checked)) {
+      if (!phone || this.writes.some(({ line }) => line === `DELETE ${path}`)) continue;
+      const seen = [...this.#seen].find(([each]) => each === phone)?.[1];
+      const unseen = Object.values(replaced).filter(
+        (text) => /^(colleague|user) /.test(String(text)) && !seen?.has(text),
       );
       expect(unseen, `values replaced in ${path} without a question ${when}`).toEqual([]);
     }
@@ -311,7 +348,7 @@ export class History {
     if (text)
       return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
     // If the server has refused the new record, it doesn't need to know about the deletion.
-    if (line?.startsWith('DELETE') && ids.length === 1 && !this.#isOnServer(ids[0])) return true;
+    if (line?.startsWith('DELETE') && ids.length === 1 && !this.#exists(ids[0])) return true;
     const isInLog = log.some((row) => ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id)));
     return isInLog || this.server.done.some((request) => `${request.method} ${request.path}` === line);
   }
@@ -328,7 +365,11 @@ export class History {
     );
   }
 
-  #isOnServer(id = ''): boolean {
+  #isOnServer({ ids: [id], field = '', text }: Write): boolean {
+    return KEPT.some((module) => text && this.server.crm.records.find(module, id)?.[field] === text);
+  }
+
+  #exists(id = ''): boolean {
     return MODULES.some((module) => this.server.crm.records.find(module, id));
   }
 
@@ -447,9 +488,29 @@ export class History {
   async #end(): Promise<void> {
     Object.assign(this.server, { fault: undefined, blockedId: undefined, isReachable: true });
     setNetwork('wifi');
+    this.server.setRights();
+    this.server.release();
+    // The first phone also gets what the other one has sent.
+    for (const _turn of this.#other ? [1, 2] : []) {
+      await this.#exchangeAll();
+      await this.changePhone();
+    }
+    await this.#exchangeAll();
+    await this.#checkPhone();
+    this.#checkServer();
+    if (this.#other) {
+      await this.changePhone();
+      await this.#exchangeAll();
+      await this.#checkPhone();
+      this.#other.close();
+    }
+    this.phone.close();
+  }
+
+  /** The phone sends and gets everything. */
+  async #exchangeAll(): Promise<void> {
     await this.phone.setFull(false);
     this.phone.calm();
-    this.server.release();
     await settle();
     await this.phone.sync();
     for (const _round of range(8)) {
@@ -463,16 +524,17 @@ export class History {
       await settle();
       while (this.phone.questions.length) await this.answerQuestion(2);
     }
+  }
+
+  async #checkPhone(): Promise<void> {
     await this.check('at the end');
     expect(this.openCalls, 'open calls').toBe(0);
     await this.#checkLog();
-    this.#checkOrder();
-    this.#checkServer();
+    if (!this.#other) this.#checkOrder();
     await this.#checkStars();
     await this.#checkDevice();
     await this.#checkDeals();
     await this.#checkDownload();
-    this.phone.close();
   }
 
   /** All changes that remain were refused, or depend on a refused one. */
@@ -522,9 +584,7 @@ export class History {
       for (const field of FIELDS[module] ?? []) {
         const theirs = this.theirs.get(`${id} ${field}`);
         if (!record || !theirs || this.touched.has(`${id} ${field}`)) continue;
-        // A new record whose answer was lost is sent again, and may overwrite changes that colleagues made since.
-        const isRepeated = this.server.done.filter(({ body }) => holds(body, record[field])).length > 1;
-        if (!isRepeated) expect(record[field]).toBe(theirs);
+        expect(record[field]).toBe(theirs);
       }
       const own = this.writes.filter(
         ({ ids, field, text = '', isUndone }) =>
@@ -538,7 +598,7 @@ export class History {
 
   /** Refused stars remain in the log. */
   async #checkStars(): Promise<void> {
-    const log = JSON.stringify(await this.phone.readLog());
+    const log = JSON.stringify([await this.phone.readLog(), await this.readOther()]);
     const { marks } = this.server.crm;
     for (const { module, id } of this.records) {
       const star = this.stars.get(id);
@@ -611,8 +671,6 @@ export class History {
     }
   }
 }
-
-const holds = (body: unknown, text: unknown) => JSON.stringify(body)?.includes(`"${text}"`);
 
 const nameOf = (module: string) => FIELDS[module]?.[0] ?? '';
 
@@ -839,7 +897,8 @@ const steps = {
     const left = await history.phone.readLog();
     const isPart = (row: LogRow) => row._tx_action === SyncActions.CREATE && row._tx_related_id === id;
     for (const row of rows.filter(isPart))
-      if (isFailedNew(rows, id) && !some(left, { _tx_uid: row._tx_uid })) noteUndone(history, row, left);
+      if (isFailedNew(rows, id) && !some(left, { _tx_uid: row._tx_uid }))
+        noteUndone(history, row, left, true);
   },
 
   async link(history: History, a: number, b: number): Promise<void> {
@@ -855,11 +914,14 @@ const steps = {
     if (!record || !(await history.open(record))) return;
     const { module, id } = record;
     const isStar = b % 2 === 0;
-    // If the phone dies now, either may be right.
+    // If the phone dies now, either may be right. The same goes for a star that waits on the other phone.
     history.stars.delete(id);
+    const isWaitingThere = some(await history.readOther(), { _tx_bean_id: id });
     await history.ask(
       (callbacks) => app.api.favorite(module, id, isStar, callbacks),
-      () => history.stars.set(id, isStar),
+      () => {
+        if (!isWaitingThere) history.stars.set(id, isStar);
+      },
     );
   },
 
@@ -874,14 +936,14 @@ const steps = {
     const rows = await phone.readLog();
     const row = history.pick(rows, a);
     if (!row || phone.layers.syncManager.isSyncing()) return;
-    await attempt(phone.layers.storage.log.rollbackTransaction(row._tx_uid));
+    const isTakenBack = await attempt(phone.layers.push.undo(row._tx_uid));
     // If the phone crashed during the undo, the change may or may not be undone.
     const left = await phone.readLog();
     const isWaiting = (other: LogRow) => left.some(({ _tx_uid }) => _tx_uid === other._tx_uid);
-    if (!phone.isDead && isWaiting(row)) return;
+    if (!phone.isDead && !isTakenBack) return;
     // A new deal takes its line items with it.
     const parts = rows.filter((other) => other._tx_action === SyncActions.CREATE && !isWaiting(other));
-    for (const undone of uniq([row, ...parts])) noteUndone(history, undone, left);
+    for (const undone of uniq([row, ...parts])) noteUndone(history, undone, left, isTakenBack);
   },
 
   async answer(history: History, a: number): Promise<void> {
@@ -966,6 +1028,23 @@ const steps = {
     if (record) await history.server.act(`DELETE ${record.module}/${record.id}`);
   },
 
+  /** Gives a contact or a line item to another record. */
+  async theirMove(history: History, a: number, b: number): Promise<void> {
+    const [moved, owner, field] =
+      a % 2
+        ? [history.of('Contacts'), history.of('Accounts'), 'account_id']
+        : [history.of('RevenueLineItems'), history.of('Opportunities'), 'opportunity_id'];
+    const [record, target] = [history.pick(moved, a >> 1), history.pick(owner, b)];
+    if (record && target)
+      await history.server.act(`PUT ${record.module}/${record.id}`, { [field]: target.id });
+  },
+
+  /** An administrator takes a right away from the user, or gives it back. */
+  async theirRights(history: History, a: number, b: number): Promise<void> {
+    const [module = '', right = ''] = [history.pick(MODULES, a), history.pick(RIGHTS, b)];
+    history.server.setRights(right ? { [module]: { [right]: 'no' } } : {});
+  },
+
   /** An administrator closes a field to the user, or opens it again. */
   async theirLock(history: History, a: number, b: number): Promise<void> {
     const record = history.pick(history.records, a);
@@ -997,6 +1076,12 @@ const steps = {
     history.server.blockedId = b % 2 ? undefined : history.pick(history.records, a)?.id;
   },
 
+  /** The server carries out one of the next requests, but its answer is lost together with the connection. */
+  async lose(history: History, a: number): Promise<void> {
+    const onMeet = () => setNetwork('none');
+    history.server.fault = { in: a % 3, fault: { cut: 'after' }, onMeet };
+  },
+
   async hold(history: History, a: number, b: number): Promise<void> {
     const release = () => history.server.release({ isReversed: b % 2 === 0 });
     if (a % 3 === 0) history.server.isHolding = true;
@@ -1008,6 +1093,10 @@ const steps = {
 
   async death(history: History, a: number, b: number): Promise<void> {
     history.phone.death = { in: a % 8, when: b % 2 ? 'after' : 'before' };
+  },
+
+  async otherPhone(history: History): Promise<void> {
+    await history.changePhone();
   },
 
   async switchOff(history: History): Promise<void> {
@@ -1025,7 +1114,7 @@ const steps = {
     const wasAsked = await history.phone.lend({ isAgreed, isForced: b % 2 === 0 });
     // While changes are being sent, the user is still signed in.
     if (history.phone.layers !== layers) history.openCalls = 0;
-    if (wasAsked && isAgreed) history.giveUpWaiting();
+    if (wasAsked && isAgreed) await history.giveUpWaiting();
   },
 
   async full(history: History, a: number): Promise<void> {
@@ -1090,7 +1179,7 @@ const steps = {
 const isFailedNew = (rows: LogRow[], id: string) =>
   rows.some((row) => row._tx_action === SyncActions.CREATE && row._tx_bean_id === id && isFailed(row));
 
-function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
+function noteUndone(history: History, row: LogRow, left: LogRow[], isTakenBack?: boolean): void {
   history.stars.delete(row._tx_bean_id);
   const isNew = row._tx_action === SyncActions.CREATE;
   // The record can't be used from now on, and no waiting change may refer to it.
@@ -1098,11 +1187,13 @@ function noteUndone(history: History, row: LogRow, left: LogRow[]): void {
   if (isNew && !left.some(({ _tx_uid }) => _tx_uid === row._tx_uid)) {
     expect(JSON.stringify(left)).not.toContain(`"${row._tx_bean_id}"`);
   }
+  const values = isLinkRow(row) ? [] : map(row._tx_updated_fields, 'after');
   for (const write of history.writes) {
-    const isValue = write.text && JSON.stringify(row).includes(`"${write.text}"`);
+    const isValue = write.text && JSON.stringify(values).includes(`"${write.text}"`);
     const isOther =
       !write.text && write.ids.every((id) => [row._tx_bean_id, row._tx_related_id].includes(id));
-    if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id))) write.isUndone = true;
+    if (isValue || isOther || (isNew && write.ids.includes(row._tx_bean_id)))
+      Object.assign(write, { isUndone: true, isTakenBack });
   }
 }
 

@@ -1,6 +1,8 @@
 import { promisify } from 'node:util';
 import { vi } from 'vitest';
 import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
+import { hashOfUser } from '../../../server/crm/users';
+import type { AccessMap } from '../../framework/access/access-map';
 import { HttpLayer } from '../../framework/api/http-layer';
 import { RestClient } from '../../framework/api/rest-client';
 import { createMemoryStore, TOKEN_KEYS } from '../../framework/api/tokens';
@@ -271,8 +273,11 @@ export class TestPhone {
   }
 
   #takeMetadata(): void {
-    const { metadata } = this.#server;
+    const { metadata, crm } = this.#server;
     this.#tokens.set('meta:hash', metadata.hash);
+    const user = crm.users.find('user-sally');
+    this.#tokens.set('userpref:hash', user && hashOfUser(user));
+    app.user.set({ acl: structuredClone(user?.acl) as AccessMap | undefined });
     if (app.metadata.getHash() === metadata.hash) return;
     app.metadata.set(structuredClone({ ...metadata.labels('en_us'), ...metadata.select([]) }));
   }
@@ -280,7 +285,7 @@ export class TestPhone {
   #createClient(isAlive: () => boolean): RestClient {
     return new RestClient({
       serverUrl: '/rest/v11_20',
-      http: new HttpLayer(this.#server.connect(isAlive)),
+      http: new HttpLayer(this.#server.connect(isAlive, this)),
       keyValueStore: this.#tokens,
       defaultErrorHandler: (error) => app.error.handleHttpError(error),
     });
@@ -323,9 +328,14 @@ export class TestPhone {
     }
   }
 
-  close(): void {
+  /** The app ends, but its stored data stays. */
+  leave(): void {
     this.isDead = true;
     clearTimers();
+  }
+
+  close(): void {
+    this.leave();
     this.#database.close();
   }
 }

@@ -1,6 +1,7 @@
 import { isPlainObject, omit, pick } from 'lodash-es';
 import { vi } from 'vitest';
 import { Crm } from '../../../server/crm/crm';
+import type { SampleUser } from '../../../server/data/users';
 import { dispatch } from '../../../server/dispatch';
 import { describeError } from '../../../server/http/answer';
 import type { ApiRequest } from '../../../server/http/api-request';
@@ -21,9 +22,11 @@ export interface CarriedOut {
   path: string;
   query: ApiRequest['query'];
   body: Attributes;
-  /** The former values of the fields in the body, if the request names the version that it changes. */
+  /** The former values of the fields in the body, if a phone has changed the record itself. */
   replaced: Attributes;
   isByColleague: boolean;
+  /** The phone that has sent it. */
+  phone?: object;
 }
 
 const DAY = 86_400;
@@ -55,7 +58,7 @@ export class TestServer {
   /** Requests that phones have sent so far. */
   requests = 0;
   /** The fault that the n-th next request meets. */
-  fault?: { in: number; fault: Fault };
+  fault?: { in: number; fault: Fault; onMeet?: () => void };
   /** A proxy answers all requests about this record with a page of its own. */
   blockedId?: string;
   /** Older servers don't know this header, and let everybody overwrite newer versions. */
@@ -65,6 +68,8 @@ export class TestServer {
   /** While true, answers are held back. */
   isHolding = false;
   #held: (() => void)[] = [];
+  /** What the user may do normally. */
+  #rights?: SampleUser['acl'];
 
   constructor() {
     if (metadata.hash !== firstHash) metadata.reset();
@@ -78,8 +83,15 @@ export class TestServer {
     for (const deliver of held) deliver();
   }
 
+  /** Takes some rights away from the user. Without arguments, returns all. */
+  setRights(rights: SampleUser['acl'] = {}): void {
+    const user = this.crm.users.find('user-sally');
+    this.#rights ??= user?.acl;
+    if (user) user.acl = { ...this.#rights, ...rights };
+  }
+
   /** The connection of one phone. `isAlive` tells whether the phone still waits for answers. */
-  connect(isAlive: () => boolean): Transport {
+  connect(isAlive: () => boolean, phone: object): Transport {
     return (request, onEnd) => {
       const response = { readyState: 4, status: 0, statusText: '', responseText: '' };
       let type = 'application/json';
@@ -111,7 +123,7 @@ export class TestServer {
         } else {
           const sent = toApiRequest(request);
           if (this.ignoresVersions) delete sent.headers['x-timestamp'];
-          const { status, body } = await this.#answer(sent, false);
+          const { status, body } = await this.#answer(sent, phone);
           const answer = isPlainObject(body) ? omit(membersOf(body), this.missingField ?? '') : body;
           if (isCut(fault, 'after')) end('error');
           else deliver(status, JSON.stringify(answer ?? null));
@@ -154,7 +166,7 @@ export class TestServer {
     const [method = '', path = ''] = line.split(' ');
     const token = this.#colleagueToken;
     const request = { method, path: `/rest/v11_20/${path}`, query, headers: { 'oauth-token': token }, body };
-    const answer = await this.#answer(request, true);
+    const answer = await this.#answer(request);
     return answer.status === 200 ? membersOf(answer.body) : undefined;
   }
 
@@ -180,22 +192,23 @@ export class TestServer {
       return undefined;
     }
     this.fault = undefined;
+    fault.onMeet?.();
     return fault.fault;
   }
 
-  async #answer(request: ApiRequest, isByColleague: boolean): Promise<{ status: number; body: unknown }> {
+  async #answer(request: ApiRequest, phone?: object): Promise<{ status: number; body: unknown }> {
     const [, path = ''] = request.path.split(/^\/rest\/v\w+\//);
     const [module = '', id = '', ...rest] = path.split('/');
-    const isOfVersion = !rest.length && request.headers['x-timestamp'];
-    const former = isOfVersion ? this.crm.records.find(module, id) : undefined;
+    const former = phone && !rest.length ? this.crm.records.find(module, id) : undefined;
     const replaced = { ...pick(former, Object.keys(membersOf(request.body))) };
     try {
       const answer = this.#atOwnTime(() => dispatch(this.crm, this.metadata, request));
       // Copy the answer, because the endpoint's objects may change later.
       const body = structuredClone(await answer);
-      this.#noteVersions(isByColleague);
       const { method, query } = request;
-      this.done.push({ method, path, query, body: membersOf(request.body), replaced, isByColleague });
+      const isByColleague = !phone;
+      this.#noteVersions(isByColleague);
+      this.done.push({ method, path, query, body: membersOf(request.body), replaced, isByColleague, phone });
       return { status: 200, body };
     } catch (error) {
       return describeError(error);

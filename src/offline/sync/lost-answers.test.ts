@@ -1,5 +1,4 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import type { SampleUser } from '../../../server/data/users';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -49,9 +48,6 @@ const update = (module: string, values: Attributes) =>
   ask((callbacks) => app.api.records('update', module, values, {}, callbacks));
 const remove = (module: string, id: string, query = {}) =>
   ask((callbacks) => app.api.records('delete', module, { id }, query, callbacks));
-
-const setRights = (acl: SampleUser['acl']) =>
-  Object.assign(server.crm.users.find('user-sally') ?? {}, { acl });
 
 const find = (module: string, id: string) => server.crm.records.find(module, id);
 const readStored = async (module: string, id: string) =>
@@ -158,7 +154,7 @@ test.each<[what: string, module: string, values: Attributes]>([
     const before = count();
     await loseAnswer(() => create(module, { id: 'n1', ...values }));
     expect(count()).toBeGreaterThan(before);
-    setRights({ [module]: { list: 'no', create: 'no' } });
+    server.setRights({ [module]: { list: 'no', create: 'no' } });
     await reconnect();
     await remove(module, 'n1');
     await reconnect();
