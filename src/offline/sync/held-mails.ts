@@ -3,7 +3,7 @@ import { addToLastingAlert } from '../../app/errors/lasting-alert';
 import { app } from '../../framework/app';
 import { isolate } from '../../framework/language/isolate';
 import type { Attributes } from '../../framework/records/model';
-import { isLinkRow, type LogRow } from '../sql/log-row';
+import { isLinkRow, type LogRow, SyncActions } from '../sql/log-row';
 import type { ChangeLog } from '../storage/offline-storage';
 import type { PushOutcome } from '../storage/push-outcome';
 
@@ -37,6 +37,8 @@ export async function settleMail(log: ChangeLog, row: LogRow, outcome: PushOutco
     addToLastingAlert('mails_not_sent', app.lang.get('LBL_MOBILE_EMAILS_NOT_SENT'), news);
   }
   if (outcome.kind === 'conflict' && outcome.record.state === 'Archived') {
-    await log.rewrite(row._tx_uid, omit(row._tx_updated_fields, 'state'));
+    // Nobody can correct a mail that was sent.
+    const rest = row._tx_action === SyncActions.CREATE ? {} : omit(row._tx_updated_fields, 'state');
+    await log.rewrite(row._tx_uid, rest);
   }
 }

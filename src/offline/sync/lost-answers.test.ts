@@ -100,6 +100,17 @@ test('what the server refuses of a new record stays in the list, although the an
   ]);
 });
 
+test('the user decides about a new record of which an earlier version of the app has not noted what was sent', async () => {
+  await loseAnswer(() => create('Accounts', { id: 'n1', name: 'Bakery', website: 'bakery.example' }));
+  await server.act('PUT Accounts/n1', { name: 'Bakery Ltd' });
+  await phone.forgetAttempts();
+  await reconnect();
+  expect([find('Accounts', 'n1')?.name, phone.questions.length]).toEqual(['Bakery Ltd', 1]);
+  phone.questions.pop()?.press(1);
+  await settle();
+  expect(await phone.readLog()).toEqual([]);
+});
+
 test('a new record that a colleague has deleted does not come back', async () => {
   await loseAnswer(() => create('Accounts', { id: 'n1', name: 'Bakery' }));
   await server.act('DELETE Accounts/n1');
@@ -155,6 +166,7 @@ test.each<[what: string, module: string, values: Attributes]>([
     await loseAnswer(() => create(module, { id: 'n1', ...values }));
     expect(count()).toBeGreaterThan(before);
     server.setRights({ [module]: { list: 'no', create: 'no' } });
+    await phone.sync();
     await reconnect();
     await remove(module, 'n1');
     await reconnect();

@@ -712,7 +712,7 @@ describe('an administrator changes the company while changes wait', () => {
     await sync();
     expect(await listWaiting()).toEqual([['a1', '403']]);
     record._acl = {};
-    app.user.set({ acl: { Accounts: { edit: 'yes' } } });
+    server.setRights({ Accounts: { edit: 'yes' } });
     await phone.sync();
     await sync();
     expect([await listWaiting(), record.name]).toEqual([[], 'Mill']);

@@ -49,7 +49,6 @@ import { listSentFields } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
 import type { StoredRecord } from '../offline-storage';
 import type { PushOutcome } from '../push-outcome';
-import { findPartLink } from '../records/owners';
 import { removeRecords } from '../records/remove-records';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
@@ -125,9 +124,9 @@ async function dropNew(update: LogUpdate, creation: LogRow): Promise<StoredRecor
   return stored && !stored._deleted ? table?.toRecord(stored, true) : undefined;
 }
 
-/** If the record exists although its creation got no answer, the server has carried that out. */
+/** If a new record exists already, the server has carried out an earlier attempt to create it. */
 function judge(row: RecordRow, answer: Answer): Answer {
-  const isEarlier = answer.kind === 'conflict' && row._tx_action === CREATE && row._tx_sent;
+  const isEarlier = answer.kind === 'conflict' && row._tx_action === CREATE;
   return isEarlier ? { kind: 'accepted', record: answer.record, isEarlier: true } : answer;
 }
 
@@ -203,20 +202,26 @@ export async function takeCopy(
   await update.saveCopy(module, id, { ...server, date_modified });
 }
 
-/** What the user has corrected in a new record since it was sent becomes a change of its own. */
+/**
+ * What the user has corrected in a new record since it was sent becomes a change of its own. Earlier versions of the app didn't
+ * note what was sent: then everything that the server doesn't have may be a correction, or others may have replaced it.
+ */
 function keepCorrections(update: LogUpdate, row: RecordRow, server: Attributes = {}): void {
   const table = update.session.model.table(row._tx_bean_module);
-  const versions = row._tx_sent ?? [];
-  const changes = mapValues(row._tx_updated_fields ?? {}, (change, name) => {
-    const isSame = (value: unknown) => isSameFieldValue(table?.field(name)?.type, value, server[name]);
-    const arrived = versions.find((version) => isSame(version[name])) ?? versions[0];
+  const { _tx_sent: versions } = row;
+  const isOnServer = (name: string, value: unknown) =>
+    isSameFieldValue(table?.field(name)?.type, value, server[name]);
+  const changes = mapValues(row._tx_updated_fields ?? {}, (change, name): FieldChange => {
+    if (!versions) return { ...change, before: null, isUnknown: true };
+    const arrived = versions.find((version) => isOnServer(name, version[name])) ?? versions[0];
     return { ...change, before: arrived?.[name] ?? null };
   });
-  const corrected = Object.keys(changes).filter(
-    (name) =>
-      !changes[name]?.isLeftToServer &&
-      versions.some((version) => !isEqual(version[name], changes[name]?.after)),
-  );
+  const corrected = Object.keys(changes).filter((name) => {
+    const { after, isLeftToServer } = changes[name] ?? {};
+    if (isLeftToServer) return false;
+    if (!versions) return Boolean(after) && canCompare(server[name]) && !isOnServer(name, after);
+    return versions.some((version) => !isEqual(version[name], after));
+  });
   if (!corrected.length) {
     update.end(row);
     return;
@@ -318,15 +323,8 @@ async function meetConflict(
   } else {
     const theirs = table.toRow(record);
     const fields = merged._tx_updated_fields ?? {};
-    const isNew = row._tx_action === CREATE;
-    const items = findPartLink(update.session.model, table.name)?.name ?? '';
-    // A new deal is sent without the totals of its line items. Since the first attempt, the server has added them up.
-    const isAddedUp = (name: string) =>
-      isNew && !fields[name]?.after && listSources(table.field(name)?.formula).includes(items);
     const isOpen = (name: string) =>
-      !SERVER_DATES.includes(name) &&
-      !isAddedUp(name) &&
-      isDifferent(table, name, fields[name]?.after, theirs);
+      !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
     const open = Object.keys(fields).filter(isOpen);
     const amounts = listAmounts(table, { ...record, ...mapValues(fields, 'after') });
     const changes = keepFields(merged, withCompanions(open, amounts));
@@ -334,10 +332,7 @@ async function meetConflict(
       await accept(update, row, { kind: 'accepted', record });
       return;
     }
-    update.change({
-      ...(isNew ? toUpdate(noted) : noted),
-      _tx_updated_fields: changes,
-    });
+    update.change({ ...noted, _tx_updated_fields: changes });
   }
   await update.saveCopy(row._tx_bean_module, row._tx_bean_id, record, amounts);
 }
