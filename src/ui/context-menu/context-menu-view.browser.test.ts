@@ -85,6 +85,15 @@ it.each([
   expect(menu.isOpened()).toBe(offset !== 0);
 });
 
+test('the menu is drawn while the finger rests, and opens when it moves', async () => {
+  const finger = new Finger(getItem());
+  const host = getItem().querySelector('.menu-container');
+  await expect.poll(() => host?.contains(menu.el)).toBe(true);
+  expect([menu.isOpened(), getOffset(), getButtons().length]).toEqual([false, 0, 0]);
+  finger.move(-10, 0).move(-90, 0).lift();
+  expect([menu.isOpened(), getOffset(), getButtons().length]).toEqual([true, -144, 2]);
+});
+
 test('shows long texts in full while the item has room for them', () => {
   Object.assign(contextMenuActions[0] ?? {}, { label: 'Fill in a template' });
   const open = (width: string) => {

@@ -1,5 +1,5 @@
 import { clamp } from 'lodash-es';
-import { isDirectionLTR } from '../../app/utils/page';
+import { isDirectionLTR, untilIdle } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { getRecordName } from '../../framework/records/record-names';
@@ -79,12 +79,12 @@ export class ContextMenuView extends StaticView {
     return this.isOpened();
   }
 
-  #attach(el: HTMLElement, record: TarvoBean): void {
+  #attach(el: HTMLElement, record: TarvoBean, isDrawn = false): void {
     this.hide();
     const host = getHost(el);
     if (!host) return;
     this.#open = { el, record };
-    this.renderContextMenu(host, record);
+    if (!isDrawn || !host.contains(this.el)) this.renderContextMenu(host, record);
     this.listenTo(record, 'change', this._refresh);
     host.classList.add('on');
     el.classList.add('active-list-item');
@@ -128,7 +128,7 @@ export class ContextMenuView extends StaticView {
   // Drawing
 
   renderContextMenu(host: HTMLElement, record: TarvoBean): void {
-    const actions = this.#fitActions();
+    const actions = this.#fitActions(host, record);
     this._renderHtml({
       contextMenuItems: actions,
       isEmptyMenu: !actions.length,
@@ -151,14 +151,12 @@ export class ContextMenuView extends StaticView {
   }
 
   /** The actions that fit side by side, plus "More" for the rest. */
-  #fitActions(): RecordAction[] {
-    if (!this.#open) return [];
-    const { el, record } = this.#open;
+  #fitActions(host: HTMLElement, record: TarvoBean): RecordAction[] {
     const actionWidth = Number.parseInt(
       getComputedStyle(document.body).getPropertyValue('--context-item-width'),
       10,
     );
-    const room = { itemWidth: el.clientWidth, actionWidth };
+    const room = { itemWidth: getItem({ target: host })?.clientWidth ?? 0, actionWidth };
     const { shown, hidden } = fitActions(this.#getActions(record), room);
     return hidden.length ? [...shown, this.#createMoreAction(hidden)] : shown;
   }
@@ -186,9 +184,11 @@ export class ContextMenuView extends StaticView {
     event.preventDefault();
     event.stopPropagation();
     const name = event.currentTarget.getAttribute('action');
-    const action = this.#fitActions().find((each) => each.name === name);
-    const { record } = this.#open ?? {};
-    if (!record || !action?.isEnabled) return;
+    const { el, record } = this.#open ?? {};
+    const host = el && getHost(el);
+    if (!host || !record) return;
+    const action = this.#fitActions(host, record).find((each) => each.name === name);
+    if (!action?.isEnabled) return;
     // Hide the menu first, so that whatever the action opens returns the focus to the item.
     if (action.autoClose && !action.isMultipleChoice) this.hide();
     recordActionManager.callAction(action, this.#list, record);
@@ -254,11 +254,14 @@ export class ContextMenuView extends StaticView {
     if (!item?.classList.contains('has-drag-menu') || isSelecting) return;
     const wasOpen = this.isItemHasContextMenuOpened(item);
     const direction = isDirectionLTR() ? -1 : 1;
-    followSideways(event, {
+    const findRecord = () => this.#list.getModel(item.dataset.id ?? '');
+    let isDrawn = false;
+    const touch = followSideways(event, {
       onMove: (distance) => {
-        const record = this.#list.getModel(item.dataset.id ?? '');
+        const record = findRecord();
         const length = direction * distance;
-        if (!this.isItemHasContextMenuOpened(item) && record && length > 0) this.#attach(item, record);
+        if (!this.isItemHasContextMenuOpened(item) && record && length > 0)
+          this.#attach(item, record, isDrawn);
         if (!this.isItemHasContextMenuOpened(item)) return;
         this.#slide(clamp(length + (wasOpen ? this.#width : 0), 0, this.#width), true);
       },
@@ -268,6 +271,13 @@ export class ContextMenuView extends StaticView {
         if (wasOpen ? length >= -DECIDING_LENGTH : length > DECIDING_LENGTH) this.#slide(this.#width);
         else this.hide();
       },
+    });
+    // Draw the menu while the finger rests. Drawn at the first movement, it would let the item start late.
+    untilIdle().then(() => {
+      const [host, record] = [getHost(item), findRecord()];
+      if (touch.aborted || this.disposed || this.#open || !host || !record) return;
+      this.renderContextMenu(host, record);
+      isDrawn = true;
     });
   };
 

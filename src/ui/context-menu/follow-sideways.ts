@@ -6,8 +6,11 @@ interface SidewaysHandlers {
   onEnd: (distance: number) => void;
 }
 
-/** Tracks a touch that has just started while it moves sideways. Ignores touches that scroll. */
-export function followSideways(start: PointerEvent, { onMove, onEnd }: SidewaysHandlers): void {
+/**
+ * Tracks a touch that has just started while it moves sideways. Ignores touches that scroll. The returned signal is aborted
+ * when the touch ends.
+ */
+export function followSideways(start: PointerEvent, { onMove, onEnd }: SidewaysHandlers): AbortSignal {
   const touch = new AbortController();
   let distance: number | undefined;
   const move = ({ clientX }: PointerEvent) => {
@@ -24,6 +27,7 @@ export function followSideways(start: PointerEvent, { onMove, onEnd }: SidewaysH
   document.body.addEventListener('pointermove', move, touch);
   document.body.addEventListener('pointerup', end, touch);
   document.body.addEventListener('pointercancel', end, touch);
+  return touch.signal;
 }
 
 /** Releasing the mouse also triggers a click, even after a drag. */
