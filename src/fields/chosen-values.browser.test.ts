@@ -128,17 +128,19 @@ test.each<[string, AccessRights, Attributes]>([
   expect(field.model.attributes).toMatchObject({ ...values, ...expected });
 });
 
-test.each<[what: string, street: Attributes, expected: Attributes]>([
+/** The device marks the records of which it has only some values. */
+const IN_PART = { date_modified: 'monday', _is_whole: 0 };
+
+test.each<[what: string, answer: Attributes, expected: Attributes]>([
   [
     'the whole address, as soon as the server sends it',
     { street: 'Quay 1' },
     { road: 'Quay 1', town: 'Porto' },
   ],
-  ['no half address while the device has only a part of it', {}, { road: 'Hill 2', town: 'Lisbon' }],
-])('takes over %s', async (_what, street, expected) => {
-  Object.assign(app, { offlineEnabled: true });
+  ['no half address while the device has only a part of it', IN_PART, { road: 'Hill 2', town: 'Lisbon' }],
+])('takes over %s', async (_what, answer, expected) => {
   const account = { id: 'a2', name: 'Mill', city: 'Porto', status: 'Old' };
-  vi.mocked(askFields).mockResolvedValueOnce({ ...account, ...street });
+  vi.mocked(askFields).mockResolvedValueOnce({ ...account, ...answer });
   const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));
   const def = {
     ...ACCOUNT,
@@ -146,18 +148,18 @@ test.each<[what: string, street: Attributes, expected: Attributes]>([
     auto_populate: true,
   };
   const field = openField('edit', def, { road: 'Hill 2', town: 'Lisbon' }, { others });
-  await choose(field, 'Accounts', { ...account, street: null });
+  await choose(field, 'Accounts', { ...account, ...IN_PART, street: null });
   await ServerAnswers.whenComplete([field.model]);
   expect(field.model.attributes).toMatchObject({ ...REFERENCE, ...expected, state: 'Old' });
 });
 
 test('fills in what the device lacks when the connection is back, except what the user has entered', async () => {
-  Object.assign(app, { offlineEnabled: true, network: { type: 'wifi' } });
-  const account = { id: 'a2', name: 'Mill' };
+  Object.assign(app, { network: { type: 'wifi' } });
+  const account = { id: 'a2', name: 'Mill', ...IN_PART };
   vi.mocked(askFields)
     .mockRejectedValueOnce(new Error('The device does not have it'))
     .mockResolvedValueOnce({ ...account, status: 'Old' })
-    .mockResolvedValueOnce({ ...account, status: 'New', phone: '555', street: 'Quay 1', city: 'Porto' });
+    .mockResolvedValueOnce({ status: 'New', phone: '555', street: 'Quay 1', city: 'Porto' });
   const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));
   const populate_list = { status: 'state', phone: 'phone', street: 'road', city: 'town' };
   const field = openField('edit', { ...ACCOUNT, populate_list, auto_populate: true }, {}, { others });

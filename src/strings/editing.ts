@@ -55,6 +55,8 @@ export const editing = {
   WARN_MOBILE_LINKS_LOST: 'These records have been deleted by somebody else and could not be added:',
   WARN_MOBILE_LINK_REFUSED: '{{module}} "{{name}}" could not be added: you may not change it.',
   ERR_MOBILE_RECORD_NOT_STORED: 'This record is not on this device. It takes a connection to open it.',
+  ERR_MOBILE_RECORD_INCOMPLETE:
+    'This takes a connection, because only a part of the record is on this device.',
   LBL_DROPDOWN_VIEW_CHANGE_INFO: 'An edit you made to this record has changed this view.',
   LBL_LOCKED_FIELD_RECORD_VIEW_WARNING:
     'This record is participating in a process and may contain some locked fields.',

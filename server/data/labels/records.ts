@@ -90,6 +90,8 @@ export const records = {
   WARN_MOBILE_LINK_REFUSED:
     '{{module}} „{{name}}“ ließ sich nicht hinzufügen: Sie dürfen den Datensatz nicht ändern.',
   WARN_STATUS_CHANGED: 'Jemand hat den Status geändert: {{{status}}}',
+  ERR_MOBILE_RECORD_INCOMPLETE:
+    'Dafür ist eine Verbindung nötig, denn auf diesem Gerät ist nur ein Teil des Datensatzes.',
   ERR_MOBILE_RECORD_NOT_STORED:
     'Dieser Datensatz liegt nicht auf diesem Gerät. Er lässt sich nur mit Verbindung öffnen.',
   LBL_DISCOUNT_AS_PERCENT: 'Rabatt in %',

@@ -1,11 +1,12 @@
-import { groupBy, isEqual, omit, partition, pick, uniq, without } from 'lodash-es';
+import { isEqual, omit, partition, pick, uniq, without } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
 import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
+import { hasValueOf } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import type { Population } from '../../framework/records/populate-list';
+import { type Population, splitIntoParts } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { completeValue } from '../../framework/records/unset-values';
 import { canChangeCurrency } from '../currency/choose-currency';
@@ -60,7 +61,7 @@ export class AwaitedValues {
   #take(values: Attributes): void {
     if (this.#form.disposed) return;
     const open = this.#parts.filter((part) => this.#isOpen(part));
-    const [known, missing] = partition(open, (part) => isKnown(part, values));
+    const [known, missing] = partition(open, (part) => hasAll(part, values));
     if (known.length) this.#chosen.take(pickValues(this.#record, values, known.flat()));
     this.#parts = missing;
     if (missing.length) this.#askLater();
@@ -77,16 +78,12 @@ export class AwaitedValues {
   }
 }
 
-function splitIntoParts(record: TarvoBean, populations: Population[]): Population[][] {
-  const single = populations.flatMap(([source, targets]) =>
-    targets.map((target): Population => [source, [target]]),
-  );
-  return Object.values(groupBy(single, ([, [name = '']]) => record.getFieldDefinition(name)?.group || name));
-}
-
-/** Only the device leaves out values that it doesn't know. Half an address would be worse than the one before. */
-function isKnown(part: Population[], values: Attributes): boolean {
-  return !app.offlineEnabled || part.every(([source]) => values[source] !== undefined);
+/**
+ * Whether a chosen record has all that the form takes from it. The device lacks values that it doesn't know, the server only
+ * leaves out those that the user may not see.
+ */
+export function hasAll(part: Population[], values: Attributes): boolean {
+  return !('_is_whole' in values) || part.every(([source]) => hasValueOf(values, source));
 }
 
 /** Picks the values that the user may copy from a chosen record. */

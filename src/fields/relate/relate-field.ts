@@ -1,4 +1,4 @@
-import { isNil, without } from 'lodash-es';
+import { without } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { app } from '../../framework/app';
@@ -13,7 +13,13 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
-import { AwaitedValues, leaveAmountsToServer, pickValues, returnFormerValues } from './awaited-values';
+import {
+  AwaitedValues,
+  hasAll,
+  leaveAmountsToServer,
+  pickValues,
+  returnFormerValues,
+} from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated, isRelatedNameErased } from './related-record';
 
@@ -135,12 +141,12 @@ export class RelateField extends TarvoField {
     const { model, name } = this;
     const changes = this.#getReference(record);
     ServerAnswers.of(model).stopWaiting(this.#purpose);
-    const isKnown = !app.offlineEnabled || populations.every(([source]) => !isNil(record.get(source)));
+    const isComplete = hasAll(populations, record.attributes);
     returnFormerValues(model, populations);
     Object.assign(changes, leaveAmountsToServer(model, populations));
-    if (isKnown) Object.assign(changes, pickValues(model, record.attributes, populations));
+    if (isComplete) Object.assign(changes, pickValues(model, record.attributes, populations));
     model.set(changes);
-    if (!isKnown) this.#takeValuesLater(record, populations);
+    if (!isComplete) this.#takeValuesLater(record, populations);
     // An erased name in place of an empty one doesn't fire a change event but looks different.
     if (!changes[name]) model.trigger(`change:${name}`, model, changes[name]);
   }

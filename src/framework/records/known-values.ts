@@ -29,6 +29,18 @@ export function isKnown(record: Bean, name: string): boolean {
 }
 
 /**
+ * Whether the app has everything of a record that a copy takes over, also the guests of a meeting and the line items of a
+ * quote.
+ */
+export function canBeCopied(record: Bean): boolean {
+  const { _known_lists: known, date_modified } = record.attributes;
+  const lists = ['invitees', 'bundles'].filter((name) => record.getFieldDefinition(name));
+  // The server always sends all of them with a single record. The device notes of which lists it has all records.
+  const hasLists = !date_modified || !Array.isArray(known) || lists.every((name) => known.includes(name));
+  return hasLists && isWhole(record.attributes);
+}
+
+/**
  * Whether the server has a value that even a whole record lacks. The device stores an amount without it until the server has
  * calculated it, and keeps a record as it was when the user had fewer rights.
  */

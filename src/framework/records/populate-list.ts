@@ -1,4 +1,6 @@
+import { groupBy } from 'lodash-es';
 import { membersOf } from '../utils/members';
+import type { Bean } from './bean';
 
 /** A field of the selected record, and the fields that are filled with its value. */
 export type Population = [source: string, targets: string[]];
@@ -15,4 +17,12 @@ export function readPopulateList(list: unknown): Population[] {
     });
   }
   return Object.entries(membersOf(list)).map(([source, targets]) => [source, [targets].flat().map(String)]);
+}
+
+/** Splits populations into parts that are only taken as a whole: a single value, or all lines of an address. */
+export function splitIntoParts(record: Bean, populations: Population[]): Population[][] {
+  const single = populations.flatMap(([source, targets]) =>
+    targets.map((target): Population => [source, [target]]),
+  );
+  return Object.values(groupBy(single, ([, [name = '']]) => record.getFieldDefinition(name)?.group || name));
 }

@@ -19,6 +19,11 @@ export function demandAccess(isAllowed: boolean): void {
   throw new ActionFailure(app.lang.get('ERR_NO_VIEW_ACCESS_ACTION'), title);
 }
 
+/** Stops a step that needs values of a record which the device lacks. */
+export function demandKnown(isKnown: boolean, label: string): void {
+  if (!isKnown) fail(app.lang.get('ERR_MOBILE_RECORD_INCOMPLETE'), label);
+}
+
 /** Throws an error with the reason inserted into the given label. Without a label, the message is only the reason. */
 export function fail(reason: string, label?: string): never {
   throw new ActionFailure(label ? app.lang.get(label, undefined, { reason }) : reason);

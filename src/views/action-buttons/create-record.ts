@@ -1,10 +1,11 @@
-import { isString, omit, omitBy, pick } from 'lodash-es';
+import { isString, omit, omitBy, pick, pickBy } from 'lodash-es';
 import { buildRoute } from '../../app/utils/routes';
 import type { ButtonAction } from '../../fields/actionbutton/action-button';
 import { takePreferredCurrency } from '../../fields/currency/choose-currency';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getCopiedFields } from '../../framework/records/copy-rules';
+import { canBeCopied, isKnown } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import { saveOnce } from '../../framework/records/save-once';
@@ -20,7 +21,7 @@ import { addRequiredDates, fillNewRecord } from '../edit/new-record';
 import { takeFromParent } from '../edit/parent-values';
 import { completeOpportunity } from '../opportunity-form/copied-opportunity';
 import type { ButtonTarget } from './action-buttons';
-import { demandAccess } from './action-failure';
+import { demandAccess, demandKnown } from './action-failure';
 import { convertTaken, enterInNew, LINE_ITEMS, loadWhole } from './currencies';
 import { convertDate, readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
@@ -58,6 +59,7 @@ export async function createRecord(
   const isOnShow = app.controller.layoutManager.watchShown();
   const source = await readWhole(model, view.isEditView());
   const isCopy = isTrue(properties.copyFromParent);
+  demandKnown(!isCopy || canBeCopied(source), FAILURE);
   demandAccess(!isCopy || canCopyAmounts(source, module));
   const created = startRecord(source, module, properties);
   const isSaved = isTrue(properties.autoCreate);
@@ -89,10 +91,11 @@ function isCopyOf(source: TarvoBean, created: TarvoBean): boolean {
 async function readWhole(model: TarvoBean, isInForm: boolean): Promise<TarvoBean> {
   const { module, attributes } = model;
   // Without a list of fields, only the recurrence of a call or meeting is loaded.
-  const fields = APPOINTMENTS.includes(module) ? getCopiedFields(module) : undefined;
-  const whole = await loadWhole(model, fields);
+  const settings = APPOINTMENTS.includes(module) ? { view: 'edit', fields: getCopiedFields(module) } : {};
+  const whole = await loadWhole(model, settings);
   const lists = isInForm ? [] : Object.keys(model.getCollectionFields(attributes));
-  return whole.set(omit(attributes, lists));
+  const shown = omit(attributes, lists, '_is_whole', '_known_lists');
+  return whole.set(pickBy(shown, (_value, name) => isKnown(model, name)));
 }
 
 function startRecord(source: TarvoBean, module: string, { mustLinkRecord, link }: Attributes): TarvoBean {
@@ -147,6 +150,7 @@ function readChosenFields(record: TarvoBean, source: TarvoBean, choice: unknown)
     const field = record.getFieldDefinition(String(fieldName));
     const parentField = source.getFieldDefinition(String(parentFieldName));
     if (!field?.name || !parentField?.name || NEVER_COPIED.includes(field.name)) continue;
+    demandKnown(isKnown(source, parentField.name), FAILURE);
     // Without its currency, an amount would be wrong.
     demandAccess(field.name !== 'currency_id' || canCopyValue(source, parentField.name, record, field.name));
     if (!isStored(record, field.name)) continue;

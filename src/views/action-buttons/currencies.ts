@@ -4,6 +4,7 @@ import { app } from '../../framework/app';
 import { convertAmount, isSameCurrency, listAmountFields } from '../../framework/records/amounts';
 import { isKnown, isLeftOut } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
+import type { SyncSettings } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { ComingValues } from '../../ui/coming-values';
 import type { QuoteLineItems } from '../quotes/quote-line-items';
@@ -12,13 +13,10 @@ import { demandAccess, fail } from './action-failure';
 /** The groups of a quote with its line items. */
 export const LINE_ITEMS = 'bundles';
 
-/** Loads a complete record, because a screen only has the values it shows. */
-export async function loadWhole({ module, id }: TarvoBean, fields?: string[]): Promise<TarvoBean> {
+/** Loads a complete record, because a screen only has the values it shows. Without a connection, the device may lack some. */
+export async function loadWhole({ module, id }: TarvoBean, settings: SyncSettings = {}): Promise<TarvoBean> {
   const whole = app.data.createBean(module, { id });
-  // Notes what the device lacks.
-  ComingValues.of(whole);
-  await whole.fetchAsync({ fields, params: isOnline() ? { skipOfflineRead: true } : undefined });
-  await whole.getFetchRequest()?.serverNews;
+  await whole.fetchAsync({ ...settings, params: isOnline() ? { skipOfflineRead: true } : undefined });
   return whole;
 }
 

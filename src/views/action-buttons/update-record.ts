@@ -1,10 +1,11 @@
 import { mapKeys, pickBy } from 'lodash-es';
 import { app } from '../../framework/app';
+import { canBeCopied } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getEditForm } from '../edit/edit-view';
 import type { ActionHandler } from './action-buttons';
-import { demandAccess } from './action-failure';
+import { demandAccess, demandKnown } from './action-failure';
 import { changesCurrency, loadWhole } from './currencies';
 import { readEntries, resolveEntries } from './field-values';
 import { isTrue } from './formulas';
@@ -24,6 +25,7 @@ export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave 
   // Another currency also converts the amounts that the screen doesn't show.
   const isWholeNeeded = !isInForm && entries.some(({ field }) => field.name === 'currency_id');
   const source = isWholeNeeded ? await loadWhole(model) : model;
+  demandKnown(!isWholeNeeded || canBeCopied(source), FAILURE);
   const values = withLineItems(model, await resolveEntries(entries, { source, label: FAILURE }));
   const isConverted = changesCurrency(source, values, FAILURE);
   if (isInForm) getEditForm(view)?.unsaved?.enterGiven(values, seen);

@@ -6,7 +6,6 @@ import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { isLeftOut } from '../../framework/records/known-values';
 import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { ComingValues } from '../../ui/coming-values';
 
 const parser = new ExpressionParser();
 
@@ -35,7 +34,7 @@ function canCalculate(record: TarvoBean, amount: FieldDefinition, copy: TarvoBea
     if (!list) return true;
     const parts = record.getRecords(list.name)?.models ?? [];
     // The server leaves out records that the user may not see.
-    if (!parts.length) return !Number(record.get(amount.name)) && !isMissing(record, amount.name);
+    if (!parts.length) return !Number(record.get(amount.name));
     return parts.every((part) => app.acl.hasAccess('create', part.module) && canCopyAmounts(part));
   });
 }
@@ -61,8 +60,7 @@ function getSources(record: TarvoBean, { formula }: FieldDefinition): FieldDefin
  * fields that the user may not enter with their defaults.
  */
 export function canCopyValue(record: TarvoBean, name: string, copy: TarvoBean, target = name): boolean {
-  const isKnown = !isLeftOut(record, name) && !isMissing(record, name);
-  if (!isKnown || !app.acl.hasAccessToModel('view', record, name)) return false;
+  if (isLeftOut(record, name) || !app.acl.hasAccessToModel('view', record, name)) return false;
   return app.acl.hasAccessToModel('edit', copy, target) || hasInitialValue(record, name, copy, target);
 }
 
@@ -72,9 +70,4 @@ function hasInitialValue(record: TarvoBean, name: string, copy: TarvoBean, targe
   const initial = copy.getDefault(target);
   const { type } = copy.getFieldDefinition(target) ?? {};
   return value !== undefined && isSameFieldValue(type, value ?? initial, initial);
-}
-
-/** The device has the record only in part, and can't get the rest. */
-function isMissing(record: TarvoBean, name: string): boolean {
-  return isNil(record.get(name)) && ComingValues.of(record).lack === 'missing';
 }

@@ -21,6 +21,7 @@ import type { ActionView } from '../../ui/record-actions/record-action';
 import { TarvoView } from '../../ui/tarvo-view';
 import type { EditView } from '../edit/edit-view';
 import { canCopyAmounts } from './copy-amounts';
+import { checkWhole } from './read-whole';
 
 interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' | 'data'> {
   /** Opens the form again in its place, where it finds its draft. */
@@ -102,14 +103,14 @@ export function duplicateRecord(_view: ActionView, record: TarvoBean): void {
   const headerConfig = getHeaderConfig({ baseType: 'edit', create: true, link, parentModule, module });
   // Load into a separate record: a reload of the screen's own record would cancel this request.
   const collections = Object.keys(record.getCollectionFields(record.attributes));
-  const source = app.data.createBean(module, omit(record.attributes, collections));
+  const source = app.data.createBean(module, omit(record.attributes, collections, '_known_lists'));
   source.link = record.link;
   source.setOption({ ...record.getOption() }).fetch({
     view: 'edit',
     fields: union(record.getOption()?.fields, getCopiedFields(module)),
     params: isOnline() && app.offlineEnabled ? { skipOfflineRead: true } : undefined,
     success() {
-      if (!isOnShow()) return;
+      if (!isOnShow() || !checkWhole(source)) return;
       if (canCopyAmounts(source)) {
         openForm(module, { duplicate: true, sourceModel: source }, { headerConfig });
         return;

@@ -1,7 +1,7 @@
 import { difference } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
-import { isOnline } from '../../app/utils/connection';
 import { convertAmount } from '../../framework/records/amounts';
+import { isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { EditView } from './edit-view';
 import { nameAfterParent, nameParent, PARENT_FIELDS } from './parent-values';
@@ -31,7 +31,7 @@ export class ParentFiller {
       if (!isComplete) answers.postpone('parent', ask);
     };
     // Without a connection, the device answers with what it knows.
-    const isKnown = () => isOnline() || Boolean(parentModel.get('_is_whole'));
+    const isKnown = () => isWhole(parentModel.attributes);
     // A save waits for this too: required fields may get their values from the parent.
     const ask = () =>
       answers.wait(

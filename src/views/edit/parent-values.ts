@@ -1,8 +1,9 @@
 import { isNil } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
+import { hasValueOf } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
-import { readPopulateList } from '../../framework/records/populate-list';
+import { readPopulateList, splitIntoParts } from '../../framework/records/populate-list';
 import { getRelationshipTitle } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
@@ -53,9 +54,11 @@ export function takeFromParent(record: TarvoBean, parent: ParentRecord): void {
   nameParent(record, parent);
 }
 
-/** An array names fields that both records have. An object maps fields of the parent to fields of the record. */
+/** Half an address would be worse than none. */
 function takeListed(record: TarvoBean, parent: Attributes, populateList: unknown): void {
-  for (const [source, targets] of readPopulateList(populateList)) {
+  const parts = splitIntoParts(record, readPopulateList(populateList));
+  const known = parts.filter((part) => part.every(([source]) => hasValueOf(parent, source)));
+  for (const [source, targets] of known.flat()) {
     const value = parent[source];
     // An empty value of the parent doesn't replace a default.
     if (isNil(value) || value === '') continue;

@@ -1,5 +1,5 @@
 import type { EventHandler } from 'backbone';
-import { isEmpty, isNil } from 'lodash-es';
+import { isNil } from 'lodash-es';
 import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -15,6 +15,7 @@ import type { ContainerViewOptions, ViewDefinition } from '../../ui/container/vi
 import { pick } from '../../ui/pick';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { openForm } from '../actions/dynamic-forms';
+import { readWhole } from '../actions/read-whole';
 import { EditView } from '../edit/edit-view';
 import type { ConversionModule, FieldMapping } from './conversion-modules';
 import { DupeCheckListView } from './dupe-check-list-view';
@@ -323,8 +324,10 @@ export class LeadConversionListSwitcherView extends ContainerView {
   async onSearchClick(): Promise<void> {
     const { module } = this.options;
     const title = app.lang.get('LBL_ASSIGN', module, [app.lang.getModuleName(module)]);
-    const records = await pick({ module, title, isSearchOpen: true });
-    if (!isEmpty(records) && records && !this.disposed) this.setSelectedItems(records);
+    const [record] = (await pick({ module, title, isSearchOpen: true })) ?? [];
+    // The list has only some values, such as half of an address. The new records of other steps take them over.
+    const whole = record && (await readWhole(record));
+    if (whole && !this.disposed) this.setSelectedItems([whole]);
   }
 }
 

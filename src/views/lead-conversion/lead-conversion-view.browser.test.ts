@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { listOf, membersOf } from '../../framework/utils/members';
 import { startScreens } from '../../test-screens';
 import { enterArea } from '../../ui/areas/area-loader';
 import { convertLead } from '../actions/convert-records';
@@ -90,6 +91,36 @@ test('searches for another record at once, and returns when the user cancels the
   document.querySelector<HTMLElement>('.search__cancel-btn')?.click();
   await expect.poll(() => document.querySelectorAll('.search-query').length).toBe(0);
   expect(getChoices()).toEqual(['351']);
+});
+
+test('only names an existing account to the server, and reads all of it for the records that follow it', async () => {
+  const { modules } = membersOf(app.metadata.getLayout('Leads', 'convert-main'));
+  const deal = listOf(modules).find(({ module }) => module === 'Opportunities');
+  Object.assign(deal ?? {}, {
+    dependentModules: {
+      Accounts: { fieldMapping: { account_id: 'id', description: 'billing_address_street' } },
+    },
+  });
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  press('Account');
+  await network.answer('Accounts/duplicateCheck', { records: [] });
+  document.querySelectorAll<HTMLElement>('.lead-step__search')[1]?.click();
+  const mill = { id: 'a9', name: 'Mill' };
+  await network.answer('Accounts?', { records: [mill], next_offset: -1 });
+  document.querySelector<HTMLElement>('[data-id="a9"]')?.click();
+  await network.answer('Accounts/a9', { ...mill, billing_address_street: 'Quay 1' });
+  await expect.poll(getChoices).toEqual(['351', 'Mill']);
+  press('Opportunity');
+  const search = await network.next('Opportunities/duplicateCheck');
+  expect(JSON.parse(String(search.body))).toMatchObject({ account_id: 'a9', description: 'Quay 1' });
+  await search.answer({ records: [] });
+
+  press('Convert');
+  press('Yes');
+  await network.answer('Leads/l1?', LEAD);
+  const { body } = await network.next('Leads/l1/convert');
+  expect(JSON.parse(String(body)).modules.Accounts).toEqual({ id: 'a9' });
 });
 
 test('keeps a new record selected when the search for duplicates ends late', async () => {

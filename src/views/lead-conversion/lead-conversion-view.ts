@@ -304,7 +304,7 @@ export class LeadConversionView extends SwitchContainerView {
     const { module, id } = this.#lead;
     const chosen = this.#steps.flatMap((step) => {
       const record = step.getSelectedItem();
-      return record ? [[step.options.module, describeRecord(record)]] : [];
+      return record ? [[step.options.module, describeChoice(record)]] : [];
     });
     const body = { modules: Object.fromEntries(chosen), transfer_activities_action };
     const url = app.api.buildURL(module, 'convert', { id });
@@ -339,6 +339,9 @@ async function askForActivities(): Promise<'move' | 'donothing' | undefined> {
   if (answer === undefined) return undefined;
   return answer && wish === 'move' ? 'move' : 'donothing';
 }
+
+/** An existing record is only named. The user hasn't changed it, and the app may know it only in part. */
+const describeChoice = (record: TarvoBean) => (record.isNew() ? describeRecord(record) : { id: record.id });
 
 function describeRecord(record: TarvoBean): Attributes {
   return app.data.getEditableFields(record, Object.keys(record.attributes));

@@ -1,6 +1,7 @@
 import { app } from '../../app';
 import { formatNameLocale } from '../../utils/names';
-import { readPopulateList } from '../populate-list';
+import { isKnown } from '../known-values';
+import { readPopulateList, splitIntoParts } from '../populate-list';
 import type { TarvoBean } from '../tarvo-bean';
 import { getRelationship } from './module-links';
 
@@ -42,7 +43,9 @@ function getFullName(parent: TarvoBean, field = ''): unknown {
 
 /** Copies values from the parent's fields. */
 function takeOver(record: TarvoBean, parent: TarvoBean, populateList: unknown): void {
-  for (const [source, targets] of readPopulateList(populateList)) {
+  const parts = splitIntoParts(record, readPopulateList(populateList));
+  const known = parts.filter((part) => part.every(([source]) => isKnown(parent, source)));
+  for (const [source, targets] of known.flat()) {
     if (!(source in parent.attributes)) continue;
     const allowed = targets.filter((target) => app.acl.hasAccessToModel('edit', record, target));
     const values = Object.fromEntries(allowed.map((target) => [target, parent.get(source)]));

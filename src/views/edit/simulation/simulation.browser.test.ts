@@ -56,18 +56,15 @@ test.each(Object.entries(REGRESSIONS))('%s', async (_what, steps) => {
 });
 
 test.each([
-  ['without offline mode', false],
-  ['with offline mode', true],
-])(
-  'entered data reaches the server or stays in the form %s',
-  { timeout: 3_600_000 },
-  async (_mode, isOffline) => {
-    const end = histories ? Number.POSITIVE_INFINITY : Date.now() + PATIENCE;
-    await fc.assert(
-      fc.asyncProperty(fc.array(step, { maxLength: 14, size: 'max' }), fc.boolean(), async (steps, isNew) => {
-        if (Date.now() < end) await FormHistory.play(steps, { isNew, isOffline });
-      }),
-      { numRuns: histories ?? 1000, seed },
-    );
-  },
-);
+  ['without offline mode', {}],
+  ['with offline mode', { isOffline: true }],
+  ['of a record that the device only knows from a list', { isListed: true }],
+])('entered data reaches the server or stays in the form %s', { timeout: 3_600_000 }, async (_mode, mode) => {
+  const end = histories ? Number.POSITIVE_INFINITY : Date.now() + PATIENCE;
+  await fc.assert(
+    fc.asyncProperty(fc.array(step, { maxLength: 14, size: 'max' }), fc.boolean(), async (steps, isNew) => {
+      if (Date.now() < end) await FormHistory.play(steps, { isNew, ...mode });
+    }),
+    { numRuns: histories ?? 1000, seed },
+  );
+});

@@ -10,8 +10,8 @@ const KEPT = [
   ...['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'],
 ];
 
-/** The tables are only created once. */
-let tables: Uint8Array<ArrayBuffer> | undefined;
+/** The tables are only created once for the same modules. */
+const tables = new Map<string, Uint8Array<ArrayBuffer>>();
 
 /** A phone that stores some modules, and the changes waiting for the server. */
 export class TestDevice {
@@ -29,12 +29,13 @@ export class TestDevice {
     });
   }
 
-  static async start(): Promise<TestDevice> {
-    const others = Object.keys(app.metadata.getModules()).filter((name) => !KEPT.includes(name));
+  static async start(kept = KEPT): Promise<TestDevice> {
+    const key = kept.join();
+    const others = Object.keys(app.metadata.getModules()).filter((name) => !kept.includes(name));
     app.config.offline.exclude = others;
-    const device = new TestDevice(await openMemoryDatabase(tables));
+    const device = new TestDevice(await openMemoryDatabase(tables.get(key)));
     await prepareTables(device.layers);
-    tables ??= await device.#database.copy();
+    if (!tables.has(key)) tables.set(key, await device.#database.copy());
     app.augment('offline', new OfflineMode());
     app.api.recordRequests = device.layers.requests;
     app.offline?.enter(device.layers);

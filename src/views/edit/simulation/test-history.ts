@@ -68,11 +68,15 @@ export class FormHistory {
   static #histories = 0;
   readonly #number = ++FormHistory.#histories;
 
-  static async play(list: Step[], { isNew = false, isOffline = false } = {}): Promise<void> {
+  /** With `isListed`, the device only knows the record from a list when the connection is lost. */
+  static async play(
+    list: Step[],
+    { isNew = false, isOffline = false, isListed = false } = {},
+  ): Promise<void> {
     const history = new FormHistory();
     history.isNew = isNew;
     try {
-      await history.#begin(isOffline);
+      await history.#begin(isOffline || isListed, isListed);
       for (const [index, step] of list.entries()) {
         await steps[step.do](history, step.a, step.b);
         await history.settle();
@@ -92,7 +96,7 @@ export class FormHistory {
 
   // The app
 
-  async #begin(isOffline: boolean): Promise<void> {
+  async #begin(isOffline: boolean, isListed: boolean): Promise<void> {
     app.api = new RestClient({
       http: this.network.http,
       defaultErrorHandler: (error) => app.error.handleHttpError(error),
@@ -108,7 +112,20 @@ export class FormHistory {
       const { id } = await this.network.act(await colleague(), 'POST', 'Contacts', values);
       this.id = String(id);
     }
+    if (isListed) {
+      const filter = [{ id: this.id }];
+      await app.data.createBeanCollection('Contacts').fetchAsync({ filter, fields: ['name'] });
+      this.connect(false);
+    }
     await this.open();
+  }
+
+  /** Only a device that stores records can be used without a connection. */
+  connect(isConnected: boolean): void {
+    if (!this.#device || this.network.isCut !== isConnected) return;
+    this.network.isCut = !isConnected;
+    app.network.type = isConnected ? 'wifi' : 'none';
+    app.events.trigger('network:changed');
   }
 
   async #signIn(): Promise<void> {
@@ -309,6 +326,7 @@ export class FormHistory {
   /** With a good connection, everything the user wants reaches the server. */
   async #end(): Promise<void> {
     this.network.fault = undefined;
+    this.connect(true);
     this.network.release();
     this.isAgreeing = true;
     await this.settle();
@@ -334,6 +352,7 @@ export class FormHistory {
       await this.settle();
     }
     vi.useRealTimers();
+    this.#checkColleague('by the device');
     this.#checkPromises('by the device', await this.#device.readLog());
   }
 }
@@ -401,6 +420,10 @@ const steps = {
   async fault(history: FormHistory, a: number, b: number): Promise<void> {
     const fault = pick(FAULTS, a);
     if (fault) history.network.fault = { in: b % 2, fault };
+  },
+
+  async connection(history: FormHistory, a: number): Promise<void> {
+    history.connect(a % 2 === 0);
   },
 
   async hold(history: FormHistory, a: number): Promise<void> {

@@ -28,6 +28,8 @@ export class TestNetwork {
   fault?: { in: number; fault: Fault };
   /** Runs once, while the server stores the next file. */
   duringUpload?: () => Promise<unknown>;
+  /** There is no connection. */
+  isCut = false;
   /** Which responses to hold back. */
   held?: 'all' | 'reads';
   #late: (() => void)[] = [];
@@ -72,6 +74,7 @@ export class TestNetwork {
 
   /** Returns the response, or nothing when the connection is cut. */
   async #exchange(request: WireRequest): Promise<{ status: number; responseText: string } | undefined> {
+    if (this.isCut) return undefined;
     const fault = request.method === 'GET' ? undefined : this.#takeFault();
     const refusal = fault && 'status' in fault && { status: fault.status, responseText: REFUSAL };
     if (refusal && !('isDone' in fault)) return refusal;

@@ -1,0 +1,109 @@
+import { omit, pick } from 'lodash-es';
+import { expect, onTestFinished, test } from 'vitest';
+import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { recordsOf } from '../../framework/utils/members';
+import { TarvoView } from '../../ui/tarvo-view';
+import { createRecord } from '../action-buttons/create-record';
+import { duplicateRecord } from '../actions/dynamic-forms';
+import appointments from '../appointments';
+import quotes from '../quotes';
+import { convertToQuote } from '../quotes/conversions';
+import { TestDevice } from './simulation/test-device';
+import { openForm, read, startWithServer, waitForForm } from './test-server-form';
+
+/*
+ * Without a network, people open records that the phone has only seen in a list. What it doesn't know of them isn't empty.
+ */
+
+const KEPT = ['Accounts', 'Contacts', 'Meetings', 'Users', 'RevenueLineItems', 'Quotes'];
+
+/** Loses the network when the phone has this much of a record: the given fields, or all without one. */
+async function loseNetwork(
+  path: string,
+  known: { fields: string[] } | { without: string },
+): Promise<TestDevice> {
+  await startWithServer('parts', appointments, quotes);
+  const device = await TestDevice.start(KEPT);
+  onTestFinished(() => device.stop());
+  const [module = ''] = path.split('/');
+  const all = await read(path);
+  const isWhole = 'without' in known;
+  const record = isWhole
+    ? omit(all, known.without)
+    : pick(all, 'id', 'date_modified', 'name', ...known.fields);
+  await device.layers.storage.copies.saveRecords({ module, records: [record], isWhole });
+  Object.assign(app, { network: { type: 'none' } });
+  return device;
+}
+
+const getAlerts = () => document.querySelector('#alerts')?.textContent;
+
+/** Everything that makes a new record from another one. */
+const WAYS = {
+  copy: (record: TarvoBean) => duplicateRecord({}, record),
+  button: (model: TarvoBean) =>
+    createRecord({ module: model.module, copyFromParent: true }, { model, view: new TarvoView({}) }),
+  conversion: convertToQuote,
+};
+
+const ACCOUNT = 'Accounts/account-1';
+
+test.each<[way: keyof typeof WAYS, path: string, lacking: Parameters<typeof loseNetwork>[1]]>([
+  ['copy', ACCOUNT, { fields: [] }],
+  ['copy', 'Meetings/meeting-1', { without: 'invitees' }],
+  ['button', ACCOUNT, { fields: [] }],
+  ['conversion', 'RevenueLineItems/line-item-1', { fields: ['likely_case', 'currency_id'] }],
+])('without a network, a %s of %s needs the whole record', async (way, path, lacking) => {
+  const [module, id = ''] = path.split('/');
+  const start = async () => {
+    try {
+      await WAYS[way](app.data.createBean(module, { id }));
+    } catch (error) {
+      return String(error);
+    }
+    await expect.poll(() => getAlerts() || app.controller.layoutManager.getLayouts().length).toBeTruthy();
+    return getAlerts();
+  };
+  await loseNetwork(path, lacking);
+  expect(await start()).toContain('only a part of the record is on this device');
+  await loseNetwork(path, { without: '' });
+  expect(await start()).not.toContain('only a part');
+  if (way === 'conversion') return;
+  const { record } = await waitForForm();
+  const { team_name, invitees } = await read(path);
+  expect(record.getSnapshot()).toMatchObject({ team_name });
+  expect(record.getRecords('invitees')?.length ?? 0).toBe(recordsOf(invitees).length);
+});
+
+test('an amount can only be entered if the phone knows its currency', async () => {
+  const getInput = () => document.querySelector('[name="annual_revenue"]');
+  await loseNetwork(ACCOUNT, { fields: ['annual_revenue'] });
+  await openForm(`${ACCOUNT}/edit`);
+  await expect.poll(() => document.querySelector('.field--currency.disabled')).not.toBeNull();
+  expect(getInput()).toBeNull();
+  await loseNetwork(ACCOUNT, { fields: ['annual_revenue', 'currency_id'] });
+  await openForm(`${ACCOUNT}/edit`);
+  await expect.poll(getInput).not.toBeNull();
+});
+
+test('a checkbox that the phone does not know says so, and is not saved as unchecked', async () => {
+  const device = await loseNetwork(ACCOUNT, { fields: [] });
+  const { form, record } = await openForm(`${ACCOUNT}/edit`);
+  await expect.poll(() => form.getField('on_credit_hold')?.el.className).toContain('field-missing');
+  form.unsaved?.begin();
+  record.set('website', 'mill.example');
+  expect((await form.save()).result).toBe('saved');
+  expect(await device.readLog()).not.toContain('on_credit_hold');
+});
+
+test.each<[what: string, lines: string[]]>([
+  ['the whole address', ['street', 'postalcode', 'city', 'state', 'country']],
+  ['no half address', ['city', 'country']],
+])('a new contact takes %s of its account', async (_what, lines) => {
+  await loseNetwork(ACCOUNT, { fields: lines.map((line) => `billing_address_${line}`) });
+  const { record } = await openForm(`${ACCOUNT}/link/contacts/create`);
+  await expect.poll(() => record.get('account_name')).toBeTruthy();
+  const { billing_address_city } = await read(ACCOUNT);
+  expect(record.get('primary_address_city') ?? '').toBe(lines.length > 2 ? billing_address_city : '');
+});
