@@ -4,7 +4,7 @@ import { app } from '../../framework/app';
 import type { View } from '../../framework/components/view';
 import { watchEntries } from '../../framework/components/watch-entries';
 import { convertAmount, isSameCurrency } from '../../framework/records/amounts';
-import { hasValueOf } from '../../framework/records/known-values';
+import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { type Population, splitIntoParts } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -61,7 +61,10 @@ export class AwaitedValues {
   #take(values: Attributes): void {
     if (this.#form.disposed) return;
     const open = this.#parts.filter((part) => this.#isOpen(part));
-    const [known, missing] = partition(open, (part) => hasAll(part, values));
+    // Half an address would be worse than the one before.
+    const [known, missing] = partition(open, (part) =>
+      part.every(([source]) => hasAnswerFor(values, source)),
+    );
     if (known.length) this.#chosen.take(pickValues(this.#record, values, known.flat()));
     this.#parts = missing;
     if (missing.length) this.#askLater();
@@ -76,14 +79,6 @@ export class AwaitedValues {
   #askLater(): void {
     ServerAnswers.of(this.#record).postpone(this.#chosen.purpose, () => this.ask());
   }
-}
-
-/**
- * Whether a chosen record has all that the form takes from it. The device lacks values that it doesn't know, the server only
- * leaves out those that the user may not see.
- */
-export function hasAll(part: Population[], values: Attributes): boolean {
-  return !('_is_whole' in values) || part.every(([source]) => hasValueOf(values, source));
 }
 
 /** Picks the values that the user may copy from a chosen record. */

@@ -5,6 +5,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import type { FieldSettings } from '../../framework/components/field-settings';
+import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { type Population, readPopulateList } from '../../framework/records/populate-list';
 import { getRecordName, isNameErased } from '../../framework/records/record-names';
@@ -13,13 +14,7 @@ import { type PickOptions, pick } from '../../ui/pick';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import { type ListText, toPlainText } from '../list-text';
-import {
-  AwaitedValues,
-  hasAll,
-  leaveAmountsToServer,
-  pickValues,
-  returnFormerValues,
-} from './awaited-values';
+import { AwaitedValues, leaveAmountsToServer, pickValues, returnFormerValues } from './awaited-values';
 import { buildRecordLink, followRecordId } from './record-link';
 import { describeRelated, isRelatedNameErased } from './related-record';
 
@@ -141,7 +136,7 @@ export class RelateField extends TarvoField {
     const { model, name } = this;
     const changes = this.#getReference(record);
     ServerAnswers.of(model).stopWaiting(this.#purpose);
-    const isComplete = hasAll(populations, record.attributes);
+    const isComplete = populations.every(([source]) => hasAnswerFor(record.attributes, source));
     returnFormerValues(model, populations);
     Object.assign(changes, leaveAmountsToServer(model, populations));
     if (isComplete) Object.assign(changes, pickValues(model, record.attributes, populations));

@@ -23,6 +23,14 @@ export function hasValueOf(values: Attributes, name: string): boolean {
   return values[name] === null && !('_is_whole' in values);
 }
 
+/**
+ * Whether the record, which was asked for this field, has all that there is. The device lacks values that it doesn't know, the
+ * server only leaves out those that the user may not see.
+ */
+export function hasAnswerFor(values: Attributes, name: string): boolean {
+  return !('_is_whole' in values) || hasValueOf(values, name);
+}
+
 /** Whether the value of a field is known. It can be empty. */
 export function isKnown(record: Bean, name: string): boolean {
   return record.isNew() || hasValueOf(record.attributes, name);

@@ -3,7 +3,7 @@ import { getCollectionFieldOf } from '../../app/field-rules/record-formulas';
 import { ExpressionParser } from '../../expressions/index';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
-import { isLeftOut } from '../../framework/records/known-values';
+import { hasAnswerFor, isLeftOut } from '../../framework/records/known-values';
 import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 
@@ -60,7 +60,8 @@ function getSources(record: TarvoBean, { formula }: FieldDefinition): FieldDefin
  * fields that the user may not enter with their defaults.
  */
 export function canCopyValue(record: TarvoBean, name: string, copy: TarvoBean, target = name): boolean {
-  if (isLeftOut(record, name) || !app.acl.hasAccessToModel('view', record, name)) return false;
+  const isKnown = !isLeftOut(record, name) && hasAnswerFor(record.attributes, name);
+  if (!isKnown || !app.acl.hasAccessToModel('view', record, name)) return false;
   return app.acl.hasAccessToModel('edit', copy, target) || hasInitialValue(record, name, copy, target);
 }
 

@@ -234,7 +234,7 @@ test.each([
     const ann = { id: 'c1', full_name: 'Ann Lee', account_id: 'a1', account_name: 'Harbour Bakery' };
     Object.assign(app, { network: { type: 'none' } });
     app.controller.navigate('Contacts/c1/link/meetings/create');
-    await network.answer('Contacts/c1', { ...ann, _is_whole: 0 });
+    await network.answer('Contacts/c1', { ...ann, date_modified: 'monday', _is_whole: 0 });
     const getGuests = () => getForm().model?.getRecords('invitees');
     await expect.poll(() => getGuests()?.length).toBe(1);
     Object.assign(app, { network: { type: 'wifi' } });

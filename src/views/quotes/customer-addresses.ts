@@ -1,6 +1,7 @@
 import { intersection, pick } from 'lodash-es';
 import { askFields } from '../../app/field-rules/questions';
 import { AwaitedValues } from '../../fields/relate/awaited-values';
+import { hasAnswerFor } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import { readPopulateList } from '../../framework/records/populate-list';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -28,13 +29,19 @@ export function takeAddresses(form: EditView, enteredFields: string[] = []): voi
   }).ask();
 }
 
-/** Reads the addresses of the customer for a quote without a form, except those that the quote has. */
+/**
+ * Reads the addresses of the customer for a quote without a form, except those that the quote has, and those of which the
+ * device only has a part.
+ */
 export async function readAddresses(quote: TarvoBean): Promise<Attributes> {
   const id = String(quote.get('billing_account_id') ?? '');
-  const fields = ADDRESSES.filter((lines) =>
+  const open = ADDRESSES.filter((lines) =>
     lines.every((name) => getCustomer(quote, name) === id && !quote.get(name)),
-  ).flat();
-  return id && fields.length ? pick(await askFields('Accounts', id, fields), fields) : {};
+  );
+  if (!id || !open.length) return {};
+  const customer = await askFields('Accounts', id, open.flat());
+  const known = open.filter((lines) => lines.every((name) => hasAnswerFor(customer, name)));
+  return pick(customer, known.flat());
 }
 
 function getCustomer(quote: TarvoBean, name: string): unknown {
