@@ -696,6 +696,22 @@ describe('undoing a change', () => {
     expect(await storage.records.readRecordsByIds('Products', ['products'])).toEqual([]);
   });
 
+  test('takes a tag out of a later change, which has all tags', async () => {
+    const [one, two] = ['one', 'two'].map((name) => ({ name }));
+    await storage.copies.saveRecords({
+      module: 'Accounts',
+      records: [{ ...account, tag: [] }],
+      isWhole: true,
+    });
+    await storage.changes.update('Accounts', { id: 'a1', tag: [one] });
+    await storage.changes.update('Accounts', { id: 'a1', tag: [one, two] });
+    await undo(0);
+    expect(await storage.log.next()).toMatchObject({
+      row: { _tx_updated_fields: { tag: { before: [], after: [two] } } },
+      record: { tag: [two] },
+    });
+  });
+
   test('keeps what was made or changed with a new record, and sends it without that record', async () => {
     const former = { account_id: 'a2', account_name: 'Bakery' };
     await storage.copies.saveRecords({ module: 'Contacts', records: [{ id: 'c2', ...former }] });

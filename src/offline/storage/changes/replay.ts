@@ -1,6 +1,6 @@
-import { difference, isEqual, pick, uniqBy } from 'lodash-es';
+import { difference, isEqual, mapValues, pick, uniqBy } from 'lodash-es';
 import { DISCOUNT } from '../../../framework/records/amounts';
-import { withCompanions } from '../../../framework/records/record-versions';
+import { mergeLists, withCompanions } from '../../../framework/records/record-versions';
 import { readText } from '../../sql/column-values';
 import { buildSqlUpdateChildren, selectPartners } from '../../sql/link-statements';
 import { isLinkRow, isSeriesMark, type LogRow, type RecordReference, SyncActions } from '../../sql/log-row';
@@ -131,9 +131,27 @@ function repeat(subject: Subject, row: LogRow, state: State, original?: Moment):
   const parents = subject.table.fields.filter(({ id_name = '' }) => entered.includes(id_name));
   const modules = parents.flatMap(({ type_name = [] }) => type_name);
   const amounts = repeatAmounts(subject.table, { entered, before, after, present: state });
-  const repeated = merge(subject, row, state, { ...pick(after, entered, modules), ...amounts });
+  const lists = repeatLists(subject, entered, { before, after, present: state });
+  const repeated = merge(subject, row, state, { ...pick(after, entered, modules), ...amounts, ...lists });
   const converted = convertColumns(subject.table, totals, after, repeated);
   return calculateAgain(subject.table, results, { ...repeated, ...converted });
+}
+
+/** Each change of a list has the whole list. It only adds and removes its own entries, such as a tag, again. */
+function repeatLists(
+  { table }: Subject,
+  entered: string[],
+  { before, after, present }: Record<'before' | 'after' | 'present', State>,
+): State {
+  const changed = entered.filter((name) => before[name] !== present[name]);
+  const read = (state: State) =>
+    mapValues(pick(after, changed), (_value, name) => table.toValue(name, state[name] ?? null) || []);
+  const lists = mergeLists({
+    own: table.toValues(pick(after, changed)),
+    server: read(present),
+    seen: [read(before)],
+  });
+  return mapValues(lists, (list, name) => table.toColumn(name, list) ?? null);
 }
 
 /** The change with the values that it now starts from, and with those that have become part of it. */
