@@ -40,8 +40,8 @@ export class CurrencyHelper {
   }
 
   /**
-   * The amount with its symbol, or without one if the currency is unknown. An empty grouping separator turns grouping off. Values that aren't numbers are returned
-   * unchanged.
+   * The amount with its symbol, or without one if the currency is unknown. An empty grouping separator turns grouping off.
+   * Values that aren't numbers are returned unchanged.
    */
   formatAmount<Amount>(
     amount: Amount,

@@ -156,6 +156,7 @@ export class CalendarDataProvider {
     };
     try {
       const periods = await this.#keptDays.clear();
+      if (periods.length) await this.initialize();
       await Promise.all(periods.map(load));
     } catch (error) {
       logError('Days were not loaded again', error);
