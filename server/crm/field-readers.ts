@@ -33,8 +33,7 @@ const READERS: Record<string, (crm: Crm, field: SampleField, nameFormat: string)
 const READERS_BY_NAME: Record<string, ReadField> = {
   email1: (record) => mainAddress(record.email),
   locked_fields: (record) => record.locked_fields ?? [],
-  // Documents have only one version here: their file.
-  document_revision_id: ({ id }) => `revision-of-${id}`,
+  // The latest version of a document is its file.
   latest_revision_file_mime_type: ({ file_mime_type }) => file_mime_type,
   latest_revision_file_size: ({ file_size }) => file_size,
   latest_revision_file_ext: ({ filename }) => /[^.]*$/.exec(String(filename ?? ''))?.[0],

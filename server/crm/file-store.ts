@@ -31,6 +31,7 @@ export class FileStore {
       return;
     }
     record[field] = file.name;
+    record.document_revision_id = randomUUID();
     record.file_mime_type = file.type;
     record.file_size = file.content.length;
   }

@@ -1,7 +1,8 @@
 import { intersection, isEqual, isPlainObject, mapValues, pickBy, union } from 'lodash-es';
-import { isNumberType } from '../metadata/field-types';
+import { isFileType, isNumberType } from '../metadata/field-types';
 import { membersOf } from '../utils/members';
 import { DISCOUNT, isConverted } from './amounts';
+import { getFileVersion, isSameFile } from './documents/file-version';
 import { getMainAddress } from './main-address';
 import { type FieldVersions, isSameEntry, mergeList, yieldPrimary } from './merge-list';
 import { MixedBeanCollection } from './mixed-bean-collection';
@@ -14,6 +15,7 @@ import { isSameValue } from './same-value';
  *
  * - Changes to different fields are merged without a question.
  * - Lists are merged entry by entry.
+ * - Another file is a change, even if it has the same name.
  * - A value that the device didn't have when the user changed it counts as somebody else's work.
  * - The user decides if one person's work would be lost, or if an amount depends on the changes of both.
  * - A new end of an appointment is a new length. If somebody else has moved the appointment, it keeps their start.
@@ -54,9 +56,18 @@ export function findConflicts({ own, server, seen }: RecordVersions, typeOf: Typ
     if (followsFromOthers(type, name, own)) return false;
     const isAmount = type === 'currency' || DISCOUNT.includes(name);
     if (isAmount && isConverted(name, seen[0] ?? {}, own)) return false;
-    const isKnown = [own, ...seen].some((version) => isSameFieldValue(type, version?.[name], server[name]));
+    const isKnown = [own, ...seen].some((version) => isSameIn({ name, type }, version ?? {}, server));
     return !isKnown && !keepsBoth(type, { before: seen[0]?.[name], own: own[name], theirs: server[name] });
   });
+}
+
+function isSameIn(
+  { name, type }: { name: string; type?: string },
+  version: Attributes,
+  server: Attributes,
+): boolean {
+  if (isFileType(type)) return isSameFile(getFileVersion(version, name), getFileVersion(server, name));
+  return isSameFieldValue(type, version[name], server[name]);
 }
 
 /** A person's full name, and what the app shows of a related record. The parts of the name and the id are compared. */

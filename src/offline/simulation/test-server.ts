@@ -160,7 +160,7 @@ export class TestServer {
   /** A colleague sends a request from a desk with a good connection. */
   async act(
     line: string,
-    body: Attributes = {},
+    body: Attributes | FormData = {},
     query: ApiRequest['query'] = {},
   ): Promise<Attributes | undefined> {
     const [method = '', path = ''] = line.split(' ');

@@ -1,4 +1,5 @@
 import { isEqual, mapValues, omit, pickBy, some } from 'lodash-es';
+import type { FileVersion } from '../../framework/records/documents/file-version';
 import type { Attributes } from '../../framework/records/model';
 
 /** The stored codes for the kinds of changes. */
@@ -76,7 +77,11 @@ export interface FieldChange {
   isDefault?: boolean;
   /** The record that had the chosen partner before. It loses the partner if that can have only one. */
   takenFrom?: string;
+  /** For a file field: the server's former file, and the user's. Earlier versions of the app only noted their names. */
+  files?: { before: FileVersion; after: FileVersion };
   /** Files that the user had chosen before this change. The server may have got one although its answer was lost. */
+  formerFiles?: FileVersion[];
+  /** The same in changes that earlier versions of the app have noted. */
   formerNames?: unknown[];
   /** The same for a list of files, by id. */
   formerIds?: string[];

@@ -240,6 +240,8 @@ export interface ChangeLog {
   findConflicts(row: LogRow, server: Attributes): Promise<string[]>;
   /** Names of the waiting values of the row's record whose former values the device didn't know. */
   findUnseen(row: LogRow): Promise<string[]>;
+  /** The waiting changes of a record's file fields. */
+  findFiles(record: RecordReference): Promise<FieldChanges>;
   /**
    * Removes a row as it was before the attempt, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
    * returns it.
@@ -335,7 +337,7 @@ export interface FileInformation {
   type?: string;
   /** In bytes. Unknown for files that older versions of the app have stored. */
   size?: number;
-  /** Files that the user had chosen for the field before. The server may have got one although its answer was lost. */
+  /** Earlier versions of the app noted here which files the user had chosen for the field before. */
   formerNames?: string[];
   [detail: string]: unknown;
 }

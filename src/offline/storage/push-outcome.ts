@@ -26,14 +26,14 @@ export type PushOutcome =
     }
   /**
    * The server has a newer version of the record, or has the record already. Send the change again with that version's
-   * date.
+   * date, but not the uploaded files, which have arrived with an earlier attempt.
    */
-  | { kind: 'conflict'; record: NewerRecord }
+  | { kind: 'conflict'; record: NewerRecord; uploaded?: string[] }
   /**
    * The device didn't know all former values of the change, and has asked for the whole record. Send the change on top of
    * it.
    */
-  | { kind: 'compared'; record: NewerRecord }
+  | { kind: 'compared'; record: NewerRecord; uploaded?: string[] }
   /**
    * That version has other values in the same fields, so the change waits until the user decides. `unseen` names these fields
    * if the device didn't know them all.

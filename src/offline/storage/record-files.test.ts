@@ -32,7 +32,12 @@ test('only the newest file of a field waits, next to the other changes', async (
   expect(await listChanges()).toEqual([
     { description: { before: null, after: 'Draft', isUnknown: true } },
     {
-      filename: { before: 'old.txt', after: 'second.txt' },
+      filename: {
+        before: 'old.txt',
+        after: 'second.txt',
+        files: { before: { name: 'old.txt' }, after: { name: 'second.txt', size: 10 } },
+        formerFiles: [{ name: 'typed.txt' }, { name: 'first.txt', size: 9 }],
+      },
       __fsEntryfilename: { before: null, after: name },
     },
   ]);
@@ -49,8 +54,8 @@ test('only the newest file of a field waits, next to the other changes', async (
 test('removing a file or undoing its change leaves nothing behind', async () => {
   await storage.files.save(place, file('first.txt'));
   await storage.files.delete(place);
-  expect(await listChanges()).toEqual([
-    { filename: { before: 'old.txt', after: '', formerNames: ['first.txt'] } },
+  expect(await listChanges()).toMatchObject([
+    { filename: { before: 'old.txt', after: '', formerFiles: [{ name: 'first.txt' }] } },
   ]);
   expect(device.files.files.size).toBe(0);
 

@@ -173,6 +173,18 @@ export class SqlChangeLog implements ChangeLog {
     });
   }
 
+  findFiles({ module, id }: RecordReference): Promise<FieldChanges> {
+    return this.#session.run(async () => {
+      const table = this.#session.model.table(module);
+      const { rows } = await WaitingChanges.of(this.#session, [id]);
+      const changes: FieldChanges = {};
+      for (const row of rows) {
+        if (row._tx_bean_id === id && !isLinkRow(row)) Object.assign(changes, row._tx_updated_fields);
+      }
+      return pickBy(changes, (_change, name) => isFileType(table?.field(name)?.type));
+    });
+  }
+
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
     const sent = outcome.kind === 'accepted' ? [row] : [];

@@ -199,12 +199,9 @@ export class SqlRecordFiles implements RecordFiles {
     information: FileInformation,
   ): Promise<Record<string, unknown>> {
     const { id, field } = place;
-    const [[row] = []] = await this.#session.read([readFileByField(id, field)]);
-    const former: FileInformation = row ? toFileRow(row).extraData : {};
-    const formerNames = [...(former.formerNames ?? []), ...(former.name ? [former.name] : [])];
-    const file = toRow(place, entry, { ...information, formerNames });
-    const statements = [deleteFileEntries(id, field), saveFile(file)];
-    const record = await this.#changeField(place, information.name ?? entry.name, statements, entry.name);
+    const statements = [deleteFileEntries(id, field), saveFile(toRow(place, entry, information))];
+    const file = { name: entry.name, size: information.size };
+    const record = await this.#changeField(place, information.name ?? entry.name, statements, file);
     return { record, [field]: { ...information, fsEntry: entry } };
   }
 
@@ -213,11 +210,11 @@ export class SqlRecordFiles implements RecordFiles {
     { module, id, field }: FilePlace,
     value: string,
     statements: SqlStatement[],
-    fileName: string | null = null,
+    stored: { name?: string; size?: number } = {},
   ): Promise<Attributes> {
     const table = this.#session.table(module);
     const write = new LocalWrite(this.#session, this.#options);
-    const file = { field, name: fileName };
+    const file = { field, ...stored };
     await write.change(table, { action: SyncActions.UPDATE, values: { id, [field]: value }, file });
     write.add(...statements);
     const [rows] = await write.carryOut(table.select([id]));

@@ -92,6 +92,8 @@ export class Arrivals {
     );
     const hasValue = (name: string) => {
       const type = app.metadata.getField({ module: row._tx_bean_module, name })?.type;
+      // A file's name doesn't tell whose file it is.
+      if (changes[name]?.files) return false;
       return row._tx_sent?.some((version) => isSameFieldValue(type, version[name], record[name]));
     };
     return names.some(hasValue) || this.#files.haveArrived(row, names);

@@ -167,11 +167,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);
     // The user's own work changes them, too: the line items of a quote its total, and an upload the picture.
-    const uploaded = await this.#files.findUploaded(row, changed);
-    const contested = difference(changed, uploaded).filter(
+    const { own, uploaded } = await this.#files.compare(row);
+    const contested = difference(changed, own).filter(
       (name) => !isCalculatedByServer(app.metadata.getField({ module: row._tx_bean_module, name })),
     );
-    if (!contested.length) return outcome;
+    if (!contested.length) return { ...outcome, uploaded };
     if (stored?._deleted) return { kind: 'given up', record };
     const isUnseen = intersection(await this.#storage.log.findUnseen(row), contested).length > 0;
     return { kind: 'contested', record, ...(isUnseen && { unseen: contested }) };

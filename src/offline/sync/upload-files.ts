@@ -1,13 +1,15 @@
-import { difference, intersection, omit, union } from 'lodash-es';
+import { difference, filter, intersection, map, omit, union } from 'lodash-es';
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
+import { type FileVersion, isSameFile } from '../../framework/records/documents/file-version';
 import { getMultiAttachmentFields } from '../../framework/records/documents/multi-attachments';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { isConnectivityError } from '../requests/failures';
 import type { ServerCalls } from '../requests/server-calls';
-import { CONFLICT, type RecordRow } from '../sql/log-row';
+import { CONFLICT, type FieldChange, type LogRow, type RecordRow } from '../sql/log-row';
+import { getNewFile, listFormerFiles } from '../storage/log/changed-files';
 import { fileEntryOf, listStoredFiles } from '../storage/log/waiting-changes';
 import type { FileInformation, OfflineStorage } from '../storage/offline-storage';
 import { readList } from '../storage/records/attachments';
@@ -58,27 +60,30 @@ export class UploadFiles {
     for (const name of names) await this.#storage.files.find(name);
   }
 
-  /** For which fields the server has the user's own file already: the answer to its upload may have been lost. */
-  async findUploaded(
-    { _tx_bean_module: module, _tx_bean_id: id, _tx_updated_fields }: RecordRow,
-    names: string[],
-  ): Promise<string[]> {
-    const fields = names.filter((name) => isFileType(app.metadata.getField({ module, name })?.type));
-    if (!fields.length) return [];
+  /**
+   * Compares the server's files of a record with the waiting ones, because answers may have been lost. `own` names the fields
+   * in which the server has a file of the user, and `uploaded` those in which it is the last one.
+   */
+  async compare({
+    _tx_bean_module: module,
+    _tx_bean_id: id,
+  }: LogRow): Promise<Record<'own' | 'uploaded', string[]>> {
+    const changes = Object.entries(await this.#storage.log.findFiles({ module, id }));
+    const there = changes.length ? await this.#listFiles(module, id) : undefined;
+    if (!there) return { own: [], uploaded: [] };
     const here = await this.#storage.files.read({ module, id });
-    const there = await this.#listFiles(module, id);
-    return fields.filter((field) => {
+    const found = changes.map(([field, change]) => {
       const { name, 'content-length': size } = membersOf(there[field]);
-      const own: FileInformation = membersOf(here[field]);
-      const { formerNames: removed = [] } = _tx_updated_fields?.[field] ?? {};
-      const isSame = own.name === name && own.size === Number(size);
-      return isSame || [...(own.formerNames ?? []), ...removed].includes(name);
+      const theirs = { name: String(name ?? ''), size: Number(size) };
+      const [last, ...former] = listOwnFiles(change, here[field]).map((own) => isSameFile(own, theirs));
+      return { field, isOwn: last || former.includes(true), isUploaded: last };
     });
+    return { own: map(filter(found, 'isOwn'), 'field'), uploaded: map(filter(found, 'isUploaded'), 'field') };
   }
 
   /** Whether the server has the files of a change that was sent without getting an answer. */
   async haveArrived(row: RecordRow, names: string[]): Promise<boolean> {
-    if ((await this.findUploaded(row, names)).length) return true;
+    if (intersection(names, (await this.compare(row)).uploaded).length) return true;
     const [list] = getMultiAttachmentFields(row._tx_bean_module);
     if (!list?.link || !names.includes(list.name)) return false;
     const { before, after } = row._tx_updated_fields?.[list.name] ?? {};
@@ -91,7 +96,7 @@ export class UploadFiles {
     return added.length ? intersection(added, known).length > 0 : !intersection(removed, known).length;
   }
 
-  async #listFiles(module: string, id: string): Promise<Attributes> {
+  async #listFiles(module: string, id: string): Promise<Attributes | undefined> {
     try {
       const answer = await this.#server.ask((server, callbacks) =>
         server.file('read', { module, id }, undefined, callbacks, { passOAuthToken: false }),
@@ -99,7 +104,7 @@ export class UploadFiles {
       return membersOf(answer);
     } catch (error) {
       if (isConnectivityError(error)) throw error;
-      return {};
+      return undefined;
     }
   }
 
@@ -187,6 +192,15 @@ export class UploadFiles {
     );
     return readList(answer).map((file) => String(file.id));
   }
+}
+
+/** The user's last file for a field, and those before it. */
+function listOwnFiles(change: FieldChange, stored: unknown): FileVersion[] {
+  if (change.files) return [getNewFile(change), ...listFormerFiles(change)];
+  // An earlier version of the app has noted the change.
+  const { size, formerNames = [] }: FileInformation = membersOf(stored);
+  const former = { ...change, formerNames: [...formerNames, ...(change.formerNames ?? [])] };
+  return [{ ...getNewFile(change), size }, ...listFormerFiles(former)];
 }
 
 /** The only copy of a file is no longer on the device. */

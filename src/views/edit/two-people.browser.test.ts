@@ -208,6 +208,38 @@ test.each<[Change, isAsked: boolean]>([
   },
 );
 
+test.each([
+  ['Documents', 'chosen', 'another file'],
+  ['Notes', 'removed', 'another file'],
+  ['Notes', 'chosen', 'another file'],
+  ['Notes', 'chosen', 'the description'],
+])(
+  '%s: the user has %s a file, and a colleague saves %s, with the same name',
+  async (module, way, theirs) => {
+    await start();
+    const upload = (path: string, content: string) => {
+      const form = new FormData();
+      form.append('filename', new File([content], 'prices.pdf'));
+      return sendAsColleague('POST', `${path}/file/filename`, form);
+    };
+    const id = await create(module, { name: 'Prices' });
+    const path = `${module}/${id}`;
+    await upload(path, 'former');
+    const { form } = await openForm(`${path}/edit`);
+    form.unsaved?.begin();
+    const field = { name: 'filename', type: 'file' };
+    const file = { fieldName: 'filename', fileData: { name: 'prices.pdf', binary: new Blob(['own']) } };
+    if (way === 'chosen') form._onFileFieldChange(field, file, 'prepared');
+    else form._onFileFieldClear(field);
+    if (theirs === 'another file') await upload(path, 'of a colleague');
+    else await sendAsColleague('PUT', path, { description: 'For 2026' });
+    // The form can also get the newer version before the user saves.
+    await form.loadData({ forceFetch: true });
+    await form.save();
+    expect(showConfirm).toHaveBeenCalledTimes(theirs === 'another file' ? 1 : 0);
+  },
+);
+
 const MEETING = 'Meetings/meeting-1';
 
 test('a colleague changes the place of a meeting that the user moves', async () => {

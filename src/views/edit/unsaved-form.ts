@@ -7,6 +7,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
+import { FILE_DETAILS, toFileVersion } from '../../framework/records/documents/file-version';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import {
   ADOPTED,
@@ -127,7 +128,17 @@ export class UnsavedForm extends UnsavedRecord {
   /** What the form keeps of the version that the user has seen, when others have changed these fields. */
   #pickSeen(seen: Attributes, changed: string[]): Attributes {
     const amounts = changed.includes('currency_id') ? this.amounts : [];
-    return pick(seen, ['date_modified', ...changed, ...amounts]);
+    const details = changed.some((name) => this.files.has(name)) ? FILE_DETAILS : [];
+    return pick(seen, ['date_modified', ...changed, ...amounts, ...details]);
+  }
+
+  /** The name of a chosen file doesn't tell whether the server has it. */
+  protected override compare(own: Attributes, server: Attributes): string[] {
+    const files = [...this.files].map(([field, { file }]) => [
+      field,
+      file ? toFileVersion(file.fileData) : '',
+    ]);
+    return super.compare({ ...own, ...pick(Object.fromEntries(files), Object.keys(own)) }, server);
   }
 
   /** Enters the proposed values, except where the user has entered something else. */

@@ -1,4 +1,5 @@
 import { groupBy, mapValues, uniq } from 'lodash-es';
+import { listFileDetails } from '../../records/documents/file-version';
 import { readPopulateList } from '../../records/populate-list';
 import { lookUp } from '../look-up';
 import type { FieldDefinitions, ModuleMetadata, ServerInfo } from '../metadata-types';
@@ -93,6 +94,7 @@ function getBasicFields(name: string, module: ModuleMetadata, reduction: Reducti
     ...(fields.email ? ['email1'] : []),
     ...(hasFullTextSearch(module, reduction.server) ? [] : getSearchedFields(fields)),
     ...(module.isEscalatable ? ['is_escalated'] : []),
+    ...listFileDetails(fields),
     ...getDropdownFields(module),
     ...getFormulaFields(fields),
   ];

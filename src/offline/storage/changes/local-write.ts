@@ -10,6 +10,7 @@ import { readText } from '../../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../../sql/link-statements';
 import { type End, findShowingEnd, getShownColumns, type Link } from '../../sql/links';
 import {
+  type FieldChange,
   type FieldChanges,
   isServerFault,
   type LogRow,
@@ -27,6 +28,7 @@ import {
 } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
 import { updateLastViewed } from '../../sql/view-statements';
+import { getFormerFile, getNewFile, listFormerFiles } from '../log/changed-files';
 import { describeTransaction } from '../log/storage-events';
 import { takeField } from '../log/take-field';
 import { fileEntryOf, isAbout, WaitingChanges } from '../log/waiting-changes';
@@ -142,7 +144,7 @@ export class LocalWrite {
     // A held file can only be sent after its record.
     if (isNew) this.#logAgain(waiting.rows.filter((row) => row._tx_bean_id === id));
     const ofFile = changes[fileField];
-    if (ofFile || file) this.#logFile(waiting, record, fileField, ofFile, file?.name);
+    if (ofFile) this.#logFile(waiting, record, fileField, ofFile, file?.name);
     if (table.attachments && changes[table.attachments.field]) {
       this.add(...keepAttachments(table, id, attachments));
       this.#losesFiles = true;
@@ -276,22 +278,22 @@ export class LocalWrite {
     waiting: WaitingChanges,
     record: { module: string; id: string },
     field: string,
-    change: FieldChanges[string] | undefined,
-    fileName?: string | null,
+    change: FieldChange,
+    fileName?: string,
   ): void {
-    const { statements, before, former } = takeField(waiting.rows, record.id, field);
-    const after = change?.after ?? null;
-    const isRemoved = former.length > 0 && !after;
-    const formerNames = former.flatMap((each) => [...(each.formerNames ?? []), each.after]);
+    const { statements, former } = takeField(waiting.rows, record.id, field);
+    const [first = change] = former;
+    const { after, files } = change;
+    const formerFiles = files ? former.flatMap((each) => [...listFormerFiles(each), getNewFile(each)]) : [];
     const formerIds = listFormerIds(former, after);
-    const { isUnknown } = former[0] ?? change ?? {};
     this.add(...statements);
     this.#log(SyncActions.UPDATE, record, {
       [field]: {
-        before: before === undefined ? (change?.before ?? null) : before,
+        before: first.before,
         after,
-        ...(isUnknown && { isUnknown }),
-        ...(isRemoved && { formerNames }),
+        ...(first.isUnknown && { isUnknown: true }),
+        ...(files && { files: { ...files, before: getFormerFile(first) } }),
+        ...(formerFiles.length > 0 && { formerFiles }),
         ...(formerIds.length > 0 && { formerIds }),
       },
       ...(fileName && { [fileEntryOf(field)]: { before: null, after: fileName } }),

@@ -15,6 +15,7 @@ import {
 import { app } from '../../../framework/app';
 import { addInseparable } from '../../../framework/components/panel-fields';
 import { DISCOUNT, mergeAmounts } from '../../../framework/records/amounts';
+import { type FileVersion, getFileVersion } from '../../../framework/records/documents/file-version';
 import type { Attributes } from '../../../framework/records/model';
 import {
   isSameFieldValue,
@@ -45,7 +46,7 @@ import {
 } from '../../sql/log-row';
 import { updateSent } from '../../sql/log-statements';
 import type { ModuleTable } from '../../sql/module-table';
-import { listSentFields } from '../log/waiting-changes';
+import { fileEntryOf, listFields, listSentFields } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
 import type { StoredRecord } from '../offline-storage';
 import type { PushOutcome } from '../push-outcome';
@@ -304,7 +305,7 @@ function forgetOlderValues(update: LogUpdate, row: RecordRow, refused: string[] 
 async function meetConflict(
   update: LogUpdate,
   row: LogRow,
-  { kind, record }: Outcome<'conflict' | 'compared'>,
+  { kind, record, uploaded = [] }: Outcome<'conflict' | 'compared'>,
 ): Promise<void> {
   const table = update.session.model.table(row._tx_bean_module);
   if (!table || isLinkRow(row)) {
@@ -323,11 +324,13 @@ async function meetConflict(
   } else {
     const theirs = table.toRow(record);
     const fields = merged._tx_updated_fields ?? {};
-    const isOpen = (name: string) =>
-      !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
-    const open = Object.keys(fields).filter(isOpen);
+    const isOpen = (name: string) => {
+      if (fields[name]?.files) return !uploaded.includes(name);
+      return !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
+    };
+    const open = listFields(fields).filter(isOpen);
     const amounts = listAmounts(table, { ...record, ...mapValues(fields, 'after') });
-    const changes = keepFields(merged, withCompanions(open, amounts));
+    const changes = keepFields(merged, [...withCompanions(open, amounts), ...open.map(fileEntryOf)]);
     if (!open.length) {
       await accept(update, row, { kind: 'accepted', record });
       return;
@@ -375,6 +378,7 @@ async function continueFrom(
     const renewed = mapValues(values, (after, name) => ({
       ...(!(name in own) && table.field(name)?.calculated && { isLeftToServer: true }),
       ...omit(fields[name], 'isUnknown'),
+      ...continueFile(fields[name], getFileVersion(known, name)),
       before: known[name],
       after,
     }));
@@ -383,6 +387,10 @@ async function continueFrom(
   }
   // An unknown amount isn't an empty one: the device keeps it as it is.
   return omitBy(pick(waiting, listAmounts(table, {}), DISCOUNT, TIMES), isNull);
+}
+
+function continueFile(change: FieldChange | undefined, before: FileVersion): Pick<FieldChange, 'files'> {
+  return change?.files ? { files: { ...change.files, before } } : {};
 }
 
 /** The first attempt created the record and its link on the server, but the answer was lost. */

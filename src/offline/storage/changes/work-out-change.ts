@@ -1,12 +1,19 @@
 import { defaults, isEmpty, isNull, mapValues, omit, some } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { isCalculatedByServer } from '../../../framework/metadata/calculated-by-server';
+import { getFileVersion } from '../../../framework/records/documents/file-version';
 import { hasValueOf } from '../../../framework/records/known-values';
 import type { Attributes } from '../../../framework/records/model';
 import { formatNameModel } from '../../../framework/utils';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { readNames } from '../../sql/column-values';
-import { type FieldChanges, markSeries, type SyncAction, SyncActions } from '../../sql/log-row';
+import {
+  type FieldChange,
+  type FieldChanges,
+  markSeries,
+  type SyncAction,
+  SyncActions,
+} from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
 import type { LinkPath, UpdateOptions } from '../offline-storage';
 import { listAttachments } from '../records/attachments';
@@ -21,8 +28,8 @@ export interface RecordChange extends UpdateOptions {
   action: SyncAction;
   values: Attributes & { id: string };
   path?: LinkPath;
-  /** The name of the stored file, when a file field has changed. */
-  file?: { field: string; name: string | null };
+  /** The file field that has changed, with the name of the stored file and its size. */
+  file?: { field: string; name?: string; size?: number };
 }
 
 /** Everything that follows from new values of a record. */
@@ -83,7 +90,10 @@ export async function workOutChange(
   return {
     isNew,
     row: { ...row, ...results, ...(some(results, isNull) && { _is_whole: 0 }) },
-    changes,
+    changes: {
+      ...changes,
+      ...(file && { [file.field]: noteFile(table, file, { values, stored, changes }) }),
+    },
     attachments: values[table.attachments?.field ?? ''],
   };
 }
@@ -91,6 +101,18 @@ export async function workOutChange(
 /** Whether the server may have a value that the device lacks. Files are added to a list one by one, whatever it has. */
 function isUnknown(table: ModuleTable, name: string, stored: SqlRow): boolean {
   return table.hasColumn(name) && name !== table.attachments?.field && !hasValueOf(stored, name);
+}
+
+/** A file can replace one of the same name. */
+function noteFile(
+  table: ModuleTable,
+  { field, size }: NonNullable<RecordChange['file']>,
+  { values, stored, changes }: { values: Attributes; stored?: SqlRow; changes: FieldChanges },
+): FieldChange {
+  const record: Attributes = stored ? table.toRecord(stored) : {};
+  const after = values[field];
+  const files = { before: getFileVersion(record, field), after: { name: String(after ?? ''), size } };
+  return { before: record[field] ?? null, after, ...changes[field], files };
 }
 
 /** Notes who loses a partner that can only have one. */

@@ -4,15 +4,12 @@ import { type FieldChange, type FieldChanges, isLinkRow, type LogRow, SyncAction
 import { deleteTransactions, updateTransaction } from '../../sql/log-statements';
 import { fileEntryOf, listFields } from './waiting-changes';
 
-/**
- * Removes the changes of one field from the waiting rows of a record. Rows with other changes stay. `before` is the
- * value before the first change; undefined when there was no change. `former` has the changes themselves.
- */
+/** Removes the changes of one field from the waiting rows of a record, and returns them. Rows with other changes stay. */
 export function takeField(
   rows: LogRow[],
   id: string,
   field: string,
-): { statements: SqlStatement[]; before: unknown; former: FieldChange[] } {
+): { statements: SqlStatement[]; former: FieldChange[] } {
   const changing = rows.filter((row) => row._tx_bean_id === id && !isLinkRow(row) && hasField(row, field));
   const statements = changing.flatMap((row) => {
     const rest = omit(row._tx_updated_fields, field, fileEntryOf(field));
@@ -22,7 +19,7 @@ export function takeField(
       : updateTransaction({ ...row, _tx_updated_fields: rest } as LogRow);
   });
   const former = changing.flatMap((row) => (row._tx_updated_fields as FieldChanges | null)?.[field] ?? []);
-  return { statements, before: former[0]?.before, former };
+  return { statements, former };
 }
 
 function hasField({ _tx_updated_fields }: LogRow, field: string): boolean {

@@ -3,6 +3,7 @@ import type { Attributes } from '../../../framework/records/model';
 import { findConflicts } from '../../../framework/records/record-versions';
 import { isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
+import { getFormerFile, getNewFile } from './changed-files';
 
 /** The server describes related records, such as attachments, in another way than the log. */
 export const canCompare = (serverValue: unknown): boolean =>
@@ -20,8 +21,10 @@ export function findWaitingConflicts(table: ModuleTable, rows: LogRow[], server:
       row._tx_updated_fields ?? {},
       ({ isLeftToServer }, name) => !isLeftToServer && canCompare(server[name]),
     );
-    for (const [name, { before }] of Object.entries(changes)) if (!(name in seen)) seen[name] = before;
-    const values = mapValues(changes, ({ after }) => after);
+    for (const [name, change] of Object.entries(changes)) {
+      if (!(name in seen)) seen[name] = change.files ? getFormerFile(change) : change.before;
+    }
+    const values = mapValues(changes, (change) => (change.files ? getNewFile(change) : change.after));
     sent.push(values);
     Object.assign(own, values);
   }
