@@ -33,11 +33,11 @@ async function letColleagueSave(
   await server.act(`POST ${path}/file/filename`, form);
 }
 
-/** Replaces the file on the phone, or removes it. */
+/** Replaces the file on the phone by one of the same size, or removes it. */
 function change(module: string, name: string): Promise<unknown> {
   const { files } = phone.layers.storage;
   const place = { module, id: 'd1', field: 'filename' };
-  return name ? files.save(place, { name, binary: new Blob(['own']) }) : files.delete(place);
+  return name ? files.save(place, { name, binary: new Blob(['owner']) }) : files.delete(place);
 }
 
 function readFile(module: string): string {
@@ -77,7 +77,7 @@ describe.each(['Documents', 'Notes'])('in %s', (module) => {
       await settle();
       expect(phone.questions).toEqual([]);
       expect(await phone.readLog()).toEqual([]);
-      expect(readFile(module)).toBe(name && 'own');
+      expect(readFile(module)).toBe(name && 'owner');
     },
   );
 });
@@ -87,7 +87,7 @@ test('a file whose upload got no answer is neither sent again nor asked about', 
   await change('Documents', 'prices.pdf');
   server.fault = { in: 1, fault: { cut: 'after' } };
   await phone.exchange();
-  expect([readFile('Documents'), (await phone.readLog()).length]).toEqual(['own', 1]);
+  expect([readFile('Documents'), (await phone.readLog()).length]).toEqual(['owner', 1]);
   await letColleagueSave('Documents/d1', { description });
   await phone.exchange();
   expect([phone.questions, await phone.readLog()]).toEqual([[], []]);

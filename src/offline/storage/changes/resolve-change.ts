@@ -15,7 +15,11 @@ import {
 import { app } from '../../../framework/app';
 import { addInseparable } from '../../../framework/components/panel-fields';
 import { DISCOUNT, mergeAmounts } from '../../../framework/records/amounts';
-import { type FileVersion, getFileVersion } from '../../../framework/records/documents/file-version';
+import {
+  type FileVersion,
+  getFileVersion,
+  isSameFile,
+} from '../../../framework/records/documents/file-version';
 import type { Attributes } from '../../../framework/records/model';
 import {
   isSameFieldValue,
@@ -325,7 +329,9 @@ async function meetConflict(
     const theirs = table.toRow(record);
     const fields = merged._tx_updated_fields ?? {};
     const isOpen = (name: string) => {
-      if (fields[name]?.files) return !uploaded.includes(name);
+      const former = row._tx_updated_fields?.[name]?.files?.before;
+      // The user's file can have the name and size of the former one.
+      if (former) return isSameFile(former, getFileVersion(record, name)) || !uploaded.includes(name);
       return !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
     };
     const open = listFields(fields).filter(isOpen);
