@@ -104,6 +104,8 @@ export interface LinkChange {
    * removed link.
    */
   partnerWas?: 'main' | 'other' | 'none';
+  /** The link is to be changed in all events of the record's series, of which the device only knew the first one. */
+  isForSeries?: boolean;
   /** The record that had the new partner before, as in `FieldChange`. */
   takenFrom?: string;
 }

@@ -259,3 +259,10 @@ test('the storage can be dropped when no changes wait, and is empty afterwards',
   expect(app.cache.has('offline:version')).toBe(false);
   expect(await restart().setup.check(device.metadata)).toBe('missing');
 });
+
+test('changes that an earlier version of the app has stored still wait after the update', async () => {
+  await device.database.transaction([{ sql: 'ALTER TABLE _tx_log DROP COLUMN _tx_sent' }]);
+  const storage = restart();
+  await migrate(storage);
+  expect((await storage.log.next())?.row).toMatchObject({ _tx_bean_id: 'a1', _tx_sent: null });
+});

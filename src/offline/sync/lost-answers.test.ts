@@ -173,3 +173,15 @@ test.each<[what: string, module: string, values: Attributes]>([
     expect([count(), await phone.readLog()]).toEqual([before, []]);
   },
 );
+
+test('a guest who was added to a new series after its answer was lost comes to all events', async () => {
+  await loseAnswer(() => create('Meetings', { id: 'n1', ...SERIES }));
+  const path = { id: 'n1', link: 'contacts', relatedId: 'c1' };
+  await ask((callbacks) => app.api.relationships('create', 'Meetings', path, {}, callbacks));
+  await reconnect();
+  const { records, relations, schema } = server.crm;
+  const guests = [...records.all('Meetings')].map((event) =>
+    relations.related(event, schema.link('Meetings', 'contacts')).map(({ id }) => id),
+  );
+  expect([guests, await phone.readLog()]).toEqual([[['c1'], ['c1'], ['c1']], []]);
+});

@@ -228,12 +228,23 @@ export class TxLogSyncExecutor extends SyncExecutor {
   /** If the linked record was deleted in the meantime, tells the user. */
   async #sendLink(row: LinkRow, record?: StoredRecord): Promise<PushOutcome> {
     try {
-      return await this.#sendThroughLink(row, {}, {});
+      const { isForSeries: isOfAll } = row._tx_updated_fields;
+      return await (isOfAll ? this.#sendToSeries(row) : this.#sendThroughLink(row, {}, {}));
     } catch (error) {
       const isLost = row._tx_action === LINK && isGone(error) && (await this.#isLinkedDeleted(row));
       if (isLost && record) announceLostLink(record);
       throw error;
     }
+  }
+
+  /** Adds a guest to all events of a series, or removes one. */
+  async #sendToSeries(row: LinkRow): Promise<PushOutcome> {
+    const { _tx_bean_id: guest, _tx_related_id: id, _tx_related_module: module, _tx_link: link } = row;
+    const values = { id, [link]: { [row._tx_action === LINK ? 'add' : 'delete']: [{ id: guest }] } };
+    const owner = await this.#server.ask((server, callbacks) =>
+      server.records('update', module, values, { all_recurrences: true }, callbacks),
+    );
+    return { kind: 'accepted', owner: membersOf(owner) };
   }
 
   #isLinkedDeleted({ _tx_bean_module: module, _tx_bean_id: id }: LinkRow): Promise<boolean> {

@@ -168,6 +168,7 @@ async function accept(
   if (refused && !isLinkRow(row)) noteError(update, keepRefused(update, row, refused.fields), refused);
   else if (isEarlier && !isLinkRow(row)) keepCorrections(update, row, record);
   else update.end(row);
+  if (isEarlier && isForSeries(row)) changeAllGuests(update, id);
   await noteParting(update, row);
   update.session.noteChange({ ...record, id });
   const link = update.session.model.link(row._tx_related_module ?? '', row._tx_link ?? '');
@@ -234,6 +235,14 @@ function keepCorrections(update: LogUpdate, row: RecordRow, server: Attributes =
   const names = withCompanions(corrected, table ? listAmounts(table, server) : []);
   const rest = { ...row, ...NO_ERROR, _tx_updated_fields: changes, _tx_sent: null };
   update.change(toUpdate({ ...rest, _tx_updated_fields: keepFields(rest, names) }));
+}
+
+/** The server has already created the other events of a new series, without the guests that were added since. */
+function changeAllGuests(update: LogUpdate, id: string): void {
+  for (const row of update.waiting.rows) {
+    if (!isLinkRow(row) || row._tx_related_id !== id || row._tx_sent) continue;
+    update.change({ ...row, _tx_updated_fields: { ...row._tx_updated_fields, isForSeries: true } });
+  }
 }
 
 /** Drops the changes of the record's values, or of some fields, and shows the server's. */
