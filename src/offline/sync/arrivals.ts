@@ -4,8 +4,8 @@ import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { isSameFieldValue } from '../../framework/records/record-versions';
 import { recordsOf } from '../../framework/utils/members';
+import { buildCopiesQuery } from '../requests/copies-query';
 import { isConnectivityError } from '../requests/failures';
-import { joinFields } from '../requests/join-fields';
 import type { ServerCalls } from '../requests/server-calls';
 import { isLinkRow, type LogRow, type RecordRow, SyncActions } from '../sql/log-row';
 import { listSentFields } from '../storage/log/waiting-changes';
@@ -37,13 +37,7 @@ export class Arrivals {
   }: RecordRow): Promise<PushOutcome | undefined> {
     const { records } = this.#storage;
     if (!records.isKept(module) || isOnlyListed(module)) return undefined;
-    const { fields, collectionFields } = records.getStoredFields(module);
-    const query = {
-      fields: joinFields([...fields, ...collectionFields]),
-      deleted: true,
-      filter: [{ id: { $in: [id] } }],
-      max_num: 1,
-    };
+    const query = buildCopiesQuery(records, module, [id]);
     try {
       const answer = await this.#server.askRecords({ module }, query, { needsWholeCollections: true });
       const [record] = recordsOf(answer);

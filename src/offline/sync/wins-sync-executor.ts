@@ -5,7 +5,7 @@ import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { getChangesStart } from '../../framework/utils';
 import { getReferenceModules } from '../offline-modules';
-import { joinFields } from '../requests/join-fields';
+import { buildCopiesQuery } from '../requests/copies-query';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { NewMark } from '../sql/mark-statements';
@@ -206,14 +206,9 @@ export class WinsSyncExecutor extends SyncExecutor<PullOptions> {
   /** Reads all stored fields of the records, and removes those that the server has deleted. */
   async #readMarked(module: string, ids: string[]): Promise<void> {
     const { copies } = this.#storage;
-    const { fields, collectionFields } = this.#storage.records.getStoredFields(module);
+    const { collectionFields } = this.#storage.records.getStoredFields(module);
     const askedAt = copies.changeCount;
-    const records = await this.#ask(module, {
-      fields: joinFields([...fields, ...collectionFields]),
-      deleted: true,
-      filter: [{ id: { $in: ids } }],
-      max_num: ids.length,
-    });
+    const records = await this.#ask(module, buildCopiesQuery(this.#storage.records, module, ids));
     const gone = records.filter(({ deleted }) => deleted).map(({ id }) => String(id));
     const others = records.filter(({ deleted }) => !deleted).map((record) => omit(record, 'deleted'));
     await copies.saveRecords({ module, records: others, collectionFields, askedAt, isWhole: true });
