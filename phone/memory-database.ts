@@ -12,7 +12,7 @@ const sqlite = startSqlite();
 export class MemoryDatabase implements DeviceDatabase {
   readonly name = ':memory:';
   readonly canEncrypt = false;
-  readonly #database: Database;
+  #database: Database;
 
   constructor(database: Database) {
     this.#database = database;
@@ -28,6 +28,11 @@ export class MemoryDatabase implements DeviceDatabase {
 
   async encrypt(): Promise<void> {
     throw { code: 0, message: 'This database stays as it is' };
+  }
+
+  async replaceFile(): Promise<void> {
+    const { oo1 } = await sqlite;
+    this.#database = new oo1.DB(':memory:');
   }
 
   /** The whole content, as the initial data for another database. */

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import { expect } from 'vitest';
 
 /** What the phone stores for the app, without records and callers: its database and its keychain, as one text. */
 export async function readDevice(page: Page, database?: string): Promise<string> {
@@ -80,4 +81,33 @@ export function query(
       }),
     [database, { sql, params }] as const,
   );
+}
+
+/**
+ * Leaves the app, and cuts off the second half of a database's file, as a phone does that loses its power. In the browser's
+ * folder, each file begins with its name.
+ */
+export async function damageFile(page: Page, database: string): Promise<void> {
+  await page.goto('/error-not-supported-platform.html');
+  const cut = (name: string) => page.evaluate(cutFile, name);
+  // The browser only releases the files after a moment.
+  await expect.poll(() => cut(`/${database}`).catch(() => 0)).toBe(1);
+}
+
+/** Returns how many files have the name. */
+async function cutFile(wanted: string): Promise<number> {
+  const storage = await navigator.storage.getDirectory();
+  const pool = await storage.getDirectoryHandle('.opfs-sahpool');
+  let count = 0;
+  for await (const handle of (await pool.getDirectoryHandle('.opaque')).values()) {
+    if (!(handle instanceof FileSystemFileHandle)) continue;
+    const file = await handle.getFile();
+    const [name] = (await file.slice(0, 512).text()).split('\0');
+    if (name !== wanted) continue;
+    const writable = await handle.createWritable({ keepExistingData: true });
+    await writable.truncate(file.size / 2);
+    await writable.close();
+    count += 1;
+  }
+  return count;
 }

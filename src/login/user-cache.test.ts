@@ -7,6 +7,13 @@ beforeEach(() => {
   setUpLogin();
 });
 
+test('a start whose stored user is damaged needs a sync first', () => {
+  app.isSynced = true;
+  app.cache.set('app:synced', '1');
+  restoreUser();
+  expect([app.isSynced, app.cache.get('app:synced')]).toEqual([false, '0']);
+});
+
 test.each([
   { metadata: 'the same', hash: 'first', userHash: 'ann' },
   { metadata: 'newer', hash: 'second', userHash: 'incomplete' },

@@ -24,6 +24,11 @@ export function saveUser(): void {
 /** Restores the user from the last start. */
 export function restoreUser(): void {
   app.user.set(membersOf(app.cache.get(CACHE_KEY)));
+  // The device has lost the stored user. Without one, the waiting changes would count as somebody else's.
+  if (!app.user.id) {
+    app.isSynced = false;
+    app.cache.set('app:synced', '0');
+  }
   // The app was closed during a sync, when it had stored the new metadata but not the user.
   const hash = app.cache.get(METADATA_KEY);
   if (hash && hash !== app.metadata.getHash()) app.user.set({ _hash: INCOMPLETE_HASH });

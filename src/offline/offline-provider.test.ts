@@ -1,26 +1,50 @@
 import { expect, test, vi } from 'vitest';
+import { openMemoryDatabase } from '../../phone/memory-database';
 import { standInPhone } from '../../phone/stand-in-phone';
 import { createRefusal } from '../framework/api/http-error';
 import { app } from '../framework/app';
-import { SqlDatabase } from '../plugins/sql-database';
 import { startApp } from '../test-app';
 import { OfflineMode } from './offline-mode';
 import { OfflineProvider } from './offline-provider';
+import { ServerCalls } from './requests/server-calls';
 import { OfflineSession, openOfflineSession } from './session/offline-session';
 import { OfflineError } from './storage/offline-error';
+import { createFileStore, SERVER_TIME } from './storage/test-storage';
 
-class DamagedDatabase extends SqlDatabase {
-  override transaction = () => Promise.reject({ code: 0, message: 'file is not a database' });
-}
-
-test('the user is told when the database is damaged', async () => {
+test.each([
+  { answer: true, result: 'the phone gets new tables', starts: 1, hasTables: true },
+  { answer: false, result: 'offline mode is off', starts: 0, hasTables: false },
+])('a user whose records are damaged is asked once; after $answer $result', async (row) => {
   startApp();
-  const session = new OfflineSession(new DamagedDatabase('test', false));
-  Object.assign(app, { areas: { load: async () => ({ openOfflineSession: async () => session }) } });
-  const failures: unknown[] = [];
-  app.events.on('offline:failure', (failure) => failures.push(failure));
-  await expect(new OfflineProvider(new OfflineMode()).start()).rejects.toMatchObject({ code: '5' });
-  expect(failures).toContain(OfflineError.StorageUnavailableError);
+  const database = await openMemoryDatabase();
+  const damage = { code: 0, message: 'file is not a database' };
+  const { transaction } = database;
+  database.transaction = () => Promise.reject(damage);
+  database.replaceFile = async () => void Object.assign(database, { transaction });
+  const showConfirm = vi.fn(async () => row.answer);
+  const openOfflineSession = async () => {
+    const session = new OfflineSession(database);
+    vi.spyOn(session, 'enter').mockImplementation(enter);
+    return session;
+  };
+  const enter = vi.fn();
+  Object.assign(app, {
+    areas: { load: async () => ({ openOfflineSession }) },
+    dialogs: { showConfirm },
+    localFileStore: createFileStore(),
+  });
+  vi.spyOn(ServerCalls.prototype, 'getServerTime').mockResolvedValue(SERVER_TIME);
+  const provider = new OfflineProvider(new OfflineMode());
+  await provider.start().catch(() => {});
+  await provider.start();
+  expect([showConfirm.mock.calls.length, enter.mock.calls.length]).toEqual([1, row.starts]);
+  const tables = database.transaction([{ sql: 'SELECT * FROM _tx_log' }]);
+  expect(
+    await tables.then(
+      () => true,
+      () => false,
+    ),
+  ).toBe(row.hasTables);
 });
 
 test.each([
@@ -43,6 +67,7 @@ test.each([
 test('the phone is told that the records are encrypted, so that it can read them', async () => {
   startApp();
   const open = vi.fn(() => ({ canEncrypt: true }));
+  vi.stubGlobal('localStorage', { getItem: () => null });
   vi.stubGlobal('window', { nativeBridge: standInPhone({ Database: { open } }) });
   await openOfflineSession();
   expect(open).toHaveBeenCalledWith(expect.objectContaining({ name: 'tarvo-prod', encrypt: true }));

@@ -1,5 +1,6 @@
 import { logError, logProd } from '../app/logger';
 import { Stores } from '../app/stores/settings-store';
+import { isOnline } from '../app/utils/connection';
 import { HttpError } from '../framework/api/http-error';
 import { app } from '../framework/app';
 import { addCrashReportBreadcrumb } from '../framework/breadcrumbs';
@@ -94,11 +95,32 @@ export class OfflineProvider {
     if (isNew) this.#enter(session);
   }
 
+  /** Called when the phone has met damage in the records that it uses. Without a connection, the others are better than none. */
+  repair(): Promise<void> {
+    return this.#queue.run(async () => {
+      const session = this.#session;
+      if (!session?.isDamaged || !isOnline()) return;
+      // The changes may still be readable.
+      await session.keeper.send();
+      await session.startOver();
+    });
+  }
+
   async #use<Result>(session: OfflineSession, work: () => Promise<Result>): Promise<Result> {
+    try {
+      return await this.#useOrRepair(session, work);
+    } catch (error) {
+      await this.#giveUp(session, error);
+      throw error;
+    }
+  }
+
+  async #useOrRepair<Result>(session: OfflineSession, work: () => Promise<Result>): Promise<Result> {
     try {
       return await work();
     } catch (error) {
-      await this.#giveUp(session, error);
+      const isRepairable = error === OfflineError.DamagedError && this.#mode.isOfflineEnabled();
+      if (isRepairable && (await session.startOver())) return work();
       throw error;
     }
   }
@@ -130,13 +152,16 @@ export class OfflineProvider {
 
   /**
    * The records can't be used. If changes are unsent, or if only the server or some space was missing, keeps the data so
-   * that the next start can try again. Otherwise deletes it and turns offline mode off.
+   * that the next start can try again. Otherwise deletes it and turns offline mode off. It's also off when the user keeps
+   * damaged records, until they turn it on again.
    */
   async #giveUp(session: OfflineSession, error: unknown): Promise<void> {
+    const isDamaged = error === OfflineError.DamagedError;
+    const isDeclined = isDamaged && this.#mode.isOfflineEnabled();
     const isPassing = error instanceof HttpError || error === OfflineError.OutOfSpaceError;
-    const isTriedAgain = isPassing || (await session.keeper.hasUnsentChanges());
-    await this.#end(session, { dropStorage: !isTriedAgain }).catch(logError);
-    if (!isTriedAgain) app.settingsStore.setSetting({ ...USER_SWITCH, value: false });
+    const isKept = isDamaged || isPassing || (await session.keeper.hasUnsentChanges());
+    await this.#end(session, { dropStorage: !isKept }).catch(logError);
+    if (isDeclined || !isKept) app.settingsStore.setSetting({ ...USER_SWITCH, value: false });
     if (error instanceof OfflineError && error.code === UNUSABLE) {
       app.events.trigger('offline:failure', OfflineError.StorageUnavailableError);
     }

@@ -1,3 +1,4 @@
+import { membersOf } from '../framework/utils/members';
 import { callNative } from './native-bridge';
 import type { DatabaseOptions, SqlRow, SqlStatement, SqlValue } from './platform-calls';
 
@@ -17,16 +18,53 @@ export interface DeviceDatabase {
   transaction(statements: SqlStatement[]): Promise<SqlRow[][]>;
   /** Encrypts the database in place. */
   encrypt(): Promise<void>;
+  /** Leaves the file, which is damaged, and continues with a new one, also after a restart. */
+  replaceFile(): Promise<void>;
 }
 
 /** A database on the phone. */
 export class SqlDatabase implements DeviceDatabase {
-  readonly name: string;
-  readonly canEncrypt: boolean;
+  canEncrypt = false;
+  readonly #options: DatabaseOptions;
+  /** Each new file has the next number. */
+  #number: number;
+  /** The error of a file that the phone can't open because it is damaged. */
+  #damage?: unknown;
 
-  constructor(name: string, canEncrypt: boolean) {
-    this.name = name;
-    this.canEncrypt = canEncrypt;
+  constructor(options: DatabaseOptions) {
+    this.#options = options;
+    this.#number = Number(localStorage.getItem(this.#key) ?? 1);
+  }
+
+  /** The name of the file. */
+  get name(): string {
+    const { name } = this.#options;
+    return this.#number > 1 ? `${name}-${this.#number}` : name;
+  }
+
+  get #key(): string {
+    return `database:${this.#options.name}`;
+  }
+
+  async open(): Promise<void> {
+    this.#damage = undefined;
+    try {
+      const { canEncrypt } = await callNative('Database', 'open', {
+        ...this.#options,
+        name: this.name,
+        bgType: 1,
+      });
+      this.canEncrypt = canEncrypt;
+    } catch (error) {
+      if (!isDamage(error)) throw error;
+      this.#damage = error;
+    }
+  }
+
+  async replaceFile(): Promise<void> {
+    this.#number += 1;
+    localStorage.setItem(this.#key, String(this.#number));
+    await this.open();
   }
 
   /** Runs a single statement in its own transaction. */
@@ -36,7 +74,8 @@ export class SqlDatabase implements DeviceDatabase {
   }
 
   /** Runs all statements or none, and returns the rows of each. */
-  transaction(statements: SqlStatement[]): Promise<SqlRow[][]> {
+  async transaction(statements: SqlStatement[]): Promise<SqlRow[][]> {
+    if (this.#damage) throw this.#damage;
     return callNative('Database', 'transaction', this.name, statements);
   }
 
@@ -46,8 +85,16 @@ export class SqlDatabase implements DeviceDatabase {
   }
 }
 
-/** Opens a database on the phone, and creates it if it doesn't exist. */
+/**
+ * Opens a database on the phone, and creates it if it doesn't exist. If its file is damaged, each transaction says so.
+ */
 export async function openDatabase(options: DatabaseOptions): Promise<SqlDatabase> {
-  const { canEncrypt } = await callNative('Database', 'open', { ...options, bgType: 1 });
-  return new SqlDatabase(options.name, canEncrypt);
+  const database = new SqlDatabase(options);
+  await database.open();
+  return database;
+}
+
+/** Whether the error says that the file is damaged, in SQLite's own words. All other errors can pass. */
+export function isDamage(error: unknown): boolean {
+  return /malformed|not a database/.test(String(membersOf(error).message));
 }

@@ -112,6 +112,9 @@ export const offline = {
   LBL_OFFLINE_FOREIGN_CHANGES:
     'Changes of another user or for another server wait on this device to be sent. They are lost when you log in.',
   LBL_OFFLINE_SIGN_IN: 'Log in',
+  LBL_OFFLINE_DAMAGED:
+    'The records on this device are damaged and cannot be read. If you start over, they come from the server again. Changes that have not been sent are lost.',
+  LBL_OFFLINE_START_OVER: 'Start over',
 
   LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
     'You work offline, and your changes stay on this device. Do you want to reconnect?',

@@ -119,6 +119,9 @@ export const offlineLabels = {
   LBL_OFFLINE_FOREIGN_CHANGES:
     'Auf diesem Gerät warten Änderungen eines anderen Benutzers oder für einen anderen Server darauf, gesendet zu werden. Sie gehen verloren, wenn Sie sich anmelden.',
   LBL_OFFLINE_SIGN_IN: 'Anmelden',
+  LBL_OFFLINE_DAMAGED:
+    'Die Datensätze auf diesem Gerät sind beschädigt und nicht lesbar. Wenn Sie neu beginnen, kommen sie wieder vom Server. Änderungen, die nicht gesendet sind, gehen verloren.',
+  LBL_OFFLINE_START_OVER: 'Neu beginnen',
   LBL_ALWAYS_OFFLINE_MODE_ENABLED_PROMPT:
     'Sie arbeiten offline, und Ihre Änderungen bleiben auf diesem Gerät. Wieder verbinden?',
   LBL_STAY_OFFLINE: 'Offline bleiben',

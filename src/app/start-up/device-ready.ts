@@ -37,5 +37,5 @@ async function showFirstScreen(): Promise<void> {
     return;
   }
   await onAppSyncComplete();
-  startApp();
+  app.setupBuddyManager.showLast(startApp);
 }

@@ -1,5 +1,6 @@
 import { app } from '../../framework/app';
-import { logProd } from '../logger';
+import { logError, logProd } from '../logger';
+import { isOnline } from '../utils/connection';
 
 /** An error of the offline database, with the details for the user. */
 export interface ToldError {
@@ -40,6 +41,10 @@ const reactions: Record<string, (error: ToldError) => void> = {
   storage_unavailable: (error) =>
     app.dialogs.showAlert(`${error.localizedMessage()}\n${app.lang.get('LBL_OFFLINE_DISABLED')}`),
   out_of_space: () => app.offlineCleanUp?.cleanUp(),
+  damaged: (error) => {
+    app.offlineProvider?.repair().catch(logError);
+    if (!isOnline()) showOfflineError(error);
+  },
 };
 
 export function onOfflineFailure(error: ToldError): void {

@@ -70,6 +70,16 @@ test('shows each step once per sign-in', async () => {
   expect(screens).toHaveLength(3);
 });
 
+test('asks only for the download again when the app has ended before the answer was stored', async () => {
+  const done = vi.fn();
+  new SetupAssistant().showLast(done);
+  await expect.poll(getShown).toEqual(['bulk load']);
+  isLoaded = true;
+  new SetupAssistant().showLast(done);
+  await expect.poll(() => done).toHaveBeenCalledOnce();
+  expect(screens).toHaveLength(1);
+});
+
 test("repeats a step that isn't possible yet, but never one that isn't needed", async () => {
   const assistant = new SetupAssistant();
   const done = vi.fn();

@@ -69,7 +69,16 @@ export class SetupAssistant {
 
   /** Shows all pending steps, one after the other. */
   show(done: () => void): void {
-    this.#index = this.isSetupBuddySupported() ? 0 : ITEMS.length;
+    this.#showFrom(0, done);
+  }
+
+  /** Called at a start without a sync. The app may have ended before the user had answered the last question. */
+  showLast(done: () => void): void {
+    this.#showFrom(ITEMS.length - 1, done);
+  }
+
+  #showFrom(index: number, done: () => void): void {
+    this.#index = this.isSetupBuddySupported() ? index : ITEMS.length;
     this.#done = done;
     this.#goOn();
   }

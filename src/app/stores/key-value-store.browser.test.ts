@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { database, startDatabaseWorker } from '../../../phone/database';
 import { standInPhone } from '../../../phone/stand-in-phone';
 import { app } from '../../framework/app';
+import { openDatabase } from '../../plugins/sql-database';
 import type { KeyValueStore } from './key-value-store';
 import { LocalStorageKeyValueStore } from './local-storage-key-value-store';
 import { SqlKeyValueStore } from './sql-key-value-store';
@@ -56,6 +57,51 @@ test('loads changes of the same user from another tab, but not those of other us
   there.set('size', 'large');
   await expect.poll(() => here.getAll()).toEqual({ theme: 'dark', size: 'large' });
 });
+
+/** The stand-in phone only has room for a few databases. */
+async function removeDatabases(): Promise<void> {
+  worker?.terminate();
+  const storage = await navigator.storage.getDirectory();
+  // The browser only releases the files after a moment.
+  await expect
+    .poll(() => storage.removeEntry('.opfs-sahpool', { recursive: true }).then(() => 'removed'))
+    .toBe('removed');
+}
+
+/** Lets entries of the database's own list of tables and indexes point to a wrong page. */
+async function damage(entries: string, page: string): Promise<void> {
+  const change = `UPDATE sqlite_master SET rootpage = ${page} WHERE ${entries}`;
+  await (await openDatabase({ name })).transaction([{ sql: 'PRAGMA writable_schema = ON' }, { sql: change }]);
+}
+
+const pageOf = (type: string) => `(SELECT rootpage FROM sqlite_master WHERE type = '${type}' LIMIT 1)`;
+
+test.each([
+  { what: 'everything', entries: 'true', page: '9999', kept: {} },
+  { what: 'other data', entries: "name = 'dashlet_data'", page: pageOf('index'), kept: { theme: 'dark' } },
+  { what: 'an index', entries: "type = 'index'", page: pageOf('table'), kept: { theme: 'dark' } },
+])(
+  'after damage to $what, the phone starts with $kept and stores new settings',
+  async ({ kept, ...fault }) => {
+    onTestFinished(removeDatabases);
+    name = `test-${crypto.randomUUID()}`;
+    const open = async () => {
+      await restart(SqlKeyValueStore);
+      const settings = await store.initBucket({ name: 'ac' });
+      const dashlets = await store.initBucket({ name: 'dashlet_data', async: true });
+      expect(await dashlets.getAll()).toEqual({});
+      return settings;
+    };
+    (await open()).set('theme', 'dark');
+    await written();
+    await damage(fault.entries, fault.page);
+    const settings = await open();
+    expect(settings.getAll()).toEqual(kept);
+    settings.set('size', 'large');
+    await written();
+    expect((await open()).getAll()).toEqual({ ...kept, size: 'large' });
+  },
+);
 
 const backEnds = [
   { Store: SqlKeyValueStore, fill: () => setFreeSpace(1_000_000) },

@@ -1,5 +1,5 @@
 import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
-import { openDatabase, type SqlDatabase } from '../../plugins/sql-database';
+import { isDamage, openDatabase, type SqlDatabase } from '../../plugins/sql-database';
 import { logError } from '../logger';
 import type { BucketRows } from './bucket';
 import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-store';
@@ -7,10 +7,12 @@ import { type BucketName, KeyValueStore, type StoreOptions } from './key-value-s
 /** Stores each bucket in a table of the phone's database. */
 export class SqlKeyValueStore extends KeyValueStore {
   #statements?: StatementQueue;
+  readonly #buckets = new Set<BucketName>();
 
   async open(options: StoreOptions): Promise<void> {
     try {
-      this.#statements = new StatementQueue(await openDatabase(options));
+      const database = await openDatabase(options);
+      this.#statements = new StatementQueue(database, () => this.#repair(database));
     } catch (cause) {
       throw new Error(`Can't open SQL database ${options.name}`, { cause });
     }
@@ -19,12 +21,34 @@ export class SqlKeyValueStore extends KeyValueStore {
   protected openRows(bucket: BucketName): BucketRows {
     const statements = this.#statements;
     if (!statements) throw new Error('The key-value store is not open');
-    // With the type TEXT, the database doesn't convert keys that look like numbers.
-    const create = `CREATE TABLE IF NOT EXISTS ${bucket} (key TEXT PRIMARY KEY, value TEXT)`;
+    this.#buckets.add(bucket);
     // Statements run in order, so the first read doesn't have to wait for this. If it fails, so does that read.
-    statements.run(create).catch(logError);
+    statements.run(createTable(bucket)).catch(logError);
     return sqlRows(statements, bucket);
   }
+
+  /** Replaces a damaged file. What can't be read comes from the server again, or the user can choose it again. */
+  async #repair(database: SqlDatabase): Promise<void> {
+    logError('The settings are damaged. They continue in a new file.');
+    const readAll = (bucket: BucketName) =>
+      database.run(`SELECT key, value FROM ${bucket}`).catch((): SqlRow[] => []);
+    // Without the cache, nobody knows whose the other buckets are.
+    const isOwned = (await readAll('ac')).length > 0;
+    const statements: SqlStatement[] = [];
+    for (const bucket of this.#buckets) {
+      const sql = `INSERT OR IGNORE INTO ${bucket} (key, value) VALUES (?, ?)`;
+      const rows = isOwned ? await readAll(bucket) : [];
+      const copies = rows.map(({ key = null, value = null }) => ({ sql, params: [key, value] }));
+      statements.push({ sql: createTable(bucket) }, ...copies);
+    }
+    await database.replaceFile();
+    await database.transaction(statements);
+  }
+}
+
+/** With the type TEXT, the database doesn't convert keys that look like numbers. */
+function createTable(bucket: BucketName): string {
+  return `CREATE TABLE IF NOT EXISTS ${bucket} (key TEXT PRIMARY KEY, value TEXT)`;
 }
 
 interface WaitingStatement {
@@ -39,11 +63,14 @@ interface WaitingStatement {
  */
 class StatementQueue {
   readonly #database: SqlDatabase;
+  /** Called once if the database is damaged. */
+  #repair?: () => Promise<void>;
   #waiting: WaitingStatement[] = [];
   #isRunning = false;
 
-  constructor(database: SqlDatabase) {
+  constructor(database: SqlDatabase, repair: () => Promise<void>) {
     this.#database = database;
+    this.#repair = repair;
   }
 
   run(sql: string, params: SqlValue[] = []): Promise<SqlRow[]> {
@@ -77,8 +104,15 @@ class StatementQueue {
   }
 
   async #runAlone({ statement, resolve, reject }: WaitingStatement): Promise<void> {
+    const run = () => this.#database.run(statement.sql, statement.params);
     try {
-      const [rows = []] = await this.#database.transaction([statement]);
+      const rows = await run().catch(async (error) => {
+        const repair = this.#repair;
+        if (!isDamage(error) || !repair) throw error;
+        this.#repair = undefined;
+        await repair();
+        return run();
+      });
       resolve(rows);
     } catch (error) {
       reject(error);

@@ -34,7 +34,10 @@ export class MetadataCache {
     this.#checked = undefined;
     if (!data || !isWhole(data)) return undefined;
     const modules = {};
-    for (const name of getNames()) addOnUse(modules, name, app.cache.defer(getModuleKey(name)));
+    for (const name of getNames()) {
+      const readModule = app.cache.defer(getModuleKey(name));
+      addOnUse(modules, name, () => readModule() ?? noteDamage(data));
+    }
     const { _version, ...others } = data;
     return { ...(_version === version ? others : adopt(others)), modules };
   }
@@ -48,7 +51,7 @@ export class MetadataCache {
     const data: StoredData = { ...others, _version: version };
     app.cache.set(DATA_KEY, data);
     // If the device is full, some modules stay in their old state.
-    app.cache.whenStored().catch(() => app.cache.set(DATA_KEY, { ...data, _hash: INCOMPLETE_HASH }));
+    app.cache.whenStored().catch(() => noteDamage(data));
   }
 
   isComplete(): boolean {
@@ -65,6 +68,11 @@ export class MetadataCache {
     this.#checked = undefined;
     for (const key of [...getNames().map(getModuleKey), MODULES_KEY, DATA_KEY]) app.cache.cut(key);
   }
+}
+
+/** A module can't be read. The first response after the next start asks for a sync. */
+function noteDamage(data: StoredData): void {
+  app.cache.set(DATA_KEY, { ...data, _hash: INCOMPLETE_HASH });
 }
 
 function getNames(): string[] {

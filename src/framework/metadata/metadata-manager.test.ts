@@ -325,6 +325,24 @@ test('needs new metadata after the next start if the device had no space for a m
   expect(app.metadata.getHash()).toBe('incomplete');
 });
 
+test('needs new metadata after the next start if the stored text of a module is damaged', () => {
+  const restart = (texts: [string, string][]) => {
+    app.cache = new Cache(new MemoryBucket(NO_ROWS, texts));
+    app.metadata = new MetadataManager();
+    app.metadata.init();
+  };
+  const listTexts = () =>
+    Object.entries(app.cache.store.getAll()).map(([key, value]): [string, string] => [
+      key,
+      JSON.stringify(value),
+    ]);
+  app.metadata.set({ _hash: 'first', modules: { Accounts: { color: 'red' }, Contacts: {} } });
+  restart(listTexts().map(([key, text]) => [key, key.endsWith(':Accounts') ? text.slice(4) : text]));
+  expect([app.metadata.getHash(), app.metadata.getModule('Accounts')]).toEqual(['first', undefined]);
+  restart(listTexts());
+  expect(app.metadata.getHash()).toBe('incomplete');
+});
+
 test('renews what another version of the app has stored, and has the new texts at once', async () => {
   const restart = () => {
     app.metadata = new MetadataManager();

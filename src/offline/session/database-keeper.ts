@@ -13,6 +13,8 @@ const PATIENCE = 10_000;
  */
 export class DatabaseKeeper {
   readonly #layers: Pick<OfflineLayers, 'storage' | 'push'>;
+  /** The user keeps what can still be read of damaged records. */
+  #isDamageAccepted = false;
 
   constructor(layers: Pick<OfflineLayers, 'storage' | 'push'>) {
     this.#layers = layers;
@@ -42,6 +44,17 @@ export class DatabaseKeeper {
       isDestructive: true,
     });
     return isAgreed && setup.drop({ withChanges: true });
+  }
+
+  /** Asks once whether the user gives up damaged records with their unsent changes. */
+  async confirmLoss(): Promise<boolean> {
+    if (this.#isDamageAccepted) return false;
+    const isAgreed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_DAMAGED'), {
+      action: app.lang.get('LBL_OFFLINE_START_OVER'),
+      isDestructive: true,
+    });
+    this.#isDamageAccepted = !isAgreed;
+    return isAgreed;
   }
 
   /** Whether there are unsent changes. If they can't be counted, assume that there are some. */

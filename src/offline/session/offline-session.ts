@@ -2,7 +2,7 @@ import { logError, logProd } from '../../app/logger';
 import { app } from '../../framework/app';
 import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import type { DataManager } from '../../framework/records/data-manager';
-import { openDatabase, type SqlDatabase } from '../../plugins/sql-database';
+import { type DeviceDatabase, openDatabase } from '../../plugins/sql-database';
 import { BulkLoader } from '../bulk/bulk-loader';
 import { OfflineCleanUp } from '../offline-clean-up';
 import { buildOfflineLayers, type OfflineLayers } from '../offline-layers';
@@ -11,6 +11,8 @@ import { OfflineBean, OfflineBeanCollection, OfflineMixedBeanCollection } from '
 import { prepareTables } from '../prepare-tables';
 import { StatusMonitor } from '../status-monitor';
 import { OfflineError } from '../storage/offline-error';
+import type { Deletion } from '../storage/offline-storage';
+import { ENCRYPTED_KEY } from '../storage/sql-storage-setup';
 import { DatabaseKeeper } from './database-keeper';
 import { reloadSeries } from './series-lists';
 
@@ -19,8 +21,6 @@ declare module '../../framework/event-hub' {
     'offline:toggled': [isOn: boolean];
   }
 }
-
-const ENCRYPTED_KEY = 'offline:encrypted';
 
 /** Opens the records on the device. The app doesn't use them before `enter`. */
 export async function openOfflineSession(): Promise<OfflineSession> {
@@ -37,7 +37,7 @@ export async function openOfflineSession(): Promise<OfflineSession> {
 
 /** A session of offline mode: while it runs, the device answers requests between the app and the server. */
 export class OfflineSession {
-  readonly #database: SqlDatabase;
+  readonly #database: DeviceDatabase;
   readonly #layers: OfflineLayers;
   readonly #monitor: StatusMonitor;
   readonly #bulkLoader: BulkLoader;
@@ -46,7 +46,7 @@ export class OfflineSession {
   /** Sends the app's requests directly to the server again. */
   #leave?: () => void;
 
-  constructor(database: SqlDatabase) {
+  constructor(database: DeviceDatabase) {
     this.#database = database;
     this.#layers = buildOfflineLayers({
       database,
@@ -61,11 +61,27 @@ export class OfflineSession {
     this.keeper = new DatabaseKeeper(this.#layers);
   }
 
+  get isDamaged(): boolean {
+    return this.#layers.storage.setup.isDamaged;
+  }
+
+  /** Replaces damaged records by empty tables. Returns false if the user doesn't want to lose the changes in them. */
+  async startOver(): Promise<boolean> {
+    try {
+      await this.prepareDb({});
+    } catch (error) {
+      if (error !== OfflineError.UnsentChangesError) throw error;
+      if (!(await this.keeper.confirmLoss())) return false;
+      await this.prepareDb({ withChanges: true });
+    }
+    return true;
+  }
+
   /** Updates the tables to the metadata, and encrypts them if they aren't yet. */
-  async prepareDb(): Promise<void> {
+  async prepareDb(startOver?: Deletion): Promise<void> {
     logProd('Preparing offline database');
     addCrashReportBreadcrumb('offline.preparedb');
-    await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset() });
+    await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset(), startOver });
     await this.#encrypt();
     this.#bulkLoader.update();
     // A sync of the app has stopped it.

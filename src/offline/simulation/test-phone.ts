@@ -302,6 +302,7 @@ export class TestPhone {
       name: ':memory:',
       canEncrypt: false,
       encrypt: async () => {},
+      replaceFile: () => this.#database.replaceFile(),
       transaction: async (statements: SqlStatement[]) => {
         this.work += 1;
         this.transactions += 1;

@@ -19,6 +19,8 @@ export class OfflineError extends Error {
     'Failed to open db',
     'ERR_OFFLINE_STORAGE_UNAVAILABLE',
   );
+  /** The file of the records is damaged, so the user has to give it up. */
+  static readonly DamagedError = new OfflineError('damaged', 'The database is damaged');
   static readonly EncryptionFailedError = new OfflineError(
     'encryption_failed',
     'Failed to encrypt local storage.',

@@ -66,25 +66,34 @@ export interface RecordListParameters extends ListParameters {
 
 /** The tables, and the user and metadata that they were made for. */
 export interface StorageSetup {
+  /** Some or all records can't be read any more, because their file is damaged. */
+  readonly isDamaged: boolean;
   /**
    * Takes over the metadata, and checks whether the tables match it. Returns "missing" if this user has no tables yet.
    */
   check(metadata: Metadata): Promise<'ready' | 'outdated' | 'missing'>;
   /**
    * Updates the tables to the metadata in one transaction. Recreates them for another user or server, but fails while
-   * changes of the previous user wait. The first pull starts at `serverTime`.
+   * changes of the previous user wait. The first pull starts at `serverTime`. With `startOver`, deletes everything first, and
+   * fails if changes may be lost against the user's will.
    */
-  migrate(metadata: Metadata, options: { serverTime: string }): Promise<{ storageRebuilt: boolean }>;
+  migrate(
+    metadata: Metadata,
+    options: { serverTime: string; startOver?: Deletion },
+  ): Promise<{ storageRebuilt: boolean }>;
   /** How many changes wait to be sent, of any user. Works without tables too. */
   countChanges(): Promise<number>;
   /** Whether there are waiting changes of another user or for another server. */
   hasForeignChanges(): Promise<boolean>;
   /** The server's time when the tables were created. The first pull starts there. */
   initializedTime(): Promise<string | undefined>;
-  /**
-   * Deletes everything. Keeps everything if changes wait, unless `withChanges` is set. Returns whether it was deleted.
-   */
-  drop(options?: { withChanges?: boolean }): Promise<boolean>;
+  /** Deletes everything. Keeps everything if changes wait, unless `withChanges` is set. Returns whether it was deleted. */
+  drop(options?: Deletion): Promise<boolean>;
+}
+
+export interface Deletion {
+  /** The user has agreed to lose the changes that wait. */
+  withChanges?: boolean;
 }
 
 /** Reads for the screens. Only `readRecordsByIds` includes records that were deleted on the device. */

@@ -27,7 +27,7 @@ import {
 } from '../sql/schema';
 import { serviceTables, type TableDeclaration } from '../sql/service-tables';
 import { OfflineError } from './offline-error';
-import type { StorageSetup } from './offline-storage';
+import type { Deletion, StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
 
 /** The user, server and metadata that the tables were made for. */
@@ -58,6 +58,8 @@ const FORBIDDEN = '403';
 /** Cache entry that tells that a database exists, without opening it. */
 const VERSION_KEY = 'offline:version';
 const SNAPSHOT_KEY = 'meta:hashes';
+/** The present file is encrypted. */
+export const ENCRYPTED_KEY = 'offline:encrypted';
 const TIME_KEY = 'offline:initialized_ts';
 /** What the tables were last compared with. */
 const ORIGIN_KEY = 'offline:origin';
@@ -78,6 +80,10 @@ export class SqlStorageSetup implements StorageSetup {
   constructor(session: StorageSession, cache: Pick<Cache, 'get' | 'set' | 'cut'>) {
     this.#session = session;
     this.#cache = cache;
+  }
+
+  get isDamaged(): boolean {
+    return this.#session.isDamaged;
   }
 
   /**
@@ -103,8 +109,12 @@ export class SqlStorageSetup implements StorageSetup {
     });
   }
 
-  migrate(metadata: Metadata, { serverTime }: { serverTime: string }): Promise<{ storageRebuilt: boolean }> {
+  migrate(
+    metadata: Metadata,
+    { serverTime, startOver }: { serverTime: string; startOver?: Deletion },
+  ): Promise<{ storageRebuilt: boolean }> {
     return this.#run(async () => {
+      if (startOver && !(await this.#deleteAll(startOver))) throw OfflineError.UnsentChangesError;
       logProd('Running DB migration tasks');
       const model = describe(metadata);
       const schema = await this.#readSchema();
@@ -172,20 +182,43 @@ export class SqlStorageSetup implements StorageSetup {
     });
   }
 
-  drop({ withChanges = false } = {}): Promise<boolean> {
-    return this.#session.run(async () => {
+  drop(options: Deletion = {}): Promise<boolean> {
+    return this.#session.run(() => this.#deleteAll(options));
+  }
+
+  async #deleteAll({ withChanges = false }: Deletion): Promise<boolean> {
+    if (!withChanges && (await this.#mayHaveChanges())) return false;
+    logProd('Dropping offline database');
+    this.#snapshot = undefined;
+    try {
+      await this.#deleteRecords();
+      await this.#session.files.clear();
+    } finally {
+      for (const key of [VERSION_KEY, SNAPSHOT_KEY, ORIGIN_KEY]) this.#cache.cut(key);
+    }
+    return true;
+  }
+
+  /** In a damaged file, perhaps nobody can tell. */
+  async #mayHaveChanges(): Promise<boolean> {
+    try {
+      return (await this.#countChanges(await this.#listTables())) > 0;
+    } catch (error) {
+      if (this.isDamaged) return true;
+      throw error;
+    }
+  }
+
+  async #deleteRecords(): Promise<void> {
+    try {
       const tables = await this.#listTables();
-      if (!withChanges && (await this.#countChanges(tables))) return false;
-      logProd('Dropping offline database');
-      this.#snapshot = undefined;
-      try {
-        await this.#session.write([...tables].map(dropTable));
-        await this.#session.files.clear();
-      } finally {
-        for (const key of [VERSION_KEY, SNAPSHOT_KEY, ORIGIN_KEY]) this.#cache.cut(key);
-      }
-      return true;
-    });
+      if (!this.isDamaged) await this.#session.write([...tables].map(dropTable));
+    } catch (error) {
+      if (!this.isDamaged) throw error;
+    }
+    if (!this.isDamaged) return;
+    await this.#session.replaceFile();
+    this.#cache.cut(ENCRYPTED_KEY);
   }
 
   /** The server leaves out what the user may not see. With other rights, the records on the device can lack fields. */

@@ -6,7 +6,7 @@ import { getTimestamp } from '../../framework/utils';
 import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { FileStore } from '../../plugins/local-file-store';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
-import type { DeviceDatabase, SqlError } from '../../plugins/sql-database';
+import { type DeviceDatabase, isDamage, type SqlError } from '../../plugins/sql-database';
 import { readText } from '../sql/column-values';
 import { getFileList } from '../sql/file-statements';
 import type { Pair } from '../sql/link-statements';
@@ -28,6 +28,8 @@ export class StorageSession {
   model = new OfflineModel({}, { exclude: [] });
   /** True after a write has failed for lack of space, until one succeeds. */
   isOutOfSpace = false;
+  /** A statement has met damage in the file. Others may still work. */
+  isDamaged = false;
   readonly database: DeviceDatabase;
   readonly files: FileStore;
   /** How many changes the server has accepted. */
@@ -132,6 +134,12 @@ export class StorageSession {
     return rows;
   }
 
+  /** Continues with an empty database, because the file of this one is damaged. */
+  async replaceFile(): Promise<void> {
+    await this.database.replaceFile();
+    this.isDamaged = false;
+  }
+
   /**
    * Deletes files that no waiting change needs anymore, also those of forms that were given up. A leftover file does no
    * harm.
@@ -166,7 +174,11 @@ export class StorageSession {
     try {
       return await this.database.transaction(statements);
     } catch (error) {
-      throw isSqlError(error) && error.code === FULL ? this.#reportFull() : toOfflineError(error, statements);
+      if (isSqlError(error) && error.code === FULL) throw this.#reportFull();
+      if (!isDamage(error)) throw toOfflineError(error, statements);
+      logError('The records are damaged. ', error);
+      this.isDamaged = true;
+      throw OfflineError.DamagedError;
     }
   }
 

@@ -114,8 +114,8 @@ function report(error: unknown): void {
   if (error instanceof HttpError) {
     reportLater(error);
     if (!isConnectivityError(error)) logError('Failed to sync with the server. ', error);
-  } else if (error === OfflineError.OfflineDisabledError) {
-    // Offline mode was ended on purpose.
+  } else if (error === OfflineError.OfflineDisabledError || error === OfflineError.DamagedError) {
+    // Offline mode was ended on purpose, or the user is asked what to do.
   } else if (error instanceof OfflineError) {
     const failure = new OfflineError(
       'synchronization_error',
