@@ -18,7 +18,7 @@ export class BoolField extends TarvoField {
     if (!isKnown(record, field.name)) return '';
     if (field.name === 'is_escalated') return isOn(value) ? app.lang.get('LBL_IS_ESCALATED', module) : '';
     const label = app.lang.get(field.label || field.vname || field.name, module);
-    return `${label}: ${app.lang.get(isOn(value) ? 'LBL_YES' : 'LBL_NO')}`;
+    return `${label}: ${toAnswer(value)}`;
   };
   /** The field is a switch, which takes effect without a redraw. */
   isTypeToggler = false;
@@ -36,7 +36,8 @@ export class BoolField extends TarvoField {
   }
 
   override format(value: unknown): unknown {
-    return isOn(value);
+    if (this.isInput) return isOn(value);
+    return isKnown(this.model, this.name) ? toAnswer(value) : '';
   }
 
   override unformat(): unknown {
@@ -48,3 +49,5 @@ export class BoolField extends TarvoField {
     else super.onFieldChange(event);
   }
 }
+
+const toAnswer = (value: unknown) => app.lang.get(isOn(value) ? 'LBL_YES' : 'LBL_NO');
