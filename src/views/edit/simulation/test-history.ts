@@ -150,10 +150,12 @@ export class FormHistory {
     dialogs.showConfirm = async (message, options) => {
       this.words.push(message);
       options?.callback?.(this.isAgreeing ? 2 : 1);
-      if (message === app.lang.get('ERR_MOBILE_CONFLICT')) this.#askedAt = this.network.entries.length;
+      const isOfUnseen = options?.buttonLabels?.includes(app.lang.get('LBL_MOBILE_KEEP_OWN'));
+      const isOfOthers = isOfUnseen || message === app.lang.get('ERR_MOBILE_CONFLICT');
+      if (isOfOthers) this.#askedAt = this.network.entries.length;
       // The user discards the texts by leaving or by choosing the colleague's version.
       const isLeaving = message === app.lang.get('LBL_MOBILE_UNSAVED_TEXT');
-      if (this.isAgreeing === isLeaving) this.wanted.clear();
+      if (this.isAgreeing === isLeaving) this.#giveUp(isOfUnseen ? message : undefined);
       return this.isAgreeing;
     };
     const interrupt = () => {
@@ -162,6 +164,19 @@ export class FormHistory {
     };
     app.router.login = interrupt;
     Object.assign(app.tarvo, { _hasAskedForSync: false, syncApp: interrupt });
+  }
+
+  /** The user no longer wants their texts in the fields that a question names, or in any. */
+  #giveUp(question?: string): void {
+    for (const field of [...TEXTS, PICTURE]) {
+      const label = app.lang.get(
+        app.metadata.getField({ module: 'Contacts', name: field })?.vname ?? '',
+        'Contacts',
+      );
+      if (question && !question.includes(label)) continue;
+      this.wanted.delete(field);
+      this.#promises.delete(field);
+    }
   }
 
   get form(): EditView | undefined {
