@@ -273,6 +273,18 @@ export class TestPhone {
     this.#tokens.set(TOKEN_KEYS.access, 'expired');
   }
 
+  /** The records with the waiting changes, without files and settings. */
+  backUp(): Promise<Uint8Array<ArrayBuffer>> {
+    return this.#database.copy();
+  }
+
+  /** The phone gets older records back. */
+  async restore(backup: Uint8Array<ArrayBuffer>): Promise<void> {
+    this.isDead = true;
+    this.#database = await openMemoryDatabase(backup);
+    await this.start();
+  }
+
   async setFull(isFull: boolean): Promise<void> {
     await this.#database.transaction([{ sql: `PRAGMA max_page_count = ${isFull ? 1 : 1_000_000}` }]);
   }

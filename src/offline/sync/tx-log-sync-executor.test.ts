@@ -308,6 +308,23 @@ test.each([
   expect(show.mock.calls).toMatchObject([[expect.stringMatching('fileupload'), { messages: /lee.png/ }]]);
 });
 
+test.each(['contact', 'note'])(
+  'a restored phone without the photo of a %s says nothing if the server has the photo',
+  async (use) => {
+    const list = await takePhoto(use);
+    const backup = await phone.backUp();
+    await sync();
+    expect([list(), await listWaiting()]).toEqual([[expect.anything()], []]);
+    const show = vi.spyOn(app.alert, 'show').mockClear();
+    await phone.restore(backup);
+    phone.files.files.clear();
+    await sync();
+    await sync();
+    expect([list(), await listWaiting()]).toEqual([[expect.anything()], []]);
+    expect(show.mock.calls.filter(([key]) => key.includes('fileupload'))).toEqual([]);
+  },
+);
+
 test.each<[what: string, create: () => Promise<unknown>]>([
   ['was created', () => server.act('POST Contacts', { id: 'c1', last_name: 'Lee' })],
   ['waits', () => phone.layers.storage.changes.create('Contacts', { id: 'c1', last_name: 'Lee' })],

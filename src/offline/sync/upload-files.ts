@@ -114,7 +114,11 @@ export class UploadFiles {
     const fileName = String(row._tx_updated_fields?.[fileEntryOf(field)]?.after ?? '');
     const file = fileName ? await this.#storage.files.find(fileName) : undefined;
     try {
-      if (fileName && !file) throw new LostFile();
+      if (fileName && !file) {
+        // A phone that was restored from a backup can have an old change without its file.
+        if ((await this.compare(row)).uploaded.includes(field)) return undefined;
+        throw new LostFile();
+      }
       if (file) {
         const fileData = { ...file.extraData, binary: file.fsEntry.binary };
         const answer = await this.#server.ask((server, callbacks) =>
@@ -155,16 +159,21 @@ export class UploadFiles {
       intersection(formerIds, known),
     );
     const create: Attributes[] = [];
+    const missing: Attributes[] = [];
     for (const file of added) {
       const { name } = membersOf(file.fsEntry);
       const sent = name ? await this.#sendAhead(file, String(name)) : file;
       if (sent) create.push(sent);
-      else tellOfLoss(row, list.name, file);
+      else missing.push(file);
     }
+    // A phone that was restored from a backup can have an old change without its files.
+    const arrived = missing.length && list.link ? await this.#listKnown(row, list.link) : [];
+    const lost = missing.filter((file) => !arrived.includes(getGuid(file)));
+    for (const file of lost) tellOfLoss(row, list.name, file);
     const rest = omit(values, list.name);
     if (!create.length && !removedIds.length) {
       // If every file is gone, the device no longer lists them either.
-      if (added.length) await this.#storage.log.rollbackTransaction(row._tx_uid);
+      if (lost.length) await this.#storage.log.rollbackTransaction(row._tx_uid);
       return { values: rest };
     }
     const change = { create, delete: removedIds, add: [] };
