@@ -327,7 +327,10 @@ export class History {
     await this.#checkShownQuotes(log, when);
   }
 
-  /** Nobody's work is replaced unseen, not even the user's own from another phone. Who has deleted a record doesn't mind what is in it. */
+  /**
+   * Nobody's work is replaced unseen, not even the user's own from another phone. Who has deleted a record doesn't mind what is
+   * in it.
+   */
   #checkReplaced(when: string): void {
     const { done } = this.server;
     for (const { path, replaced, phone } of done.slice(this.#checked)) {

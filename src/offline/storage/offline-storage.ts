@@ -252,8 +252,8 @@ export interface ChangeLog {
   /** The waiting changes of a record's file fields. */
   findFiles(record: RecordReference): Promise<FieldChanges>;
   /**
-   * Removes a row as it was before the attempt, or notes why it stays. If a colleague has deleted the record, removes it with its changes and
-   * returns it.
+   * Removes a row, or notes why it stays. Pass it as it was before `noteAttempt`. If a colleague has deleted the record,
+   * removes it with its changes and returns it.
    */
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
   /** Whether a change waits for the user's decision about a conflict. */
