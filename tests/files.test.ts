@@ -72,11 +72,12 @@ describe('without offline mode, which would store the file', () => {
     expect(names.filter((name: string) => name === 'Plan of the shop')).toHaveLength(1);
   });
 
-  journey('the user learns that a file was lost because the app was closed', async ({ app, page }) => {
+  journey('a new document returns with its file after the app was closed', async ({ app, page }) => {
     await closeDuringUpload(app, page);
-    await page.getByText(/The file "plan.* was not saved/).waitFor();
-    await page.getByRole('link', { name: 'Choose the file again' }).click();
-    await expect.poll(() => page.getByLabel('Name').inputValue()).toBe('Plan of the shop');
+    await page.getByText(/^plan.*txt$/).waitFor();
+    await page.getByRole('button', { name: 'Save' }).click();
+    await getTitle(page, 'Plan of the shop').waitFor();
+    await expectOnePlan(app.address);
   });
 });
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { signInAt } from '../server/test-client.ts';
+import { restart } from './device-store.ts';
 import { getTitle, journey, startBusySync } from './journey.ts';
 
 const CASE = 'Display fridge is noisy';
@@ -27,7 +28,7 @@ async function writeMail(page: Page, subject: string): Promise<void> {
   await page.getByText('plan.txt').waitFor();
 }
 
-journey.for(['a sync', 'a new sign-in'])(
+journey.for(['a sync', 'a new sign-in', 'the end of the app'])(
   'a mail, an escalation and a copy of a case return after %s, and are saved once',
   { timeout: 240_000 },
   async (event, { app, page }) => {
@@ -37,6 +38,10 @@ journey.for(['a sync', 'a new sign-in'])(
         changes += 1;
         await app.configure({ maxQueryResult: 20 + changes });
         await press(page, 'OK');
+      } else if (event === 'the end of the app') {
+        await page.evaluate(() => document.dispatchEvent(new Event('pause')));
+        await restart(page, '/');
+        return;
       } else {
         await app.fail({ path: '*', status: 401, body: { error: 'invalid_grant' } });
         await page.getByText('Your session expired.').waitFor();

@@ -32,6 +32,7 @@ async function leave({ clear, resetRoute, isForced }: LogoutOptions): Promise<bo
   app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
   app.interruptions.drop();
+  if (!isForced) app.drafts?.clear();
   if (app.isNative && app.api.isExternalLogin()) handleExternalLogout(pageUrl).catch(logError);
   app.loginManager.handleLogout();
   if (isCleared || resetRoute) app.controller.navigate('#');

@@ -12,6 +12,8 @@ const LASTING_SETTINGS = [
   'loginManager:idmConfig',
   'loginManager:offeredConfig',
   'kLocalSecurityConfigKey',
+  // Each belongs to its user.
+  'hasDrafts',
 ];
 
 const USER_STORES = [

@@ -27,9 +27,17 @@ export type FileStore = Pick<LocalFileStore, 'getFile' | 'hasFile' | 'saveFile' 
 const STORE_DIRECTORY = 'offlineFiles';
 
 /**
- * The app's own files: those of records stored on the device, and copies for the file viewer. A browser stores none.
+ * The app's own files: those of records stored on the device or of another folder, and copies for the file viewer. A browser
+ * stores none.
  */
 export class LocalFileStore {
+  /** The folder of the files that aren't for the viewer. */
+  readonly #directory: string;
+
+  constructor(directory = STORE_DIRECTORY) {
+    this.#directory = directory;
+  }
+
   /** On iOS, the viewer only finds files in the root folder. */
   getFileViewerCacheFolder(): string {
     return app.platform.ios ? '' : 'file-viewer-cache';
@@ -37,15 +45,15 @@ export class LocalFileStore {
 
   /** Reads a record's file with its content. */
   async getFile({ fileName }: { fileName: string }): Promise<FileWithContent> {
-    if (!hasNativeBridge()) return { ...describe(inventFile()), binary: new Blob() };
-    const { binary, ...file } = await callNative('FileSystem', 'read', STORE_DIRECTORY, fileName);
-    return { ...describe(file), binary };
+    if (!hasNativeBridge()) return { ...this.#describe(inventFile()), binary: new Blob() };
+    const { binary, ...file } = await callNative('FileSystem', 'read', this.#directory, fileName);
+    return { ...this.#describe(file), binary };
   }
 
   /** Whether a file exists, even if it can't be read at the moment. */
   async hasFile({ fileName }: { fileName: string }): Promise<boolean> {
     if (!hasNativeBridge()) return false;
-    const files = await callNative('FileSystem', 'list', STORE_DIRECTORY);
+    const files = await callNative('FileSystem', 'list', this.#directory);
     return files.some(({ name }) => name === fileName);
   }
 
@@ -55,14 +63,16 @@ export class LocalFileStore {
     content: Blob;
     useCacheFolder?: boolean;
   }): Promise<FileDescription> {
-    if (!hasNativeBridge()) return describe(inventFile());
-    const folder = file.useCacheFolder ? this.getFileViewerCacheFolder() : STORE_DIRECTORY;
-    return describe(await callNative('FileSystem', 'write', folder, toFileName(file.fileName), file.content));
+    if (!hasNativeBridge()) return this.#describe(inventFile());
+    const folder = file.useCacheFolder ? this.getFileViewerCacheFolder() : this.#directory;
+    return this.#describe(
+      await callNative('FileSystem', 'write', folder, toFileName(file.fileName), file.content),
+    );
   }
 
   /** Treats a missing file as deleted. */
   async deleteFile({ fileName }: { fileName?: string }): Promise<void> {
-    if (fileName && hasNativeBridge()) await callNative('FileSystem', 'remove', STORE_DIRECTORY, fileName);
+    if (fileName && hasNativeBridge()) await callNative('FileSystem', 'remove', this.#directory, fileName);
   }
 
   /**
@@ -71,11 +81,16 @@ export class LocalFileStore {
    */
   async clear({ filesToKeep = [] }: { filesToKeep?: string[] } = {}): Promise<void> {
     if (!hasNativeBridge()) return;
-    const files = await answerInTime(callNative('FileSystem', 'list', STORE_DIRECTORY)).catch(() => []);
+    const files = await answerInTime(callNative('FileSystem', 'list', this.#directory)).catch(() => []);
     for (const { name } of files) {
       if (filesToKeep.includes(name)) continue;
-      await answerInTime(callNative('FileSystem', 'remove', STORE_DIRECTORY, name));
+      await answerInTime(callNative('FileSystem', 'remove', this.#directory, name));
     }
+  }
+
+  #describe(file: StoredFile): FileDescription {
+    const fullPath = decodeURIComponent(file.uri.replace('file://', ''));
+    return { ...file, dir: this.#directory, fullPath };
   }
 
   // For extensions
@@ -85,7 +100,7 @@ export class LocalFileStore {
   }
 
   getStoreDirectory(): string {
-    return STORE_DIRECTORY;
+    return this.#directory;
   }
 }
 
@@ -94,11 +109,6 @@ function toFileName(name = ''): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: the pattern removes these characters
   const safe = name.replace(/[/\\\u0000-\u001f\u007f]/g, '_').trim();
   return ['', '.', '..'].includes(safe) ? generateUUID() : safe;
-}
-
-function describe(file: StoredFile): FileDescription {
-  const fullPath = decodeURIComponent(file.uri.replace('file://', ''));
-  return { ...file, dir: STORE_DIRECTORY, fullPath };
 }
 
 /** A dummy file for browsers, which can't store any. */

@@ -45,6 +45,22 @@ test('keeps the screen and the way back after reloads and a new sign-in, and ope
   await expect.poll(() => shown).toEqual(['#Contacts/2', '#Accounts', '#Contacts']);
 });
 
+test.each([
+  ['', ['#Contacts/create']],
+  ['#Accounts/1', ['#Contacts/create', '#Accounts/1']],
+])(
+  'opens the form on which the app was closed, also if it was started with the address "%s"',
+  async (link, expected) => {
+    history.replaceState(null, '', link || '#');
+    const { shown } = setUpNavigation();
+    app.navigation.history.resume({ url: '#Contacts/create', openings: [] });
+    app.router.start();
+    await expect.poll(() => shown).toEqual(expected);
+    history.back();
+    await expect.poll(() => shown.at(-1)).toBe('#Accounts');
+  },
+);
+
 test("forgets the last user's screen for another one, also after reloads, but not a link", () => {
   const reloadSignedOut = (hash?: string) => {
     app.router.stop();

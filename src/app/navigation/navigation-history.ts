@@ -4,6 +4,7 @@ import { logError } from '../logger';
 import type { OpenAgain } from '../screens/screen-options';
 import { NavigationInitiator } from './navigation-initiator';
 import { readAddress } from './screen-address';
+import { getStartScreen } from './start-screen';
 import type { StepRecord } from './step-record';
 
 /** Number of steps that survive a reload of the page. */
@@ -22,6 +23,8 @@ interface OpenedScreen extends Pick<StepRecord, 'url' | 'data'> {
   openings?: OpenAgain[];
   /** The user has entered something there that isn't saved. */
   isUnfinished?: boolean;
+  /** The app was closed there, and opens the screen in place of the start screen. */
+  isFirst?: boolean;
 }
 
 /** The history of screens that the user has opened. The browser's history only mirrors it. */
@@ -41,7 +44,7 @@ export class NavigationHistory {
     window.addEventListener('popstate', this.#onBrowserMove);
     this.restore();
     if (!history.state) history.replaceState({}, '');
-    app.controller.navigate(location.hash);
+    app.router.refresh();
   }
 
   stop(): void {
@@ -68,6 +71,15 @@ export class NavigationHistory {
   goBackTo(step: StepRecord): void {
     this.#forgetFrom(step);
     this.#show(step);
+  }
+
+  /** The app was closed while the user was writing there. Back then leads to the start screen. */
+  resume(opened: Pick<OpenedScreen, 'url' | 'data' | 'openings'>): void {
+    this.#opened = { ...opened, user: describeUser(), isUnfinished: true, isFirst: true };
+    const { trail, wasShown } = membersOf(history.state);
+    const way = readTrail().length ? trail : [`#${getStartScreen()}`];
+    // A phone can report a link so early that its screen is open already. It follows, too.
+    history.replaceState({ trail: way, wasShown: wasShown && !this.#current }, '');
   }
 
   getSteps(): StepRecord[] {
@@ -136,9 +148,9 @@ export class NavigationHistory {
 
   /** Returns the closed screen where the user has left something unfinished, if another one would open in its place. */
   getUnfinished(next: string): Pick<StepRecord, 'url' | 'data'> | undefined {
-    const { url = '', data, isUnfinished } = this.#findOpened(this.#opened?.url) ?? {};
+    const { url = '', data, isUnfinished, isFirst } = this.#findOpened(this.#opened?.url) ?? {};
     // After signing out, the user begins at the start screen.
-    const isReplaced = next.length > 1 && next !== url;
+    const isReplaced = (next.length > 1 || isFirst) && next !== url;
     return isUnfinished && isReplaced ? { url, data } : undefined;
   }
 
@@ -247,8 +259,8 @@ export class NavigationHistory {
 }
 
 /** Users of different servers can have the same id. */
-function describeUser(): string {
-  return `${app.config.siteUrl} ${app.user.get('id')}`;
+export function describeUser(id = app.user.get('id')): string {
+  return `${app.config.siteUrl} ${id}`;
 }
 
 /** Reads the earlier steps, which the browser keeps with the current one. */

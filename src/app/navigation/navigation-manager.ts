@@ -120,7 +120,7 @@ export class NavigationManager {
     const unfinished = history.getUnfinished(url);
     const { hasLink } = history;
     app.controller.navigate(unfinished ?? request);
-    if (unfinished && hasLink) app.controller.openFromOutside(request);
+    if (unfinished && hasLink && url.length > 1) app.controller.openFromOutside(request);
   }
 
   /** Makes Back and Up skip all screens of this record. */

@@ -7,6 +7,7 @@ import type { FieldSettings } from '../../framework/components/field-settings';
 import type { FieldState } from '../../framework/components/field-states';
 import { isCalculatedByServer } from '../../framework/metadata/calculated-by-server';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
+import type { Attributes } from '../../framework/records/model';
 import { isNameErased } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { deepCopy } from '../../framework/utils';
@@ -210,7 +211,7 @@ export class TarvoField extends Field {
   override onFieldChange(_event: JQuery.TriggeredEvent): void {
     const { model, name } = this;
     const former = model.get(name);
-    model.set(name, this.#readInput());
+    model.set(this.readInput());
     this.updatePlaceholder();
     // The input may still have what the value leaves out, such as spaces around a text or further decimals.
     if (model.get(name) === former) this.redraw();
@@ -220,11 +221,11 @@ export class TarvoField extends Field {
    * Text that reads the same as before is not a change: the server may format the value differently or store it with
    * more precision.
    */
-  #readInput(): unknown {
+  override readInput(_input?: Element): Attributes {
     const entered = getEnteredValue(this.getInputElement());
     const stored = membersOf(this.context.get('_modelBackup'))[this.name];
     const isStored = stored !== undefined && entered === String(this.format(stored) ?? '');
-    return isStored ? stored : this.unformat(entered);
+    return { [this.name]: isStored ? stored : this.unformat(entered) };
   }
 
   override format(value: unknown): unknown {

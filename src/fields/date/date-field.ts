@@ -1,6 +1,7 @@
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { parseDisplayDefault } from '../../framework/format/display-default';
+import type { Attributes } from '../../framework/records/model';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
 import { formatDay, readDate, toDay } from './date-text';
@@ -67,6 +68,10 @@ export class DateField extends TarvoField {
     if (value === undefined) return;
     this.model.set(this.name, value, { disableRenderForContext: this.view });
     this.toggleControls();
+  }
+
+  override readInput(): Attributes {
+    return this.#isHalfEntered() ? {} : { [this.name]: String(this.$(this.fieldTag).val()) };
   }
 
   /** Reads the inputs in the record's format. Returns nothing if they match the current value. */

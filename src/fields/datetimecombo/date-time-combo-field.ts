@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import type { Attributes } from '../../framework/records/model';
 import { DateField } from '../date/date-field';
 import { formatMoment, getDateFormat, getTimeFormat } from '../date/date-text';
 import type { ListText } from '../list-text';
@@ -37,6 +38,11 @@ export class DateTimeComboField extends DateField {
   /** Other fields follow a time, such as the end of a meeting. The user has to see that before saving. */
   override bindDomChange(): void {
     this.$(this.fieldTag).on(`change.input${this.cid}`, () => this.handleValueChange());
+  }
+
+  /** The record has the time already. */
+  override readInput(): Attributes {
+    return {};
   }
 
   protected override readInputs(): string | undefined {

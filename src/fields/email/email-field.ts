@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { getMainAddress } from '../../framework/records/main-address';
-import type { SetOptions } from '../../framework/records/model';
+import type { Attributes, SetOptions } from '../../framework/records/model';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
 import type { ListText } from '../list-text';
@@ -59,17 +59,27 @@ export class EmailField extends TarvoField {
 
   /** Doesn't redraw a row, because the user may be moving on to the next one. */
   override onFieldChange({ currentTarget }: JQuery.TriggeredEvent): void {
-    const entries = readAddresses(this.model.get(this.name));
-    const email_address = String(this.unformat($(currentTarget).val()));
-    const index = getRowIndex(currentTarget);
-    const options = { disableRenderForContext: this.view };
-    if (index !== NEW_ROW) {
-      this.#save(changeEntry(entries, index, { email_address }), options);
-    } else if (email_address) {
+    const entries = this.#readRow(currentTarget);
+    if (!entries) return;
+    if (getRowIndex(currentTarget) === NEW_ROW) {
       this.isAdding = false;
-      getRow(currentTarget).attr('email-id', entries.length);
-      this.#save(addAddress(entries, email_address), options);
+      getRow(currentTarget).attr('email-id', entries.length - 1);
     }
+    this.#save(entries, { disableRenderForContext: this.view });
+  }
+
+  override readInput(input: Element): Attributes {
+    const entries = this.#readRow(input);
+    return entries ? { [this.name]: entries, ...this.#getPrimary(entries) } : {};
+  }
+
+  /** All addresses with the one in this row. A new row without an address adds none. */
+  #readRow(input: Element): EmailEntry[] | undefined {
+    const entries = readAddresses(this.model.get(this.name));
+    const email_address = String(this.unformat($(input).val()));
+    const index = getRowIndex(input);
+    if (index !== NEW_ROW) return changeEntry(entries, index, { email_address });
+    return email_address ? addAddress(entries, email_address) : undefined;
   }
 
   openNewRow(): void {
@@ -112,10 +122,13 @@ export class EmailField extends TarvoField {
     this.model.set(this.name, entries, options);
   }
 
-  /** Some records also store the primary address in its own field. */
   #setPrimary(entries: EmailEntry[]): void {
-    if (!this.model.getFieldDefinition('email1')) return;
-    this.model.set('email1', getMainAddress(entries), { silent: true });
+    this.model.set(this.#getPrimary(entries), { silent: true });
+  }
+
+  /** Some records also store the primary address in its own field. */
+  #getPrimary(entries: EmailEntry[]): Attributes {
+    return this.model.getFieldDefinition('email1') ? { email1: getMainAddress(entries) } : {};
   }
 
   writeMail(event: JQuery.TriggeredEvent): void {
@@ -142,11 +155,11 @@ function getUsable(entries: EmailEntry[]): EmailEntry[] {
   return entries.filter(({ email_address }) => email_address);
 }
 
-function getRow(element: HTMLElement): JQuery {
+function getRow(element: Element): JQuery {
   return $(element).closest('[email-id]');
 }
 
-function getRowIndex(element: HTMLElement): number {
+function getRowIndex(element: Element): number {
   return Number(getRow(element).attr('email-id'));
 }
 

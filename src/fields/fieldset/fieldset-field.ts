@@ -2,6 +2,7 @@ import Handlebars from 'handlebars/runtime';
 import { app } from '../../framework/app';
 import type { Field } from '../../framework/components/field';
 import { toViewField } from '../../framework/components/panel-fields';
+import type { Attributes } from '../../framework/records/model';
 import { TarvoField } from '../base/tarvo-field';
 
 declare module '../../ui/component-registry' {
@@ -35,6 +36,10 @@ export class FieldsetField extends TarvoField {
 
   /** The controls belong to the members, which store their values themselves. */
   override bindDomChange(): void {}
+
+  override readInput(): Attributes {
+    return {};
+  }
 
   protected override get isDrawnByView(): boolean {
     return this._render === FieldsetField.prototype._render;

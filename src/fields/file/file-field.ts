@@ -8,6 +8,7 @@ import { type FileContent, loadFile } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import type { Attributes } from '../../framework/records/model';
 import type { LatestLoad } from '../../framework/utils/latest-load';
 import { getCurrentField } from '../base/current-field';
 import { TarvoField } from '../base/tarvo-field';
@@ -70,6 +71,10 @@ export class FileField extends TarvoField {
 
   /** The input holds the selected file, not the record's value. */
   override bindDomChange(): void {}
+
+  override readInput(): Attributes {
+    return {};
+  }
 
   override onAfterRender(): void {
     super.onAfterRender();

@@ -3,6 +3,7 @@ import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import type { FieldOptions } from '../../framework/components/field';
 import { Context } from '../../framework/records/context';
+import type { Attributes } from '../../framework/records/model';
 import { toHtml } from '../../framework/utils/text';
 import { getCurrentField } from '../base/current-field';
 import type { ListText } from '../list-text';
@@ -111,12 +112,18 @@ export class HtmlEditableField extends TextareaField {
     const richText = await app.areas.loadForUser('richText');
     if (!richText || this.disposed) return;
     const { label: title, model: parentModel } = this;
-    const text = { title, parentModel, html: this.fixEmbeddedFilesUrl(), resetCSS: this.getResetCSS() };
+    const toValues = (html: string) => this.#toValues(html);
+    const [html, resetCSS] = [this.fixEmbeddedFilesUrl(), this.getResetCSS()];
+    const text = { title, parentModel, html, resetCSS, toValues };
     richText.editHtml(text, (html) => getCurrentField(this)?.takeHtml(html));
   }
 
   takeHtml(html: string): void {
-    this.model.set(this.name, this.#markNewMessage(this.restoreEmbeddedFilesUrl(html)));
+    this.model.set(this.#toValues(html));
+  }
+
+  #toValues(html: string): Attributes {
+    return { [this.name]: this.#markNewMessage(this.restoreEmbeddedFilesUrl(html)) };
   }
 
   #markNewMessage(html: string): string {

@@ -5,6 +5,7 @@ import type { TextDirection } from '../language/language';
 import type { ViewField } from '../metadata/metadata-types';
 import type { ValidationErrors } from '../records/bean-validation';
 import type { Context } from '../records/context';
+import type { Attributes } from '../records/model';
 import type { TarvoBean } from '../records/tarvo-bean';
 import { membersOf } from '../utils/members';
 import { Component, type ComponentOptions } from './component';
@@ -269,7 +270,12 @@ export class Field extends Component {
 
   /** Writes the user's input to the record. */
   onFieldChange(_event: JQuery.TriggeredEvent): void {
-    this.model.set(this.name, this.unformat(getEnteredValue(this.$(this.fieldTag))));
+    this.model.set(this.readInput());
+  }
+
+  /** The values that the record gets when the user leaves the input. Empty if the input belongs to something else. */
+  readInput(_input?: Element): Attributes {
+    return { [this.name]: this.unformat(getEnteredValue(this.$(this.fieldTag))) };
   }
 
   /** Converts a record's value for display. */

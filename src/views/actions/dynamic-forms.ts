@@ -12,8 +12,9 @@ import type { View } from '../../framework/components/view';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { Context, type ContextAttributes } from '../../framework/records/context';
 import { getCopiedFields } from '../../framework/records/copy-rules';
-import { rememberValues } from '../../framework/records/remembered-values';
+import { fromPlain, toPlain } from '../../framework/records/remembered-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { membersOf } from '../../framework/utils/members';
 import type { ComponentAction } from '../../ui/component-actions';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -28,6 +29,26 @@ interface FormRequest extends Pick<ViewRequest, 'headerConfig' | 'initOptions' |
   openAgain?: (place: number) => unknown;
   /** Gets the saved record after the form has closed. Otherwise, the app opens the record. */
   onSaved?: (record: TarvoBean) => unknown;
+}
+
+declare module '../../framework/records/context' {
+  interface ContextAttributes {
+    /** The place of a form among those on top of the current screen. */
+    place?: number;
+    opening?: Opening;
+  }
+}
+
+/** What has opened a form on top of another screen, as plain data. */
+export interface Opening {
+  module: string;
+  /** All events of a series are edited. The other members are for new records. */
+  series?: SeriesOptions;
+  values?: unknown;
+  data?: unknown;
+  headerConfig?: FormRequest['headerConfig'];
+  /** The form only closes after the save, and the user goes on below. */
+  isOnlyClosed?: boolean;
 }
 
 /**
@@ -45,17 +66,25 @@ export async function openForm(
   }
   const view = await app.areas.loadViewForUser({ baseType: 'edit', module });
   if (!view) return undefined;
-  const place = Number(values.place ?? getNextPlace());
+  const { place = getNextPlace() } = values;
+  const { initOptions, headerConfig, data = {} } = options;
   // The form changes the records that it gets.
-  const [makeValues, makeData] = [rememberValues({ ...values, place }), rememberValues(options.data ?? {})];
-  const openSame = () => openForm(module, makeValues(), { ...options, onSaved, data: makeData() });
+  const opening: Opening = {
+    module,
+    values: toPlain({ ...values, place }),
+    data: toPlain(data),
+    headerConfig,
+    isOnlyClosed: onSaved !== undefined,
+  };
+  const openSame = () => openForm(module, ...fromOpening(opening, { ...options, onSaved }));
   const [screen] = app.controller.loadScreen({
     view,
     baseType: 'edit',
     module,
     action: 'create',
     isDynamic: true,
-    context: new Context({ module, ...values, place }).prepare(),
+    // With options of its own, the form is only a part of what the user does on the screen below.
+    context: new Context({ module, ...values, place, opening: initOptions ? undefined : opening }).prepare(),
     openAgain: () => (openAgain ?? openSame)(place),
     ...options,
   });
@@ -63,6 +92,32 @@ export async function openForm(
   const form = getEditForm(screen);
   if (form && onSaved) closeAfterSave(form, onSaved);
   return form;
+}
+
+/** Records and views of that time are gone. */
+function fromOpening(
+  { values, data }: Opening,
+  options: FormRequest,
+): [values: ContextAttributes, request: FormRequest] {
+  return [membersOf(fromPlain(values)), { ...options, data: membersOf(fromPlain(data)) }];
+}
+
+/**
+ * Opens a form again that was open when the app was closed. What was to follow the save is forgotten: a record that was
+ * created for a field isn't entered there.
+ */
+export async function openStored(opening: Opening, place: number): Promise<unknown> {
+  const { module, series, headerConfig, isOnlyClosed } = opening;
+  if (series) return openSeries(module, { ...series, place });
+  const onSaved = isOnlyClosed ? reloadBelow : undefined;
+  return openForm(module, ...fromOpening(opening, { headerConfig, onSaved }));
+}
+
+/** The screen below may show something of the new record. A form there goes on by itself. */
+function reloadBelow(): void {
+  const layout = app.controller.layoutManager.getRecordLayout();
+  const isForm = layout?._components.some((view) => view.isEditView());
+  if (!isForm) layout?.loadData({ forceFetch: true });
 }
 
 /** The user's rights can have changed while they were offered the form, or before it returns after a sync. */
@@ -150,7 +205,14 @@ async function openSeries(module: string, { place: former, ...ids }: SeriesOptio
     baseType: 'edit',
     module,
     isDynamic: true,
-    context: new Context({ ...ids, place, module, model, isParentRecurrence: true }).prepare(),
+    context: new Context({
+      ...ids,
+      place,
+      module,
+      model,
+      isParentRecurrence: true,
+      opening: { module, series: ids } satisfies Opening,
+    }).prepare(),
     openAgain: () => openSeries(module, { ...ids, place }),
     headerConfig: {
       title: app.lang.get('LBL_EDIT_ALL_RECURRENCES'),

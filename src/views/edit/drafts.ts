@@ -1,17 +1,12 @@
 import { mapValues, omit, pickBy } from 'lodash-es';
-import { app } from '../../framework/app';
+import { describeUser } from '../../app/navigation/navigation-history';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
+import type { Opening } from '../actions/dynamic-forms';
 import type { FileOperation } from './unsaved-form';
 import type { SentSave } from './unsaved-record';
-
-declare module '../../framework/app' {
-  interface Services {
-    drafts: Drafts;
-  }
-}
 
 /** What was entered on an edit screen. */
 export interface Draft {
@@ -41,10 +36,15 @@ export interface Draft {
 
 /** A draft with the place where its form opens. */
 export interface KeptDraft extends Draft {
-  /** The address of the form, or of the screen below it. */
+  /** The address of the form, or of the screen below it, and the data that it was opened with. */
   address: string;
+  data?: unknown;
   module: string;
   isNew: boolean;
+  /** The form lies on top of another screen. Forms that lie on others come later. */
+  place?: number;
+  /** How to open a form on top of another screen. Missing if only that screen can open it. */
+  opening?: Opening;
 }
 
 /**
@@ -52,7 +52,7 @@ export interface KeptDraft extends Draft {
  * The draft is restored when the same user opens the same screen again. Other users can sign in meanwhile: each user
  * only gets their own drafts, and only at the same server.
  */
-export class Drafts<Kept = KeptDraft> {
+export class Drafts<Kept> {
   readonly #drafts = new Map<string, Kept>();
 
   keep(userId: string | undefined, screen: string, draft: Kept): void {
@@ -73,16 +73,21 @@ export class Drafts<Kept = KeptDraft> {
 
   /** Returns the user's drafts that meet the condition, and removes them. */
   takeAll(userId: string | undefined, isWanted: (draft: Kept) => boolean): Kept[] {
-    const own = getKey(userId, '');
-    const wanted = [...this.#drafts].filter(([key, draft]) => key.startsWith(own) && isWanted(draft));
-    for (const [key] of wanted) this.#drafts.delete(key);
+    const wanted = [...this.getAll(userId)].filter(([, draft]) => isWanted(draft));
+    for (const [screen] of wanted) this.take(userId, screen);
     return wanted.map(([, draft]) => draft);
+  }
+
+  /** The user's drafts by screen. */
+  getAll(userId: string | undefined): Map<string, Kept> {
+    const own = getKey(userId, '');
+    const drafts = [...this.#drafts].filter(([key]) => key.startsWith(own));
+    return new Map(drafts.map(([key, draft]) => [key.slice(own.length), draft]));
   }
 }
 
-/** Users of different servers can have the same id. */
 function getKey(userId: string | undefined, screen: string): string {
-  return `${app.config.siteUrl} ${userId} ${screen}`;
+  return `${describeUser(userId)} ${screen}`;
 }
 
 /** Copies what was entered. New records in lists keep their ids, because the server may already have them. */

@@ -170,8 +170,9 @@ export class EditView extends RecordView implements ActionHandlers {
     this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;
     // A picker can open a second form of the same kind on top of this one.
-    const place = this.context.get('place') ?? app.controller.layoutManager.isDynamicLayoutLoaded();
-    this.#draft = new FormDraft(unsaved, [place, ...(this.model.id ? [] : this.getOrigin())]);
+    const { place = app.controller.layoutManager.isDynamicLayoutLoaded(), opening } = this.context.attributes;
+    const source = this.model.id ? [] : this.getOrigin();
+    this.#draft = new FormDraft(unsaved, { place: Number(place), opening, source });
     this.#leaveGuard.start();
   }
 
@@ -362,6 +363,8 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   override onDataSyncError(method: RequestMethod, options: SyncSettings, error: unknown): void {
+    const isLost = method === 'read' && error instanceof HttpError && app.error.isAccessError(error);
+    if (isLost) this.#draft?.handOut();
     super.onDataSyncError(method, options, error);
     // The response to an earlier delete request may have been lost.
     const isGone = method === 'delete' && error instanceof HttpError && error.isGone;
@@ -440,14 +443,24 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Discards everything that was entered, including text still being typed. */
   discardChanges(): void {
     this.endTyping();
-    this.#draft?.drop();
     this.unsaved?.forget();
     this.parts?.discardChanges();
+    this.#draft?.end();
   }
 
   /** The user finds it again when they open the form the next time. */
   keepChanges(): void {
     this.#draft?.keep();
+  }
+
+  describeDraft(): ReturnType<FormDraft['describe']> {
+    const isLeftToDevice = this.#files?.isHeld && this.model?.id && !this.parts?.hasChanges();
+    return isLeftToDevice ? undefined : this.#draft?.describe();
+  }
+
+  /** The server has everything, possibly after the session has ended and the app has closed the form. */
+  endDraft(): void {
+    this.#draft?.end();
   }
 
   /** Discards everything that was entered, and shows what the server has. */
@@ -690,6 +703,7 @@ export class EditView extends RecordView implements ActionHandlers {
   protected override _dispose(): void {
     this.#leaveGuard.end();
     this.unsaved?.end();
+    if (this.#draft) app.drafts?.write();
     super._dispose();
   }
 }

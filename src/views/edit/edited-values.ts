@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoView } from '../../ui/tarvo-view';
+import type { ComingChange } from './as-if-entered';
 import { type GuardedScreen, LeaveGuard } from './leave-guard';
 
 /** A screen above a form, where the user edits some values of the form's record: the `parentModel` of the context. */
@@ -51,7 +52,13 @@ export class EditedValues implements GuardedScreen {
 
   /** Leaves the record as it is if the user hasn't changed anything. */
   keepChanges(): void {
-    if (this.hasUnsavedChanges()) this.#editor.context.get('parentModel')?.set(this.#editor.getValues());
+    const { record, values } = this.describeChanges() ?? {};
+    record?.set(values);
     this.discardChanges();
+  }
+
+  describeChanges(): ComingChange | undefined {
+    const record = this.#editor.context.get('parentModel');
+    return record && this.hasUnsavedChanges() ? { record, values: this.#editor.getValues() } : undefined;
   }
 }

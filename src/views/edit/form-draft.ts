@@ -1,31 +1,38 @@
 import { difference } from 'lodash-es';
 import { app } from '../../framework/app';
 import { ADOPTED } from '../../framework/records/record-versions';
-import type { KeptDraft } from './drafts';
-import { handOutLostTexts } from './lost-texts';
+import { toPlain } from '../../framework/records/remembered-values';
+import type { Draft, KeptDraft } from './drafts';
+import { handOutLostTexts, handOutTexts } from './lost-texts';
 import type { UnsavedForm } from './unsaved-form';
+
+/** Tells forms apart that open on the same address, and how to open this one again. */
+interface FormOrigin extends Pick<KeptDraft, 'place' | 'opening'> {
+  source: unknown[];
+}
 
 /** Restores what the user had entered when the screen was closed, for example because the session expired. */
 export class FormDraft {
   readonly #unsaved: UnsavedForm;
   /** The user and the screen. They identify the draft. */
   readonly #place: [userId: string | undefined, screen: string];
-  readonly #opening: Pick<KeptDraft, 'address' | 'module' | 'isNew'>;
+  readonly #origin: Omit<KeptDraft, keyof Draft>;
   #isTaken = false;
 
-  constructor(unsaved: UnsavedForm, origin: unknown[]) {
+  constructor(unsaved: UnsavedForm, { place, opening, source }: FormOrigin) {
     this.#unsaved = unsaved;
     const { module, id } = unsaved.record;
-    const address = app.navigation.history.getCurrentUrl();
-    this.#place = [app.user.get('id'), [address, module, id, ...origin].join(' ')];
-    this.#opening = { address, module, isNew: !id };
+    const { history } = app.navigation;
+    const address = history.getCurrentUrl();
+    this.#place = [app.user.get('id'), [address, module, id, place, ...source].join(' ')];
+    this.#origin = { address, data: history.getData(address), module, isNew: !id, place, opening };
   }
 
   /** Enters the values of the draft and removes it. Returns whether there was one. */
   take(): boolean {
     if (this.#isTaken) return false;
     this.#isTaken = true;
-    const draft = app.drafts.take(...this.#place);
+    const draft = app.drafts?.take(...this.#place);
     if (!draft) return false;
     const { record } = this.#unsaved;
     const kept = handOutLostTexts(record, draft);
@@ -39,17 +46,32 @@ export class FormDraft {
 
   /** The form hasn't loaded its record yet, and only then enters the draft. */
   get isWaiting(): boolean {
-    return !this.#isTaken && app.drafts.has(...this.#place);
+    return !this.#isTaken && Boolean(app.drafts?.has(...this.#place));
   }
 
-  /** The user discards what the form hasn't entered yet. */
-  drop(): void {
-    if (this.isWaiting) app.drafts.take(...this.#place);
+  /** The user has discarded everything, or the server has it. */
+  end(): void {
+    app.drafts?.take(...this.#place);
+    app.drafts?.write();
+  }
+
+  /** The record is gone. The user can copy what they have written. */
+  handOut(): void {
+    const [userId, screen] = this.#place;
+    const draft = app.drafts?.take(userId, screen) ?? this.describe()?.[1];
+    if (draft) handOutTexts(draft);
   }
 
   /** Stores what the user has entered until the same screen is opened again. */
   keep(): void {
-    const draft = this.#unsaved.getDraft();
-    if (draft) app.drafts.keep(...this.#place, { ...draft, ...this.#opening });
+    const [screen, draft] = this.describe() ?? [];
+    if (screen && draft) app.drafts?.keep(this.#place[0], screen, draft);
+  }
+
+  /** What the user has entered here. A draft that the form hasn't entered yet stays where it is. */
+  describe(): [screen: string, draft: KeptDraft] | undefined {
+    const draft = this.isWaiting ? undefined : this.#unsaved.getDraft();
+    const data = toPlain(this.#origin.data);
+    return draft && [this.#place[1], { ...draft, ...this.#origin, data }];
   }
 }

@@ -24,6 +24,7 @@ export interface FormParts<Draft = unknown> {
   leaveParent?(id: string): void;
   /** Runs after the record itself has been saved. */
   save(): Promise<void>;
+  /** Plain data and files, which also survive the end of the app. */
   getDraft(): Draft;
   /** Restores the result of `getDraft` on another screen for the same record. */
   enterDraft(draft: Draft): void;

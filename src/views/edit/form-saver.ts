@@ -89,6 +89,8 @@ export class FormSaver {
     else if (outcome.result === 'saved') form.handleSaveSuccess();
     // The caller gets the outcome, also of an error that is reported like a bug.
     else callAndGoOn(() => form.handleSaveError(outcome));
+    if (outcome.result === 'saved') form.endDraft();
+    else app.drafts?.write();
     return outcome;
   }
 
@@ -143,6 +145,7 @@ export class FormSaver {
   async #announce(): Promise<undefined> {
     this.#leaveGuard.setBusy(true);
     this.#form.syncAlert({ pause: true });
+    await app.drafts?.write();
   }
 
   /**
@@ -179,6 +182,8 @@ export class FormSaver {
     // If a later step fails, the next save doesn't send the record again.
     if (serverSync && !this.#sendInstead) this.#form.backupModel();
     if (fields.length) this.#form.noteProgress();
+    // If the app is closed now, the record isn't sent again.
+    app.drafts?.write();
     return undefined;
   }
 

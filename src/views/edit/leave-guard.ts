@@ -4,6 +4,8 @@ import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { askToDiscard } from '../../app/utils/ask-to-discard';
 import { app } from '../../framework/app';
 import { exclusive } from '../../framework/utils/exclusive';
+import type { ComingChange } from './as-if-entered';
+import type { KeptDraft } from './drafts';
 
 /** A screen where the user can enter data. */
 export interface GuardedScreen {
@@ -19,6 +21,10 @@ export interface GuardedScreen {
    * form keeps a draft. A screen above a form returns them to the form, which then has them in its draft.
    */
   keepChanges?(): void;
+  /** What `keepChanges` would enter in the form below. */
+  describeChanges?(): ComingChange | undefined;
+  /** What `keepChanges` would keep of a form, and under which name. */
+  describeDraft?(): [screen: string, draft: KeptDraft] | undefined;
   /**
    * Replaces the standard question. True discards what was entered, undefined shows the standard question. The signal
    * closes the question together with the screen.
@@ -43,12 +49,14 @@ export class LeaveGuard {
 
   /** The user can also leave the page itself. The browser asks its own question then. */
   start(): void {
+    app.drafts?.screens.add(this.#screen);
     window.addEventListener('beforeunload', this.#onPageLeave, this.#life);
   }
 
   /** Called when the screen closes. */
   end(): void {
     this.#life.abort();
+    app.drafts?.screens.delete(this.#screen);
     if (!this.#screen.hasUnsavedChanges()) return;
     this.#screen.keepChanges?.();
     app.navigation.history.noteUnfinished();

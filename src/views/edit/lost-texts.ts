@@ -12,6 +12,9 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { Draft, KeptDraft } from './drafts';
 
+/** No form opens there. */
+const NOWHERE = { address: '#', module: '', isNew: true, files: [] };
+
 /** The labels of the fields in which the user has written one of these values. A removed field no longer has a label. */
 export function labelTexts(record: TarvoBean, values: Attributes, before: Attributes = {}): Draft['labels'] {
   const texts = pickBy(values, (value, name) => isString(value) && value.trim() && value !== before[name]);
@@ -29,10 +32,10 @@ export function labelTexts(record: TarvoBean, values: Attributes, before: Attrib
  * user. Shows these texts, so that the user can copy them, and returns the draft without them. An existing record also gets
  * back the server's values in other fields that have been closed.
  */
-export function handOutLostTexts(record: TarvoBean, draft: Draft): Draft {
+export function handOutLostTexts(record: TarvoBean, draft: KeptDraft): Draft {
   const { labels, editable, values, before, initial } = draft;
   const texts = Object.keys(labels).filter((name) => !canWrite(record, name));
-  if (texts.length) showTexts([{ labels: pick(labels, texts), values }]);
+  handOutTexts({ ...draft, labels: pick(labels, texts) });
   const closed = initial ? [] : editable.filter((name) => !app.acl.hasAccessToModel('edit', record, name));
   const lost = union(texts, addInseparable(closed, Object.keys(values), record.module));
   return { ...draft, values: omit(values, lost), before: omit(before, lost) };
@@ -40,22 +43,30 @@ export function handOutLostTexts(record: TarvoBean, draft: Draft): Draft {
 
 /** An administrator can also remove the whole module, or the right to create its records. Then no form takes the draft. */
 export function handOutClosedForms(): void {
-  const closed = app.drafts.takeAll(app.user.get('id'), (draft) => !isEmpty(draft.labels) && !canOpen(draft));
-  if (closed.length) showTexts(closed);
+  const isClosed = (draft: KeptDraft) => !isEmpty(draft.labels) && !canOpen(draft);
+  showTexts(app.drafts?.takeAll(app.user.get('id'), isClosed) ?? []);
 }
 
-function canOpen({ address, module, isNew }: KeptDraft): boolean {
+/** Shows the texts of a draft that has no form any more, or no field for them. */
+export function handOutTexts(draft: KeptDraft): void {
+  if (!isEmpty(draft.labels)) showTexts([{ ...draft, ...NOWHERE }]);
+}
+
+export function canOpen({ address, module, isNew }: KeptDraft): boolean {
   const isScreenThere = canLoadModuleScreen(readAddress(address).screenOptions ?? {});
   return isScreenThere && (isNew ? canCreateModule(module) : app.acl.hasAccess('access', module));
 }
 
-function showTexts(drafts: Pick<Draft, 'labels' | 'values'>[]): void {
-  showLastingAlert(uniqueId('lost_texts_'), {
+function showTexts(drafts: KeptDraft[]): void {
+  if (!drafts.length) return;
+  const key = uniqueId('lost_texts_');
+  showLastingAlert(key, {
     messages: app.lang.get('ERR_OFFLINE_SYNC_NO_PLACE'),
     list: drafts.flatMap(({ labels, values }) => map(labels, (label, name) => `${label}: ${values[name]}`)),
     isForCopying: true,
     readingTime: Infinity,
   });
+  app.drafts?.keepWhileShown(key, drafts);
 }
 
 function canWrite(record: TarvoBean, name: string): boolean {

@@ -33,6 +33,8 @@ export class RecordFiles {
   #failures: { field: string; fileName: string; error: unknown }[] = [];
   /** The device has no space for a file of a new record, which therefore can't wait there for a connection. */
   isDeviceFull = false;
+  /** The device uploads the files as soon as the server has the new record, even if the app was closed meanwhile. */
+  isHeld = false;
 
   constructor(form: FilesForm, unsaved: UnsavedForm) {
     this.#form = form;
@@ -128,11 +130,13 @@ export class RecordFiles {
       else if (this.#device) await this.#device.hold(place, file.fileData);
       else noteUpload({ ...place, fileName: file.fileData.name ?? '' });
     }
+    this.isHeld = Boolean(this.#device) && !this.isDeviceFull;
   }
 
   /** Ends `hold`, also that of a form that closed when the session ended. This form has the files that weren't saved. */
   async release(): Promise<void> {
     const { newId: id, files } = this.#unsaved;
+    this.isHeld = false;
     forgetUploads(id);
     for (const field of files.keys()) {
       await this.#device?.release({ module: this.#record.module, id, field }).catch(() => {});

@@ -68,6 +68,8 @@ export class RecordSaver {
   async #send(fields: string[], isForUser: (server: Attributes) => boolean): Promise<HttpError | undefined> {
     const { record, newId } = this.#unsaved;
     const save = this.#unsaved.startSave(fields);
+    // If the app is closed before the answer arrives, the next save knows that the server may have the record.
+    await app.drafts?.write();
     try {
       const options = this.#form.getModelSaveOptions(fields);
       await record.saveAsync(null, { ...options, newId, handlesConflicts: true });

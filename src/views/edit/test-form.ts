@@ -11,8 +11,8 @@ import { lastRequest } from '../../framework/records/test-app';
 import { setUpScreens } from '../../ui/layout/test-screens';
 import { registerTemplates } from '../../ui/template-inventory';
 import * as forms from '../forms';
-import { Drafts } from './drafts';
 import { EditView } from './edit-view';
+import { FormDrafts } from './form-drafts';
 
 export const FIELDS: ViewField[] = [
   { name: 'name', type: 'text' },
@@ -43,7 +43,7 @@ export function setUpForms(): void {
   showConfirm.mockReset();
   Object.assign(app, {
     dialogs: { showConfirm },
-    drafts: new Drafts(),
+    drafts: new FormDrafts(),
     network: { type: 'wifi' },
     settingsStore: new SettingsStore(),
     syncAlertManager: new SyncAlertManager(),

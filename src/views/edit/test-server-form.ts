@@ -25,6 +25,11 @@ export const showConfirm = vi.fn(async (_question: string, _options?: object) =>
 export async function startWithServer(name: string, ...areas: Area[]): Promise<FaultyNetwork> {
   address = `/_servers/${name}/rest/v11_20`;
   await fetch(`/_servers/${name}/_sample/reset`, { method: 'POST' });
+  return startAgain(...areas);
+}
+
+/** Starts the screens once more, and lets the server go on. */
+export async function startAgain(...areas: Area[]): Promise<FaultyNetwork> {
   startScreens();
   for (const area of areas) enterArea(area);
   const network = new FaultyNetwork();

@@ -1,7 +1,11 @@
 import { app } from '../../framework/app';
+import { LocalFileStore } from '../../plugins/local-file-store';
+import { hasNativeBridge } from '../../plugins/native-bridge';
+import { openDatabase } from '../../plugins/sql-database';
 import type { Area } from '../../ui/areas/area';
-import { Drafts } from '../edit/drafts';
+import { DraftStore } from '../edit/draft-store';
 import { EditView } from '../edit/edit-view';
+import { FormDrafts } from '../edit/form-drafts';
 import { handOutClosedForms } from '../edit/lost-texts';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { SelectionListView } from '../pickers/selection-list-view';
@@ -22,9 +26,15 @@ const forms: Area = {
     { baseType: 'selection-list', cmp: SelectionListView },
   ],
   start() {
-    app.augment('drafts', new Drafts());
+    app.augment('drafts', new FormDrafts(hasNativeBridge() ? openDraftStore() : undefined), true);
     // By then, the forms that can still open have returned and taken their drafts.
     app.events.on('app:sync:complete', () => app.events.once('app:view:ready', handOutClosedForms));
   },
 };
 export default forms;
+
+/** The records' database is missing without offline mode, and belongs to one user. That of the settings isn't encrypted. */
+function openDraftStore(): DraftStore {
+  const open = () => openDatabase({ name: 'drafts', encrypt: app.config.offline.dbEncryptionEnabled });
+  return new DraftStore(open, new LocalFileStore('draftFiles'));
+}

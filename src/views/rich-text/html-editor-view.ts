@@ -8,6 +8,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { membersOf } from '../../framework/utils/members';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import type { ComingChange } from '../edit/as-if-entered';
 import { LeaveGuard } from '../edit/leave-guard';
 import { buildEditorDocument } from './build-document';
 import { cleanHtml } from './clean-html';
@@ -134,6 +135,7 @@ export class HtmlEditorView extends StaticView {
 
   /** Set by the code that opens the editor. */
   keepChanges?(): void;
+  describeChanges?(): ComingChange | undefined;
 
   /** The current text. */
   getHtml(): string {

@@ -1,9 +1,12 @@
 import { uniq, without } from 'lodash-es';
 import { expect, vi } from 'vitest';
+import { openMemoryDatabase } from '../../../../phone/memory-database';
 import { RestClient } from '../../../framework/api/rest-client';
 import { app } from '../../../framework/app';
-import { Drafts } from '../drafts';
+import { createFileStore } from '../../../offline/storage/test-storage';
+import { DraftStore } from '../draft-store';
 import { type EditView, getEditForm } from '../edit-view';
+import { FormDrafts } from '../form-drafts';
 import { TestDevice } from './test-device';
 import { type Entry, type Fault, SERVER, TestNetwork } from './test-network';
 
@@ -29,6 +32,10 @@ const FAULTS: Fault[] = [
   { status: 500, isDone: true },
   { status: 503 },
 ];
+
+/** What the phone keeps when the app is closed. */
+const database = openMemoryDatabase();
+const files = createFileStore();
 
 /** A tiny picture, uploaded under a unique name each time. */
 const PIXEL = 'R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
@@ -103,7 +110,7 @@ export class FormHistory {
     });
     await this.#signIn();
     if (isOffline) this.#device = await TestDevice.start();
-    app.drafts = new Drafts();
+    this.#startDrafts().clear();
     app.controller.clean({ disposeAll: true });
     this.#listen();
     app.controller.navigate('Contacts');
@@ -126,6 +133,23 @@ export class FormHistory {
     this.network.isCut = !isConnected;
     app.network.type = isConnected ? 'wifi' : 'none';
     app.events.trigger('network:changed');
+  }
+
+  #startDrafts(): FormDrafts {
+    app.drafts = new FormDrafts(new DraftStore(() => database, files));
+    return app.drafts;
+  }
+
+  /** The phone closes the app in the background, and the user starts it again. Nobody can stop what the network still holds. */
+  async restart(): Promise<void> {
+    if (this.network.held) return;
+    await app.drafts?.write();
+    // The forms don't get the chance to keep anything else.
+    app.drafts = undefined;
+    app.controller.clean({ disposeAll: true });
+    this.isInterrupted = true;
+    await this.#startDrafts().comeBack();
+    await this.open();
   }
 
   async #signIn(): Promise<void> {
@@ -415,6 +439,10 @@ const steps = {
   async leave(history: FormHistory, a: number): Promise<void> {
     history.isAgreeing = a % 2 === 0;
     app.controller.goBack();
+  },
+
+  async end(history: FormHistory): Promise<void> {
+    await history.restart();
   },
 
   async news(history: FormHistory): Promise<void> {

@@ -82,6 +82,10 @@ export class EmailRecipientsField extends CollectionField {
   /** The typed text isn't the field's value, only a search text. */
   override bindDomChange(): void {}
 
+  override readInput(): Attributes {
+    return {};
+  }
+
   override onBeforeRender(): void {
     if (this.typedText) this.startEditing();
     super.onBeforeRender();

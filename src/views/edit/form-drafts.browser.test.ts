@@ -1,0 +1,171 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { openMemoryDatabase } from '../../../phone/memory-database';
+import { readSetting, writeSettings } from '../../app/stores/general-settings';
+import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
+import { app } from '../../framework/app';
+import { createFileStore } from '../../offline/storage/test-storage';
+import { DraftStore } from './draft-store';
+import type { EditView } from './edit-view';
+import { FormDrafts } from './form-drafts';
+import { getInput, type, writeText } from './test-form';
+import { openForm, read, startAgain, startWithServer, waitForForm } from './test-server-form';
+
+const { files, ...fileStore } = createFileStore();
+const database = await openMemoryDatabase();
+let network: FaultyNetwork;
+/** Ends with the app. */
+let isRunning = { now: true };
+
+/** Lets the app keep its drafts on a phone. */
+function useDevice(): void {
+  const run = { now: true };
+  isRunning = run;
+  const transaction: typeof database.transaction = async (statements) => {
+    if (!run.now) throw new Error('The app has ended.');
+    return database.transaction(statements);
+  };
+  const open = async () => Object.assign(Object.create(database), { transaction });
+  app.augment('drafts', new FormDrafts(new DraftStore(open, fileStore)), true);
+}
+
+/** The phone closes the app, and somebody starts it again. */
+async function restart(id = 'max'): Promise<void> {
+  const hasDrafts = readSetting('hasDrafts');
+  isRunning.now = false;
+  history.replaceState(null, '', '#');
+  network = await startAgain();
+  useDevice();
+  app.user.set({ id });
+  writeSettings({ hasDrafts });
+  await app.drafts?.comeBack();
+  app.router.start();
+}
+
+/** The app goes to the background. */
+async function pause(): Promise<void> {
+  app.drafts?.onAppPause();
+  await app.drafts?.write();
+}
+
+const readDevice = async () => JSON.stringify(await database.transaction([{ sql: 'SELECT * FROM drafts' }]));
+const getAddress = () => app.navigation.history.getCurrentUrl();
+
+async function choosePicture(): Promise<void> {
+  const input = document.querySelector<HTMLInputElement>('.input_upload');
+  const chosen = new DataTransfer();
+  const pixel = Uint8Array.from(atob('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='), (x) => x.charCodeAt(0));
+  chosen.items.add(new File([pixel], 'portrait.gif', { type: 'image/gif' }));
+  if (input) input.files = chosen.files;
+  input?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  input?.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+beforeEach(async () => {
+  await database.transaction([{ sql: 'DROP TABLE IF EXISTS drafts' }]);
+  files.clear();
+  network = await startWithServer('formDrafts');
+  useDevice();
+  app.user.set({ id: 'max' });
+});
+
+afterEach(() => app.router.stop());
+
+test('a form returns with its file, the text being typed and that of the screen above, and is saved once', async () => {
+  const { record } = await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await choosePicture();
+  // The phone may take the chosen file back as soon as the app has it.
+  await expect.poll(() => files.size).toBe(1);
+  await writeText('Description', 'Wants a quote');
+  await pause();
+  expect(record.get('description')).toBeFalsy();
+
+  await restart();
+  const { record: same } = await waitForForm();
+  expect(getAddress()).toBe('#Contacts/create');
+  expect(same.attributes).toMatchObject({ last_name: 'Albatross', description: 'Wants a quote' });
+  type('first_name', 'Ann');
+  await pause();
+  expect(same.get('first_name')).toBeFalsy();
+  expect(document.activeElement).toBe(getInput('first_name'));
+
+  // It ends neither because the form has it, nor because the app is closed again.
+  await restart();
+  const last = await waitForForm();
+  expect(last.record.get('first_name')).toBe('Ann');
+  expect(last.form.getChosenFile('picture')).toBeDefined();
+  expect(await last.form.save()).toEqual({ result: 'saved' });
+  const saved = await read(`Contacts/${last.record.id}`);
+  expect(saved).toMatchObject({ first_name: 'Ann', description: 'Wants a quote' });
+  expect(saved.picture).toBeTruthy();
+  await expect.poll(readDevice).toBe('[[]]');
+  expect(files.size).toBe(0);
+  await restart();
+  expect(getAddress()).not.toContain('create');
+});
+
+test('if the app is closed before the answer to a save arrives, saving again creates no second record', async () => {
+  const { form } = await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  network.failWrite('answer lost');
+  form.save();
+  await expect.poll(() => network.failures).toBe(1);
+  await restart();
+  const { form: same } = await waitForForm();
+  type('first_name', 'Ann');
+  expect(await same.save()).toEqual({ result: 'saved' });
+  const { records } = await read('Contacts', { filter: [{ last_name: 'Albatross' }] });
+  expect(records).toEqual([expect.objectContaining({ first_name: 'Ann' })]);
+});
+
+test.each([
+  ['the user discards it', (form: EditView) => form.discardChanges()],
+  [
+    'the user signs out',
+    () => {
+      app.controller.clean({ disposeAll: true });
+      app.drafts?.clear();
+    },
+  ],
+])('a draft ends when %s', async (_when, end) => {
+  const { form } = await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await pause();
+  expect(await readDevice()).toContain('Albatross');
+  end(form);
+  await expect.poll(readDevice).toBe('[[]]');
+});
+
+test('a draft waits for its user while somebody else works with the phone', async () => {
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  await pause();
+  await restart('sally');
+  expect(getAddress()).not.toContain('create');
+  expect((await openForm('Contacts/create')).record.get('last_name')).toBeFalsy();
+  type('last_name', 'Gull');
+  await pause();
+  await restart();
+  expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
+});
+
+test('the device never has a password, and tells the user which file it no longer has', async () => {
+  const { record } = await openForm('Contacts/create');
+  Object.assign(app.metadata.getModule('Contacts', 'fields') ?? {}, {
+    secret: { name: 'secret', type: 'password' },
+  });
+  type('last_name', 'Albatross');
+  record.set('secret', 'hush');
+  await choosePicture();
+  await expect.poll(() => files.size).toBe(1);
+  await pause();
+  expect(await readDevice()).not.toContain('hush');
+  files.clear();
+  await restart();
+  const { form, record: same } = await waitForForm();
+  expect(same.get('last_name')).toBe('Albatross');
+  expect(form.getChosenFile('picture')).toBeUndefined();
+  expect(same.get('picture')).toBeFalsy();
+  await expect.element(page.getByText('portrait')).toBeVisible();
+});

@@ -1,0 +1,148 @@
+import { compact, findLast, sortBy } from 'lodash-es';
+import { forgetUploads } from '../../app/errors/interrupted-uploads';
+import { logError } from '../../app/logger';
+import { describeUser } from '../../app/navigation/navigation-history';
+import { readSetting, writeSettings } from '../../app/stores/general-settings';
+import { untilIdle } from '../../app/utils/page';
+import { app } from '../../framework/app';
+import { fromPlain } from '../../framework/records/remembered-values';
+import { answerInTime } from '../../framework/utils/answer-in-time';
+import { membersOf } from '../../framework/utils/members';
+import { openStored } from '../actions/dynamic-forms';
+import { asIfEntered } from './as-if-entered';
+import type { DraftStore } from './draft-store';
+import { Drafts, type KeptDraft } from './drafts';
+import type { GuardedScreen } from './leave-guard';
+import { canOpen, handOutClosedForms } from './lost-texts';
+
+declare module '../../app/stores/settings-store' {
+  interface GeneralSettings {
+    /** The device has drafts of somebody. The first screen only waits for them if there are any. */
+    hasDrafts?: boolean;
+  }
+}
+
+declare module '../../framework/app' {
+  interface Services {
+    /** Undefined until the first form is needed. */
+    drafts?: FormDrafts;
+  }
+}
+
+/**
+ * What the user has entered in forms and not saved: on the screens that are open, and on those that the app has closed. The
+ * device has a copy of all of it, for the case that the app itself is closed. A draft ends when its record is saved, when
+ * the user discards it, and when they sign out.
+ */
+export class FormDrafts extends Drafts<KeptDraft> {
+  /** The screens on which the user can enter something now, the latest one last. */
+  readonly screens = new Set<GuardedScreen>();
+  /** A browser stores none. */
+  readonly #store?: DraftStore;
+  /** The user who has got their drafts back from the device. */
+  #user?: string;
+  #writes = 0;
+  readonly #alerts = new Map<string, KeptDraft[]>();
+
+  constructor(store?: DraftStore) {
+    super();
+    this.#store = store;
+  }
+
+  /** A phone can close the app while it shows its camera or its files, without sending it to the background first. */
+  init(): void {
+    const isChooser = ({ target }: Event) => target instanceof HTMLInputElement && target.type === 'file';
+    document.addEventListener('click', (event) => isChooser(event) && this.write(), true);
+    // The form is still preparing the file. Links wait for that, too.
+    const write = () => app.interruptions.admit(() => this.write());
+    document.addEventListener('change', (event) => isChooser(event) && write());
+    untilIdle()
+      .then(() => this.#store?.prepare())
+      .catch(logError);
+  }
+
+  onAppPause(): void {
+    this.write();
+  }
+
+  /**
+   * Copies everything to the device, with the text that is being typed. Never rejects, and doesn't let people wait for a
+   * device that doesn't answer.
+   */
+  async write(): Promise<void> {
+    if (!this.#store) return;
+    try {
+      if (this.#user !== describeUser()) await this.#read(this.#store);
+      const drafts = this.#collect();
+      const hadDrafts = readSetting('hasDrafts');
+      if (!drafts.size && !hadDrafts) return;
+      if (!hadDrafts) writeSettings({ hasDrafts: true });
+      this.#writes += 1;
+      const number = this.#writes;
+      const hasDrafts = await answerInTime(this.#store.replace(describeUser(), drafts));
+      if (!hasDrafts && number === this.#writes) writeSettings({ hasDrafts });
+    } catch (error) {
+      logError('Failed to store what the user is writing. ', error);
+    }
+  }
+
+  /** The user can copy these texts from an alert, also when the app was closed before they have done so. */
+  keepWhileShown(alert: string, drafts: KeptDraft[]): void {
+    this.#alerts.set(alert, drafts);
+  }
+
+  get #shown(): [screen: string, draft: KeptDraft][] {
+    const shown = [...this.#alerts].filter(([key]) => app.alert.get(key));
+    return shown.flatMap(([key, drafts]) =>
+      drafts.map((draft, index) => [`${key} ${index}`, draft] as const),
+    );
+  }
+
+  /** Those of closed forms come first. A form that hasn't loaded its record yet still has its draft here. */
+  #collect(): Map<string, KeptDraft> {
+    const screens = [...this.screens];
+    const editors = screens.map((screen) => () => screen.describeChanges?.());
+    const describe = () => screens.map((screen) => screen.describeDraft?.());
+    const open = screens.length ? asIfEntered(editors, describe) : [];
+    const drafts = [...this.#shown, ...this.getAll(app.user.get('id')), ...compact(open)];
+    return new Map(drafts.filter(([, { place, opening }]) => !place || opening));
+  }
+
+  /**
+   * After a start or a sign-in, gives the user back what the app still had when it was closed. The latest form opens in place
+   * of the start screen.
+   */
+  async comeBack(): Promise<void> {
+    if (!this.#store || this.#user === describeUser()) return;
+    await this.#read(this.#store);
+    app.events.once('app:view:ready', handOutClosedForms);
+    const drafts = [...this.getAll(app.user.get('id')).values()];
+    // Their files aren't lost.
+    for (const { newId } of drafts) forgetUploads(newId);
+    const last = findLast(drafts, canOpen);
+    if (!last) return;
+    const { address } = last;
+    const data = last.data ? membersOf(fromPlain(last.data)) : undefined;
+    const above = drafts.filter((draft) => draft.address === address);
+    const openings = sortBy(above, 'place').flatMap(({ opening, place = 0 }) =>
+      opening ? () => openStored(opening, place) : [],
+    );
+    app.navigation.history.resume({ url: address, data, openings });
+  }
+
+  /** What is still in memory is newer. */
+  async #read(store: DraftStore): Promise<void> {
+    const [user, id] = [describeUser(), app.user.get('id')];
+    for (const [screen, draft] of await answerInTime(store.read(user))) {
+      if (!this.has(id, screen)) this.keep(id, screen, draft);
+    }
+    this.#user = user;
+  }
+
+  /** The user signs out. */
+  clear(): void {
+    this.#user = describeUser();
+    this.takeAll(app.user.get('id'), () => true);
+    this.write();
+  }
+}

@@ -1,0 +1,53 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { signInAt } from '../server/test-client.ts';
+import { restart } from './device-store.ts';
+import { enter, getTitle, journey, waitForAreas } from './journey.ts';
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** The phone closes the app in the background, and the user starts it again. */
+async function endApp(page: Page): Promise<void> {
+  await page.evaluate(() => document.dispatchEvent(new Event('pause')));
+  await restart(page, '/');
+}
+
+journey(
+  'a note with a photo, and a quote with a new line item, survive the end of the app',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await waitForAreas(page);
+    await page.goto('/#Notes/create');
+    await page.getByLabel('Subject').fill('Visit');
+    const chooser = page.waitForEvent('filechooser');
+    await press(page, 'Attach');
+    const buffer = readFileSync(new URL('files/photo.heic', import.meta.url));
+    await (await chooser).setFiles({ name: 'shop.heic', mimeType: 'image/heic', buffer });
+    await page.getByText(/^shop/).waitFor();
+    await endApp(page);
+    await page.getByText(/^shop/).waitFor();
+    await page.getByLabel('Subject').fill('Visit at the shop');
+    await press(page, 'Save');
+    await getTitle(page, 'Visit at the shop').waitFor();
+    await page.getByText(/^shop/).waitFor();
+
+    await page.goto('/#Quotes/quote-1/edit');
+    const openItems = () => page.getByRole('tab', { name: 'Line items' }).click();
+    const item = page.locator('.qli-group').first().locator('.qli-item').last();
+    await openItems();
+    await page.locator('.qli-group__add').first().click();
+    await item.getByRole('button', { name: 'Product' }).click();
+    await page.getByRole('article').filter({ hasText: 'Training day' }).click();
+    await item.getByLabel('Quantity').fill('4');
+    await endApp(page);
+    await openItems();
+    expect(await item.getByLabel('Quantity').inputValue()).toBe('4.00');
+    await press(page, 'Save');
+    await page.getByText('Saved', { exact: true }).waitFor();
+    const sally = await signInAt(app.address, 'sally');
+    const { body } = await sally.send('GET Quotes/quote-1');
+    const items = JSON.stringify(body.bundles).match(/"quantity":"?4\b/g);
+    expect(items).toHaveLength(1);
+  },
+);
