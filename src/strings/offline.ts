@@ -76,6 +76,8 @@ export const offline = {
   ERR_OFFLINE_SYNC_NO_PLACE: 'The server can no longer store this. If you still need it, copy it from here.',
   ERR_OFFLINE_SYNC_UNANSWERED: 'The server does not answer this change. It will be sent again.',
   ERR_OFFLINE_FILE_UNREADABLE: 'The file cannot be read on this device right now. It will be sent later.',
+  ERR_OFFLINE_FILE_UNANSWERED:
+    'The server has not confirmed the file. It will be sent again later, or at once on Wi-Fi or when you open this change.',
   LBL_OFFLINE_WAITS_FOR: 'Waits for: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
     '{{module}} "{{name}}" has been deleted by somebody else. Your changes to it could not be saved.',

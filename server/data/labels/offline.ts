@@ -74,6 +74,8 @@ export const offlineLabels = {
   ERR_OFFLINE_SYNC_UNANSWERED: 'Der Server antwortet auf diese Änderung nicht. Sie wird erneut gesendet.',
   ERR_OFFLINE_FILE_UNREADABLE:
     'Die Datei lässt sich auf diesem Gerät gerade nicht lesen. Sie wird später gesendet.',
+  ERR_OFFLINE_FILE_UNANSWERED:
+    'Der Server hat die Datei nicht bestätigt. Sie wird später noch einmal gesendet, sofort bei WLAN oder wenn Sie diese Änderung öffnen.',
   LBL_OFFLINE_WAITS_FOR: 'Wartet auf: {{{change}}}',
   WARN_OFFLINE_RECORD_LOST:
     '{{module}} „{{name}}“ wurde von jemand anderem gelöscht. Ihre Änderungen daran ließen sich nicht speichern.',

@@ -65,6 +65,7 @@ export class DatabaseKeeper {
   /** Sends the changes that can be sent now. */
   async send(): Promise<void> {
     if (!isOnline() || !(await this.hasUnsentChanges())) return;
+    this.#layers.storage.log.endRests();
     const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE));
     await Promise.race([this.#push(), patience]);
   }

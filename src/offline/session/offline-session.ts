@@ -45,6 +45,7 @@ export class OfflineSession {
   readonly keeper: DatabaseKeeper;
   /** Sends the app's requests directly to the server again. */
   #leave?: () => void;
+  #hasWifi = false;
 
   constructor(database: DeviceDatabase) {
     this.#database = database;
@@ -123,6 +124,7 @@ export class OfflineSession {
     });
     api.recordRequests = this.#layers.requests;
     mode.enter(this.#layers);
+    this.#hasWifi = app.network.type === 'wifi';
     this.#layers.syncManager.start();
     this.#monitor.start();
     app.augment('bulkLoader', this.#bulkLoader);
@@ -145,8 +147,11 @@ export class OfflineSession {
     };
   }
 
-  /** Sync as soon as the connection is back. */
+  /** Sync as soon as the connection is back. Wi-Fi may also carry the files that got no answer before. */
   readonly #catchUp = (): void => {
+    const hadWifi = this.#hasWifi;
+    this.#hasWifi = app.network.type === 'wifi';
+    if (this.#hasWifi && !hadWifi) this.#layers.storage.log.endRests();
     this.#layers.push.endRest();
     this.#layers.syncManager.sync();
   };

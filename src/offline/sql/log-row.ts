@@ -123,6 +123,9 @@ export const UNANSWERED = '504';
 /** Noted for a change whose file can't be read. No server answers with this. */
 export const UNREADABLE = '-1';
 
+/** Noted for a change whose file got no answer when it was uploaded. */
+export const RESTING = '-2';
+
 /** Noted for a change of a record that somebody else has changed, too. */
 export const CONFLICT = '409';
 
@@ -130,7 +133,7 @@ export const CONFLICT = '409';
 export const NO_PLACE = '410';
 
 /** Changes with these errors are sent again automatically. With any other error, the user decides. */
-export const PASSING_ERRORS = [CONFLICT, '412', UNANSWERED, UNREADABLE];
+export const PASSING_ERRORS = [CONFLICT, '412', UNANSWERED, UNREADABLE, RESTING];
 
 /** The change stays in the list of failed changes until the user deals with it: the server has refused it, or has failed. */
 export function isFailed({ _tx_error, _tx_error_count }: LogRow): boolean {

@@ -258,8 +258,15 @@ export interface ChangeLog {
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined>;
   /** Whether a change waits for the user's decision about a conflict. */
   isContested(txId: string): boolean;
-  /** Lets such changes be sent again: those of one record, or all. Returns whether there are any. */
+  /**
+   * Lets such changes be sent again: those of one record, or all. For one record, also sends its resting uploads at once.
+   * Returns whether there are any.
+   */
   reconsider(id?: string): boolean;
+  /** Whether uploads that got no answer wait for their next attempt. */
+  readonly hasRests: boolean;
+  /** Lets all of them be sent at once. */
+  endRests(): void;
   /** Sends the failed changes of a record and its parts again. */
   tryAgain(record: { module: string; id?: string }): Promise<void>;
   /** False if undoing the change would leave a required file field empty. */

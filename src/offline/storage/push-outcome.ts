@@ -49,6 +49,8 @@ export type PushOutcome =
   | { kind: 'failed'; status: number; message?: string }
   /** The server answers other requests, but not this one. It is sent again, and the user can see that it waits. */
   | { kind: 'unanswered'; isUnsent?: boolean }
+  /** The upload of a file got no answer. It is sent again less and less often, and the user can see why it waits. */
+  | { kind: 'resting'; isUnsent?: boolean }
   /** The device can't read a file of the change. It is sent again with the file, and the user can see that it waits. */
   | { kind: 'unreadable' }
   /**

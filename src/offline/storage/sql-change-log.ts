@@ -74,7 +74,8 @@ export class SqlChangeLog implements ChangeLog {
       const held = new Set(this.#session.held.values());
       const waiting = await WaitingChanges.all(this.#session);
       const rows = waiting.rows.filter(({ _tx_uid }) => !held.has(_tx_uid));
-      const order = new SendOrder(this.#session.model, new Set(this.#session.contested.keys()));
+      const { model, contested, restingUploads } = this.#session;
+      const order = new SendOrder(model, new Set([...contested.keys(), ...restingUploads.list()]));
       const names = JSON.stringify(subject);
       return rows.some(
         (row) =>
@@ -87,8 +88,8 @@ export class SqlChangeLog implements ChangeLog {
 
   next(left: ReadonlySet<string> = new Set()): Promise<{ row: LogRow; record?: StoredRecord } | undefined> {
     return this.#session.run(async () => {
-      const { held, contested } = this.#session;
-      const skipped = new Set([...left, ...held.values(), ...contested.keys()]);
+      const { held, contested, restingUploads } = this.#session;
+      const skipped = new Set([...left, ...held.values(), ...contested.keys(), ...restingUploads.list()]);
       const findNext = () => this.#findNext(new SendOrder(this.#session.model, skipped));
       let row = await findNext();
       while (row && (await completeSeries(this.#session, row))) row = await findNext();
@@ -187,6 +188,7 @@ export class SqlChangeLog implements ChangeLog {
 
   resolve(row: LogRow, outcome: PushOutcome): Promise<StoredRecord | undefined> {
     const { _tx_bean_module: module, _tx_bean_id: id } = row;
+    if (outcome.kind === 'resting') this.#session.restingUploads.note(row);
     const sent = outcome.kind === 'accepted' ? [row] : [];
     const resolve = () => resolveChange(this.#session, row, outcome);
     return this.#session.run(async () => {
@@ -203,6 +205,14 @@ export class SqlChangeLog implements ChangeLog {
 
   reconsider(id?: string): boolean {
     return this.#session.reconsider(id);
+  }
+
+  get hasRests(): boolean {
+    return this.#session.restingUploads.list().length > 0;
+  }
+
+  endRests(): void {
+    this.#session.restingUploads.end();
   }
 
   async tryAgain({ module, id }: Partial<RecordReference>): Promise<void> {

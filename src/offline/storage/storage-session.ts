@@ -14,6 +14,7 @@ import { getShownColumns, type Link } from '../sql/links';
 import type { ListSubject } from '../sql/list-statements';
 import type { ModuleTable } from '../sql/module-table';
 import { OfflineModel } from '../sql/offline-model';
+import { RestingUploads } from './log/resting-uploads';
 import { OfflineError } from './offline-error';
 import type { NewerRecord } from './push-outcome';
 
@@ -38,6 +39,7 @@ export class StorageSession {
   readonly held = new Map<string, string>();
   /** Log rows that wait for the user's decision about a conflict, by their id, with the server's version of the record. */
   readonly contested = new Map<string, NewerRecord>();
+  readonly restingUploads = new RestingUploads();
   /** The number of the last change to each field, by record and field. */
   readonly #lastChanges = new Map<string, Map<string, number>>();
   readonly #queue = new SerialQueue();
@@ -53,11 +55,15 @@ export class StorageSession {
     this.#isClosed = true;
   }
 
-  /** Lets contested changes be sent again: those of one record, or all. Returns whether there are any. */
+  /**
+   * Lets contested changes be sent again: those of one record, or all. For one record, the user has asked for it, so its files
+   * are sent too. Returns whether there are any.
+   */
   reconsider(id?: string): boolean {
     const rows = [...this.contested].filter(([, record]) => !id || record.id === id);
     for (const [txId] of rows) this.contested.delete(txId);
-    return rows.length > 0;
+    const hasUploads = id !== undefined && this.restingUploads.end(id);
+    return rows.length > 0 || hasUploads;
   }
 
   /** Notes which fields of a record the server has just updated. */

@@ -4,6 +4,7 @@ import { changeField, removeField, removeModule } from '../../../server/control/
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
+import { DatabaseKeeper } from '../session/database-keeper';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 
@@ -261,6 +262,46 @@ test.each(['contact', 'note'])(
     expect([list(), await listWaiting(), phone.files.files.size]).toEqual([[expect.anything()], [], 0]);
   },
 );
+
+describe('a photo whose upload gets no answer', () => {
+  const countUploads = () =>
+    vi.mocked(app.api.serverRequests.file).mock.calls.filter(([method]) => method === 'create').length;
+
+  beforeEach(async () => {
+    await takePhoto('contact');
+    vi.spyOn(app.api.serverRequests, 'file');
+    server.blockedId = 'file/picture';
+    for (let minute = 0; minute < 120; minute += 1) await sync();
+  });
+
+  test('is sent less and less often, while other changes go on', async () => {
+    expect(countUploads()).toBeLessThan(10);
+    expect(await listWaiting()).toEqual([['c1', '-2']]);
+    expect(await phone.layers.storage.log.isInWayOf({ id: 'a1' })).toBe(false);
+    await rename('a1', 'Mill');
+    await sync();
+    expect(await listWaiting()).toEqual([['c1', '-2']]);
+    for (let minute = 0; minute < 60; minute += 1) await sync();
+    expect(countUploads()).toBeGreaterThan(7);
+  });
+
+  test.each<[when: string, happen: () => unknown]>([
+    ['the user saves the record', () => app.api.records('update', 'Contacts', { id: 'c1', title: 'Baker' })],
+    [
+      'the form is saved unchanged',
+      () => phone.layers.storage.log.tryAgain({ module: 'Contacts', id: 'c1' }),
+    ],
+    ['the user opens the waiting change', () => phone.layers.push.questions.askAgain('c1')],
+    ['the user signs out', () => new DatabaseKeeper(phone.layers).confirmSignOut()],
+  ])('is sent at once when %s', async (_when, happen) => {
+    server.blockedId = undefined;
+    await happen();
+    await settle();
+    await phone.layers.syncManager.sync();
+    await settle();
+    expect(await listWaiting()).toEqual([]);
+  });
+});
 
 test('a file that is removed from a note after a lost answer does not stay on the server', async () => {
   const [plan = ''] = await createNote('plan.png', 'lee.png');

@@ -88,17 +88,17 @@ export class TxLogSyncExecutor extends SyncExecutor {
     while (!this.#isStopped) {
       const next = await this.#findNext(left);
       // The others were refused, are contested, or depend on such a change.
-      this.isLeftToUser = !next && !left.size;
+      this.isLeftToUser = !next && !left.size && !this.#storage.log.hasRests;
       if (!next || this.#isStopped) break;
       const { row, record } = next;
       // This only asks for the former values.
       if (!lacksFormerValues(row)) await this.#storage.log.noteAttempt(row);
       const { error, ...sent } = await this.#send(row, record);
-      const judged = this.#judgeSilence(row, sent.outcome, hasServerAnswered && !isForUser(error));
+      const judged = this.#judgeSilence(row, { ...sent, error }, hasServerAnswered);
       const outcome = await this.#judgeConflict(row, judged, record);
       await this.#settle(row, outcome);
       if (endsRun(outcome)) throw error;
-      const isUnsent = outcome.kind === 'unanswered' || outcome.kind === 'unreadable';
+      const isUnsent = ['unanswered', 'resting', 'unreadable'].includes(outcome.kind);
       hasServerAnswered ||= !isUnsent;
       // The record changes on the server faster than this change can be sent.
       const isRepeated = outcome.kind === 'conflict' && renewed.has(row._tx_uid);
@@ -151,11 +151,19 @@ export class TxLogSyncExecutor extends SyncExecutor {
   }
 
   /**
-   * If a change gets no answer twice, and the server has answered others in between, the change itself is the cause.
+   * If a change gets no answer twice, and the server has answered others in between, the change itself is the cause. A large
+   * file often is, and each attempt costs the user data, so it rests at once.
    */
-  #judgeSilence({ _tx_uid: txId }: LogRow, outcome: PushOutcome, isServerThere: boolean): PushOutcome {
+  #judgeSilence(
+    { _tx_uid: txId }: LogRow,
+    { outcome, error }: { outcome: PushOutcome; error?: unknown },
+    hasServerAnswered: boolean,
+  ): PushOutcome {
     const isRepeated = this.#unanswered.delete(txId);
     if (outcome.kind !== 'later') return outcome;
+    const isServerThere = hasServerAnswered && !isForUser(error);
+    if (this.#files.isSilence(error) && !isForUser(error) && isOnline())
+      return { ...outcome, kind: 'resting' };
     this.#unanswered.add(txId);
     return isRepeated && isServerThere ? { ...outcome, kind: 'unanswered' } : outcome;
   }

@@ -1,5 +1,6 @@
 import { difference, filter, intersection, map, omit, union } from 'lodash-es';
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isFileType } from '../../framework/metadata/field-types';
 import { type FileVersion, isSameFile } from '../../framework/records/documents/file-version';
@@ -11,7 +12,7 @@ import type { ServerCalls } from '../requests/server-calls';
 import { CONFLICT, type FieldChange, type LogRow, type RecordRow } from '../sql/log-row';
 import { getNewFile, listFormerFiles } from '../storage/log/changed-files';
 import { fileEntryOf, listStoredFiles } from '../storage/log/waiting-changes';
-import type { FileInformation, OfflineStorage } from '../storage/offline-storage';
+import type { FileInformation, FilePlace, OfflineStorage, WaitingFile } from '../storage/offline-storage';
 import { readList } from '../storage/records/attachments';
 import { judgeError } from './judge-answer';
 
@@ -33,9 +34,17 @@ export class UploadFiles {
   readonly #storage: OfflineStorage;
   readonly #server: ServerCalls;
 
+  /** Uploads that got no answer, by their errors. */
+  readonly #silences = new WeakSet<object>();
+
   constructor(storage: OfflineStorage, server: ServerCalls) {
     this.#storage = storage;
     this.#server = server;
+  }
+
+  /** Whether the error says that an upload got no answer. */
+  isSilence(error: unknown): boolean {
+    return error instanceof HttpError && this.#silences.has(error);
   }
 
   /** Never send a file's name as a value: the server would list a file that it doesn't have. */
@@ -119,13 +128,7 @@ export class UploadFiles {
         if ((await this.compare(row)).uploaded.includes(field)) return undefined;
         throw new LostFile();
       }
-      if (file) {
-        const fileData = { ...file.extraData, binary: file.fsEntry.binary };
-        const answer = await this.#server.ask((server, callbacks) =>
-          server.file('create', path, { fieldName: field, fileData }, callbacks, UPLOAD),
-        );
-        return membersOf(membersOf(answer).record);
-      }
+      if (file) return await this.#upload(path, file);
       if (value) return undefined;
       const answer = await this.#server.ask((server, callbacks) =>
         server.file('delete', path, undefined, callbacks, { htmlJsonFormat: false }),
@@ -185,13 +188,23 @@ export class UploadFiles {
     const waiting = await this.#storage.files.find(fileName);
     if (!waiting) return undefined;
     const path = { module: String(file.module ?? 'Notes'), id: 'temp', field: 'filename' };
-    const fileData = { ...waiting.extraData, binary: waiting.fsEntry.binary };
-    const answer = await this.#server.ask((server, callbacks) =>
-      server.file('create', path, { fieldName: 'filename', fileData }, callbacks, UPLOAD),
-    );
-    const { id: filename_guid, ...record } = membersOf(membersOf(answer).record);
+    const { id: filename_guid, ...record } = await this.#upload(path, waiting);
     // Keep the file's id, so that the server recognizes it when the change is sent again.
     return { ...record, id: getGuid(file), filename_guid, name: record.name || record.filename };
+  }
+
+  /** Returns the record from the server's answer. */
+  async #upload(path: FilePlace, { extraData, fsEntry }: WaitingFile): Promise<Attributes> {
+    const upload = { fieldName: path.field, fileData: { ...extraData, binary: fsEntry.binary } };
+    try {
+      const answer = await this.#server.ask((server, callbacks) =>
+        server.file('create', path, upload, callbacks, UPLOAD),
+      );
+      return membersOf(membersOf(answer).record);
+    } catch (error) {
+      if (error instanceof HttpError && isConnectivityError(error)) this.#silences.add(error);
+      throw error;
+    }
   }
 
   /** The files that the server already has for the record: the answer to an earlier attempt may have been lost. */

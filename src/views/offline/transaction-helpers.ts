@@ -5,7 +5,7 @@ import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { NO_PLACE, PASSING_ERRORS, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
+import { NO_PLACE, PASSING_ERRORS, RESTING, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
 
 /** Helpers that describe the changes waiting on the device. The template's data has the change as `model`. */
 export const transactionHelpers = {
@@ -111,6 +111,7 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   500: 'ERR_MOBILE_INTERNAL',
   [UNANSWERED]: 'ERR_OFFLINE_SYNC_UNANSWERED',
   [UNREADABLE]: 'ERR_OFFLINE_FILE_UNREADABLE',
+  [RESTING]: 'ERR_OFFLINE_FILE_UNANSWERED',
 };
 
 /**

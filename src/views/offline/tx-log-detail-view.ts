@@ -2,7 +2,7 @@ import { once } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { CONFLICT, isLinkRow, SyncActions, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
+import { CONFLICT, isLinkRow, RESTING, SyncActions, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
 import type { LogEntry } from '../../offline/storage/offline-storage';
 import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
@@ -40,10 +40,11 @@ export class TxLogDetailView extends TarvoView {
     };
   }
 
-  /** If the change waits for the user's decision about a conflict, this asks for it again. */
+  /** If the change waits for the user's decision about a conflict, this asks for it again. A file that got no answer is sent again. */
   override async loadData(): Promise<void> {
     await this.#read();
-    if (this.row?._tx_error === CONFLICT) app.offline?.layers?.push.questions.askAgain(this.row._tx_bean_id);
+    if (this.row?._tx_error === CONFLICT || this.row?._tx_error === RESTING)
+      app.offline?.layers?.push.questions.askAgain(this.row._tx_bean_id);
   }
 
   async #read(): Promise<void> {
@@ -74,7 +75,7 @@ export class TxLogDetailView extends TarvoView {
    * confirm before it is undone.
    */
   get #isAnswered(): boolean {
-    return this.hasError && ![UNANSWERED, UNREADABLE].includes(String(this.row?._tx_error));
+    return this.hasError && ![UNANSWERED, UNREADABLE, RESTING].includes(String(this.row?._tx_error));
   }
 
   get isLink(): boolean {

@@ -43,6 +43,7 @@ import {
   NO_LINK,
   NO_PLACE,
   noteCompared,
+  RESTING,
   type RecordRow,
   SyncActions,
   UNANSWERED,
@@ -113,7 +114,8 @@ export async function resolveChange(
 
 /** Whether the server may have carried out this attempt, although it hasn't said so. */
 function mayHaveArrived(answer: PushOutcome): boolean {
-  if (answer.kind === 'later' || answer.kind === 'unanswered') return !answer.isUnsent;
+  if (answer.kind === 'later' || answer.kind === 'unanswered' || answer.kind === 'resting')
+    return !answer.isUnsent;
   return answer.kind === 'failed' && answer.status >= 500;
 }
 
@@ -154,6 +156,7 @@ function getStatus(outcome: Answer): number | undefined {
     contested: CONFLICT,
     unanswered: UNANSWERED,
     unreadable: UNREADABLE,
+    resting: RESTING,
   };
   return Number(statuses[outcome.kind]);
 }
