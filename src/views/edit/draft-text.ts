@@ -1,13 +1,13 @@
 import { isArray, isObject, isPlainObject, omit, partition } from 'lodash-es';
 import { showFileUploadAlert } from '../../app/errors/file-upload-alert';
 import { app } from '../../framework/app';
-import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { KeptDraft } from './drafts';
+import { getFileId, setFileId } from './file-ids';
 
 /** Stands for a file in the text of a draft. */
 interface FileMark {
-  /** The name under which the device stores the content. */
+  /** The file's id, under which the device stores the content. */
   $file: string;
   /** What a chosen file is called. Other content has its name beside it. */
   name?: string;
@@ -21,9 +21,6 @@ const SECRET_TYPES = ['password', 'encrypt'];
 /** Stands for a file that the device doesn't have. */
 const LOST = {};
 
-/** The names of files that were stored or read before. */
-const names = new WeakMap<object, string>();
-
 /** Writes a draft as text. Its files have to be stored apart, under the names in the map. */
 export function toText(draft: KeptDraft): { text: string; files: Map<string, Blob> } {
   const files = new Map<string, Blob>();
@@ -34,8 +31,7 @@ export function toText(draft: KeptDraft): { text: string; files: Map<string, Blo
     if (!(value instanceof Blob || value instanceof ArrayBuffer))
       // Views and the like end with the app.
       return isObject(value) && !isArray(value) && !isPlainObject(value) ? undefined : value;
-    const $file = names.get(value) ?? generateUUID();
-    names.set(value, $file);
+    const $file = getFileId(value);
     files.set($file, new Blob([value]));
     const { name, type, isImage } = membersOf(value);
     return value instanceof File ? { $file, name, type, isImage } : { $file };
@@ -52,7 +48,7 @@ export function fromText(text: string, files: Map<string, ArrayBuffer | Blob>): 
     if (!content) return LOST;
     const file =
       name === undefined ? content : Object.assign(new File([content], name, { type }), { isImage });
-    names.set(file, $file);
+    setFileId(file, $file);
     return file;
   });
   return leaveOutLost(draft);

@@ -12,8 +12,10 @@ import type { UploadOptions } from '../../framework/records/documents/record-fil
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { generateUUID } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { EditView } from '../edit/edit-view';
+import { getFileId, setFileId } from '../edit/file-ids';
 import { SaveProgress } from '../edit/save-progress';
 
 /** Every attachment is a note, with its file in this field. */
@@ -124,7 +126,10 @@ export class AttachmentFiles {
     const deleteIfFails = this.#form.isCreate && !app.offlineEnabled;
     const stored = await this.#upload(note, file, { deleteIfFails }).catch((error: unknown) => {
       // The server has rejected the file and deleted the note with it.
-      if (deleteIfFails && error instanceof HttpError && error.isFromCrm) this.#notes.delete(file);
+      if (deleteIfFails && error instanceof HttpError && error.isFromCrm) {
+        this.#notes.delete(file);
+        setFileId(file, generateUUID());
+      }
       throw error;
     });
     this.#notes.delete(file);
@@ -143,9 +148,11 @@ export class AttachmentFiles {
     );
   }
 
-  #createNote({ name, type }: File): TarvoBean {
+  /** If the form or the app is closed before the record is saved, the next save doesn't create a second note. */
+  #createNote(file: File): TarvoBean {
     const { team_name } = this.#record.attributes;
-    return app.data.createBean('Notes', { name, file_mime_type: type, team_name });
+    const note = app.data.createBean('Notes', { name: file.name, file_mime_type: file.type, team_name });
+    return Object.assign(note, { newId: getFileId(file) });
   }
 
   /** Tells the device which record the new notes belong to: with data from the server, or as a waiting change. */

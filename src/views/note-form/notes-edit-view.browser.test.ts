@@ -105,9 +105,36 @@ test('names a file that has changed on the device since it was chosen, and saves
   expect((await saving).result).toBe('saved');
 });
 
-test('creates a note per file where attachments are a list; saving again continues with the rejected file', async () => {
+function listAttachments(): void {
   const field = app.metadata.getModule('Notes', 'fields')?.attachment_list;
   Object.assign(field ?? {}, { type: 'multi-attachments', links: undefined });
+}
+
+test('a file in a list gets its note only once, also if the form was closed after the answer was lost', async () => {
+  listAttachments();
+  const open = async () => {
+    app.controller.navigate('Notes/create');
+    await expect.poll(() => document.querySelector('[name=name]')).not.toBeNull();
+  };
+  const save = async () => {
+    const saving = getForm().save();
+    const { body, fail } = await network.next('Notes');
+    await fail('error');
+    await saving;
+    return JSON.parse(String(body)).id;
+  };
+  await open();
+  getForm().unsaved?.begin();
+  getForm().model?.set({ name: 'Plans', attachment_list: [new File(['a'], 'a.txt')] });
+  const id = await save();
+  app.controller.clean({ disposeAll: true });
+  network.sent.length = 0;
+  await open();
+  expect(await save()).toBe(id);
+});
+
+test('creates a note per file where attachments are a list; saving again continues with the rejected file', async () => {
+  listAttachments();
   app.controller.navigate('Notes/n1/edit');
   const stored = [{ id: 'old', name: 'old.txt', filename: 'old.txt' }];
   await network.answer('Notes/n1', { id: 'n1', name: 'Plans', attachment_list: stored });
