@@ -25,6 +25,7 @@ export const editing = {
   LBL_MOBILE_EMAIL_SEND_AS_NEW: 'Send as new',
   LBL_MOBILE_EMAIL_CHANGED_ELSEWHERE:
     'This email was changed elsewhere: {{{fields}}}. Send it as it is now, to {{{people}}}?',
+  LBL_MOBILE_EMAIL_FILE_REFUSED: 'The server does not take “{{{name}}}”. Remove it to send this email.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Changes that you made to this email offline are still on their way. Send it in a moment.',
   LBL_MOBILE_EMAIL_CHOOSE_SIGNATURE: 'Select Signature',

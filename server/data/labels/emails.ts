@@ -32,6 +32,8 @@ export const emailLabels = {
   LBL_MOBILE_EMAIL_SEND_AS_NEW: 'Neu senden',
   LBL_MOBILE_EMAIL_CHANGED_ELSEWHERE:
     'Diese E-Mail wurde woanders geändert: {{{fields}}}. So wie jetzt senden, an {{{people}}}?',
+  LBL_MOBILE_EMAIL_FILE_REFUSED:
+    'Der Server nimmt „{{{name}}}“ nicht an. Entfernen Sie die Datei, um diese E-Mail zu senden.',
   LBL_MOBILE_EMAIL_STILL_WAITS:
     'Offline gemachte Änderungen an dieser E-Mail sind noch unterwegs. Senden Sie die E-Mail gleich noch einmal.',
   LBL_MOBILE_EMAIL_SAVED_DRAFT: 'Als Entwurf gespeichert.',

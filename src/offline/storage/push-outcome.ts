@@ -1,8 +1,10 @@
 import type { Attributes } from '../../framework/records/model';
 
-/** Fields that the user may no longer edit. The message is the server's. */
+/** Fields that the user may no longer edit, or with files that the server doesn't take. The message says why. */
 export interface RefusedFields {
   fields: string[];
+  /** The ids of the refused files. The server has the others of their list. */
+  files?: string[];
   status: number;
   message?: string;
 }

@@ -318,6 +318,25 @@ test('a file that is removed from a note after a lost answer does not stay on th
   expect([body, await listWaiting()]).toMatchObject([{ attachments: { create: [], delete: [plan] } }, []]);
 });
 
+test('a file that the server refuses does not hold back the others, and waits until the user removes it', async () => {
+  const [film = ''] = await createNote('film.mov', 'plan.png');
+  const show = vi.spyOn(app.alert, 'show');
+  // After the note.
+  server.fault = { in: 1, fault: { status: 413 } };
+  await sync();
+  const listNames = () => [...server.crm.records.all('Notes')].flatMap(({ filename }) => filename || []);
+  expect([listNames(), await listWaiting()]).toEqual([['plan.png'], [['n1', '413']]]);
+  expect(JSON.stringify(show.mock.calls)).toContain('film.mov');
+  const { log, changes } = phone.layers.storage;
+  await log.tryAgain({ module: 'Notes', id: 'n1' });
+  server.fault = { in: 0, fault: { status: 413 } };
+  await sync();
+  expect([listNames(), await listWaiting()]).toEqual([['plan.png'], [['n1', '413']]]);
+  await changes.update('Notes', { id: 'n1', attachments: { delete: [film] } });
+  await sync();
+  expect([listNames(), await listWaiting()]).toEqual([['plan.png'], []]);
+});
+
 test('the files of a note are not uploaded again and again while one of them can not be read', async () => {
   await createNote('a.png', 'b.png');
   const { getFile } = phone.files;

@@ -1,4 +1,4 @@
-import { difference, groupBy, intersection, isEmpty, mapValues, omit, pick } from 'lodash-es';
+import { difference, groupBy, intersection, isEmpty, mapValues, omit, pick, union } from 'lodash-es';
 import { isDeleted } from '../../app/errors/deleted-links';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
@@ -227,10 +227,13 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   async #sendValues(row: RecordRow, given: Attributes, record?: StoredRecord): Promise<PushOutcome> {
     const { _tx_action: action } = row;
-    const { values, record: newer } = await this.#files.send(row, given);
-    if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer };
+    const { values, record: newer, refused } = await this.#files.send(row, given);
+    if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer, refused };
     const options = withKnownDate(row, newer ?? record);
-    return this.#sendAllowed(row, values, options);
+    const outcome = await this.#sendAllowed(row, values, options);
+    if (!refused || outcome.kind !== 'accepted') return outcome;
+    const fields = union(refused.fields, outcome.refused?.fields);
+    return { ...outcome, refused: { ...refused, fields } };
   }
 
   /** If the linked record was deleted in the meantime, tells the user. */

@@ -1,4 +1,4 @@
-import { difference, filter, intersection, map, omit, union } from 'lodash-es';
+import { compact, difference, filter, intersection, map, omit, union } from 'lodash-es';
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -13,6 +13,7 @@ import { CONFLICT, type FieldChange, type LogRow, type RecordRow } from '../sql/
 import { getNewFile, listFormerFiles } from '../storage/log/changed-files';
 import { fileEntryOf, listStoredFiles } from '../storage/log/waiting-changes';
 import type { FileInformation, FilePlace, OfflineStorage, WaitingFile } from '../storage/offline-storage';
+import type { RefusedFields } from '../storage/push-outcome';
 import { readList } from '../storage/records/attachments';
 import { judgeError } from './judge-answer';
 
@@ -27,6 +28,8 @@ export interface Rest {
   values: Attributes;
   /** The server's version of the record after the last upload. */
   record?: Attributes;
+  /** Files that keep waiting, because the server doesn't take them. */
+  refused?: RefusedFields;
 }
 
 /** Uploads the files of waiting changes. */
@@ -163,24 +166,31 @@ export class UploadFiles {
     );
     const create: Attributes[] = [];
     const missing: Attributes[] = [];
+    let refused: RefusedFields | undefined;
     for (const file of added) {
       const { name } = membersOf(file.fsEntry);
-      const sent = name ? await this.#sendAhead(file, String(name)) : file;
-      if (sent) create.push(sent);
-      else missing.push(file);
+      try {
+        const sent = name ? await this.#sendAhead(file, String(name)) : file;
+        if (sent) create.push(sent);
+        else missing.push(file);
+      } catch (error) {
+        if (!(error instanceof HttpError) || !isAboutFile(error)) throw error;
+        tellOfFailure(row, list.name, file, error);
+        refused = addRefused(refused, list.name, file, error);
+      }
     }
     // A phone that was restored from a backup can have an old change without its files.
     const arrived = missing.length && list.link ? await this.#listKnown(row, list.link) : [];
     const lost = missing.filter((file) => !arrived.includes(getGuid(file)));
-    for (const file of lost) tellOfLoss(row, list.name, file);
+    for (const file of lost) tellOfFailure(row, list.name, file, new LostFile());
     const rest = omit(values, list.name);
     if (!create.length && !removedIds.length) {
       // If every file is gone, the device no longer lists them either.
-      if (lost.length) await this.#storage.log.rollbackTransaction(row._tx_uid);
-      return { values: rest };
+      if (lost.length && !refused) await this.#storage.log.rollbackTransaction(row._tx_uid);
+      return { values: rest, refused };
     }
     const change = { create, delete: removedIds, add: [] };
-    return { values: { ...rest, [list.link || list.name]: change } };
+    return { values: { ...rest, [list.link || list.name]: change }, refused };
   }
 
   /** Uploads a file before the record that names it. Returns undefined if the file is gone. */
@@ -230,12 +240,28 @@ class LostFile extends Error {
   override readonly message = app.lang.get('ERR_OFFLINE_FILE_GONE');
 }
 
-function tellOfLoss(
+function tellOfFailure(
   { _tx_bean_module: module, _tx_bean_id: id }: RecordRow,
   field: string,
   file: Attributes,
-) {
-  showFileUploadAlertLater({ module, id, field, fileName: String(file.name), error: new LostFile() });
+  error: unknown,
+): void {
+  showFileUploadAlertLater({ module, id, field, fileName: String(file.name), error });
+}
+
+/** The list of failed changes names all refused files. */
+function addRefused(
+  others: RefusedFields | undefined,
+  field: string,
+  file: Attributes,
+  { status }: HttpError,
+): RefusedFields {
+  return {
+    fields: [field],
+    files: [...(others?.files ?? []), getGuid(file)],
+    status,
+    message: compact([others?.message, file.name]).join(', '),
+  };
 }
 
 /** Whether the file is gone, or is one that the server never takes. After any other failure, keep it: it may be the only copy. */

@@ -33,7 +33,7 @@ import { findFiles, isOpen } from './fields/email-attachments/attached-documents
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { ATTACHMENTS, findDifferences, getContent, nameRecipients, RECIPIENTS } from './mail-content';
-import { hasGone, isWaiting, SentBefore, sendMail } from './send-mail';
+import { findWaiting, hasGone, SentBefore, sendMail } from './send-mail';
 import { TypedRecipients } from './typed-recipients';
 
 const COPIES = RECIPIENTS.slice(1);
@@ -558,7 +558,9 @@ export class EmailComposeView extends NotesEditView {
   async #checkBeforeSending(): Promise<SaveStop | undefined> {
     const { model } = this;
     if (!model) return undefined;
-    if (model.id && (await isWaiting(model.id))) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
+    const { isWaiting, refused } = model.id ? await findWaiting(model) : {};
+    if (refused?.length) return this.#refuse('LBL_MOBILE_EMAIL_FILE_REFUSED', { name: refused.join(', ') });
+    if (isWaiting) return this.#refuse('LBL_MOBILE_EMAIL_STILL_WAITS');
     if (!(await this.#checkRecipients())) return 'cancelled';
     const warnings = this.#getWarnings(model.attributes).map((label) => app.lang.get(label, 'Emails'));
     if (!warnings.length) return undefined;

@@ -1,13 +1,15 @@
+import { differenceBy } from 'lodash-es';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import type { Attributes } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import { chooseRequest } from '../../framework/records/sync/choose-request';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
+import { membersOf, recordsOf } from '../../framework/utils/members';
+import { isFailed, type LogRow } from '../../offline/sql/log-row';
 import { sendRequest } from '../edit/save-progress';
-import { CONTENT_FIELDS, findDifferences, getContent } from './mail-content';
+import { ATTACHMENTS, CONTENT_FIELDS, findDifferences, getContent } from './mail-content';
 
 const MOST_CHANGES = 1000;
 
@@ -63,10 +65,33 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
   return true;
 }
 
-/** True if parts of a draft are still waiting on the device. Sending it now would send an incomplete e-mail. */
-export async function isWaiting(id: string): Promise<boolean> {
-  const rows = (await app.offline?.storage?.log.readTransactions({ limit: MOST_CHANGES })) ?? [];
-  return rows.some((row) => [row._tx_bean_id, row._tx_related_id].includes(id));
+/**
+ * Parts of a draft may still wait on the device: sending it now would send an incomplete e-mail. `refused` names the files that
+ * the server doesn't take. They only wait until the user has removed them from the e-mail.
+ */
+export async function findWaiting(mail: TarvoBean): Promise<{ isWaiting: boolean; refused: string[] }> {
+  const { log } = app.offline?.storage ?? {};
+  const rows = (await log?.readTransactions({ limit: MOST_CHANGES })) ?? [];
+  const own = rows.filter((row) => [row._tx_bean_id, row._tx_related_id].includes(mail.id ?? null));
+  const files = mail.getRecords(ATTACHMENTS);
+  const refused: string[] = [];
+  for (const row of own) {
+    const added = isFailed(row) ? listAddedFiles(row) : [];
+    if (!added.length) return { isWaiting: true, refused: [] };
+    const present = added.filter((file) => files?.has(String(file.id)));
+    refused.push(...present.map(({ name }) => String(name)));
+    if (present.length) continue;
+    await log?.rollbackTransaction(row._tx_uid);
+    // The server doesn't know the files, so it can't remove them either.
+    for (const { id } of added)
+      files?.remove(files.add({ id, _module: 'Notes', _link: 'attachments' }), FROM_SERVER);
+  }
+  return { isWaiting: false, refused };
+}
+
+function listAddedFiles({ _tx_updated_fields }: LogRow): Attributes[] {
+  const { before, after } = membersOf(membersOf(_tx_updated_fields)[ATTACHMENTS]);
+  return differenceBy(recordsOf(after), recordsOf(before), 'id');
 }
 
 function isSent({ state }: Attributes): boolean {

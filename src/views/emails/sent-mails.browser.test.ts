@@ -1,10 +1,12 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
 import type { EditView } from '../edit/edit-view';
+import { TestDevice } from '../edit/simulation/test-device';
 import {
   create,
   openForm,
@@ -151,4 +153,34 @@ test('offers to send a corrected mail as a new one if the former has gone althou
     files: ['plan.pdf', 'right.pdf'],
   });
   expect(recordsOf((await read(`Emails/${sent.id}`)).attachments_collection)).toHaveLength(2);
+});
+
+test('a mail with a file that the server refuses is only sent after the user has removed the file', async () => {
+  const device = await TestDevice.start(['Emails', 'EmailParticipants', 'Notes']);
+  onTestFinished(() => device.stop());
+  const { form: former } = await writeMail(ann);
+  addFiles(former, 'film.mov', 'plan.pdf');
+  const { network: connection } = app;
+  Object.assign(app, { network: { type: 'none' } });
+  expect(await save(former, 'Draft')).toBe('saved');
+  const { id } = former.model ?? {};
+  former.discardChanges();
+  Object.assign(app, { network: connection });
+  const fault = { path: 'Notes/temp/file/filename', status: 413, times: 1, body: { error: 'too_large' } };
+  await fetch('/_servers/mails/_sample/faults', { method: 'POST', body: JSON.stringify(fault) });
+  await expect
+    .poll(async () => {
+      await device.layers.syncManager.sync();
+      return device.readLog();
+    })
+    .toContain('"413"');
+
+  const { form, record } = await openForm(`Emails/${id}/edit`);
+  expect(await save(form, 'Ready')).toBe('cancelled');
+  await expect.element(page.getByText('The server does not take “film.mov”')).toBeVisible();
+  const files = record.getRecords('attachments_collection');
+  files?.remove(files.filter((file) => file.get('name') === 'film.mov'));
+  expect(await save(form, 'Ready')).toBe('saved');
+  expect(await readOutbox()).toMatchObject([{ recipients: ['ann@x.example'], files: ['plan.pdf'] }]);
+  expect(await device.readLog()).toBe('[[]]');
 });

@@ -54,7 +54,8 @@ import type { ModuleTable } from '../../sql/module-table';
 import { fileEntryOf, listFields, listSentFields } from '../log/waiting-changes';
 import { canCompare, findWaitingConflicts } from '../log/waiting-conflicts';
 import type { StoredRecord } from '../offline-storage';
-import type { PushOutcome } from '../push-outcome';
+import type { PushOutcome, RefusedFields } from '../push-outcome';
+import { readList } from '../records/attachments';
 import { removeRecords } from '../records/remove-records';
 import type { StorageSession } from '../storage-session';
 import { listAmounts } from '../values/amounts';
@@ -168,7 +169,7 @@ async function accept(
 ): Promise<void> {
   const { _tx_bean_module: module, _tx_bean_id: id } = row;
   if (!isLinkRow(row)) forgetOlderValues(update, row, refused?.fields);
-  if (refused && !isLinkRow(row)) noteError(update, keepRefused(update, row, refused.fields), refused);
+  if (refused && !isLinkRow(row)) noteError(update, keepRefused(update, row, refused), refused);
   else if (isEarlier && !isLinkRow(row)) keepCorrections(update, row, record);
   else update.end(row);
   if (isEarlier && isForSeries(row)) changeAllGuests(update, id);
@@ -282,7 +283,7 @@ async function endUnsent(update: LogUpdate, rows: LogRow[]): Promise<void> {
  * What is left of a change when the server has the record and its other fields. What only the server calculates stays with the
  * fields that it follows from: a total with a quantity, and converted totals with their currency.
  */
-function keepRefused({ session }: LogUpdate, row: RecordRow, fields: string[]): RecordRow {
+function keepRefused({ session }: LogUpdate, row: RecordRow, { fields, files }: RefusedFields): RecordRow {
   const table = session.model.table(row._tx_bean_module);
   const isKept = ([name, { isLeftToServer }]: [string, FieldChange]) => {
     const sources = isLeftToServer ? ['currency_id', ...listSources(table?.field(name)?.formula)] : [name];
@@ -291,7 +292,11 @@ function keepRefused({ session }: LogUpdate, row: RecordRow, fields: string[]): 
   const names = Object.entries(row._tx_updated_fields ?? {})
     .filter(isKept)
     .map(([name]) => name);
-  const rest = { ...row, _tx_updated_fields: keepFields(row, names) };
+  const kept = keepFields(row, names);
+  const list = table?.attachments?.field ?? '';
+  const sent = readList(kept[list]?.after).filter(({ id }) => !files?.includes(String(id)));
+  const ofList = files && kept[list] ? { [list]: { ...kept[list], before: { records: sent } } } : {};
+  const rest = { ...row, _tx_updated_fields: { ...kept, ...ofList } };
   return row._tx_action === CREATE ? toUpdate(rest) : rest;
 }
 
