@@ -21,6 +21,7 @@ export const actions = {
   LBL_MOBILE_SWITCH_DOC_LIST: 'Switch between merges and templates',
   LBL_MOBILE_PDF_DOWNLOAD: 'Download {{{pdfTemplateName}}} PDF',
   LBL_MOBILE_PDF_EMAIL: 'Email {{{pdfTemplateName}}} PDF',
+  LBL_MOBILE_PDF_NO_ADDRESS: '“{{{name}}}” has no valid email address. Choose another recipient.',
   LBL_DOC_MERGES_SELECT_TEMPLATE: 'Select Template',
   ERR_NO_VIEW_ACCESS_ACTION: "You don't have permission to do this.",
   ERR_CREATE_REFUSED: 'You may not create {{{module}}}.',

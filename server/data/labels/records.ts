@@ -39,6 +39,8 @@ export const records = {
   LBL_CONVERT: 'Umwandeln',
   LBL_MOBILE_PDF_DOWNLOAD: 'PDF laden: {{{pdfTemplateName}}}',
   LBL_MOBILE_PDF_EMAIL: 'PDF mailen: {{{pdfTemplateName}}}',
+  LBL_MOBILE_PDF_NO_ADDRESS:
+    '„{{{name}}}“ hat keine gültige E-Mail-Adresse. Wählen Sie einen anderen Empfänger.',
 
   ERR_NO_VIEW_ACCESS_ACTION: 'Das dürfen Sie nicht.',
   ERR_CREATE_REFUSED: 'Sie dürfen {{{module}}} nicht anlegen.',

@@ -63,6 +63,16 @@ test('passes the addresses of all recipients to the mail app of the phone, or no
   expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith([]);
 });
 
+test('several people with the same address get an e-mail once, in the app and in the mail app of the phone', () => {
+  const people = ['Ann', 'Bo'].map((name) => {
+    return { _module: 'Contacts', id: name, name, email: [entry(name === 'Ann' ? 'mill' : 'MILL')] };
+  });
+  const participants = convertToEmailParticipants(people, 'to');
+  expect(participants.map((each) => each.get('parent_name'))).toEqual(['Ann']);
+  sendEmailAction(undefined, { recipients: { to_collection: people } });
+  expect(app.deviceServices.sendEmail).toHaveBeenLastCalledWith(['mill']);
+});
+
 test('does not start an e-mail without a connection', () => {
   Object.assign(app, { network: { type: 'none' } });
   sendEmailAction(app.data.createBean('Contacts', { email }), { emailIndex: 0 });

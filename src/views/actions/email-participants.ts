@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { pick, uniqBy } from 'lodash-es';
 import { getUserEmailClient } from '../../app/device/email-client';
 import { checkConnection } from '../../app/utils/connection';
 import { canTakeMail, chooseAddress, type EmailEntry, readAddresses } from '../../fields/email/addresses';
@@ -72,14 +72,20 @@ const KEPT_VALUES: Record<string, (values: Attributes) => Attributes> = {
     pick(values, 'parent', 'parent_type', 'parent_id', 'parent_name', 'email_address', 'email_address_id'),
 };
 
-/** Converts records to the format of an e-mail's recipient fields. Leaves out records without an address. */
+/**
+ * Converts records to the format of an e-mail's recipient fields. Leaves out records without an address, and further ones with
+ * the same address.
+ */
 export function convertToEmailParticipants(records: Attributes[], link: string): TarvoBean[] {
-  return records.flatMap((values) => {
+  const participants = records.flatMap((values) => {
     const participant = (KEPT_VALUES[String(values._module)] ?? describePerson)(values);
     // The server also finds an address by its id.
     const hasAddress = participant?.email_address || participant?.email_address_id;
     return hasAddress ? app.data.createBean('EmailParticipants', { ...participant, _link: link }) : [];
   });
+  return uniqBy(participants, ({ attributes: { email_address, email_address_id } }) =>
+    String(email_address || email_address_id).toLowerCase(),
+  );
 }
 
 function describePerson(values: Attributes): Attributes | undefined {
@@ -140,9 +146,10 @@ function getAddresses(record: TarvoBean | undefined, request: MailRequest): stri
     [extractRecordEmailAddress(values, index) ?? []].flat();
   if (record && emailIndex >= 0) return readItems(record.attributes, emailIndex).map(({ email }) => email);
   const people = recipients ? Object.values(recipients).flat() : [record?.attributes ?? {}];
-  return people
+  const addresses = people
     .flatMap((values) => readItems(values).slice(0, use_primary ? 1 : undefined))
     .map(({ email }) => email);
+  return uniqBy(addresses, (address) => address.toLowerCase());
 }
 
 /** The functions that other areas and extensions use for e-mails to records. */

@@ -44,3 +44,25 @@ test('waits for a PDF that arrives slowly, but uncovers the screen when the serv
   expect(overlayManager.hide).toHaveBeenCalledTimes(2);
   expect(emailParticipants.sendEmailAction).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ['accepts mail', {}, 1],
+  ['is invalid', { invalid_email: true }, 0],
+  ['has opted out', { opt_out: true }, 0],
+])('a PDF goes to the billed account if its only address %s: %o', async (_what, flags, count) => {
+  const network = startApp();
+  const [sendEmailAction, show] = [vi.fn(), vi.fn()];
+  Object.assign(app, {
+    alert: { show, dismiss: vi.fn() },
+    overlayManager: { show: vi.fn(), hide: vi.fn() },
+    emailParticipants: { sendEmailAction },
+  });
+  app.api.renewExpiredTokens = async () => {};
+  vi.stubGlobal('fetch', async () => new Response('PDF'));
+  const mailing = mailPdf(app.data.createBean('Quotes', { id: 'q1', billing_account_id: 'a1' }), 'standard');
+  const email = [{ email_address: 'a@x.example', ...flags }];
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Mill', email });
+  await mailing;
+  expect(sendEmailAction.mock.lastCall?.[1].recipients.to_collection).toHaveLength(count);
+  expect(JSON.stringify(show.mock.calls).includes('Mill')).toBe(!count);
+});

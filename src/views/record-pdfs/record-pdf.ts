@@ -1,11 +1,13 @@
 import { debounce } from 'lodash-es';
 import { logError } from '../../app/logger';
+import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { downloadFile, fetchFile, prepareTokens, saveFile } from '../../plugins/download-file';
 import { hasNativeBridge } from '../../plugins/native-bridge';
+import { getMailChoices } from '../actions/email-participants';
 
 const COVER = 'email-pdf-overlay';
 const BILLED = 'billing_account_id';
@@ -62,7 +64,10 @@ async function readBilledAccount(record: TarvoBean): Promise<Attributes[]> {
   if (!id) return [];
   const account = app.data.createBean('Accounts', { id: String(id) });
   await account.fetchAsync({ fields: ['email', 'name'], backgroundSync: true, params });
-  return [{ _module: 'Accounts', ...account.attributes }];
+  if (getMailChoices(account.attributes).length) return [{ _module: 'Accounts', ...account.attributes }];
+  const messages = app.lang.get('LBL_MOBILE_PDF_NO_ADDRESS', undefined, { name: nameInSentence(account) });
+  app.alert.show('pdf_recipient', { level: 'warning', messages, autoClose: false });
+  return [];
 }
 
 function getAddress({ module, id }: TarvoBean, templateId: string): string {
