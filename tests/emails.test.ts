@@ -93,9 +93,8 @@ journey(
     await tap('Cancel');
     await tap('Save as draft');
     await getTitle(page, 'FW: Plan of the new shop').waitFor();
-    const arrival = page.waitForResponse(
-      (answer) => /\/Emails\b/.test(answer.url()) && answer.request().method() !== 'GET',
-    );
+    // The phone asks whether the server has the draft before it would send it again.
+    const arrival = page.waitForResponse((answer) => /\/Emails\?.*\bmax_num=1\b/.test(answer.url()));
     await app.recover();
     await arrival;
     await page.getByRole('button', { name: /, Edit$/ }).click();
