@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, writeFileSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { chromium, type LaunchOptions } from 'playwright';
@@ -44,6 +44,7 @@ async function unpackChromium(): Promise<string | undefined> {
   // It unpacks into the folder for temporary files, where other users of the machine can't start the browser.
   const folder = join(tmpdir(), `test-browser-${userInfo().username}`);
   mkdirSync(folder, { recursive: true });
+  useFontsIn(folder);
   process.env.TMPDIR = folder;
   try {
     const { default: packed } = await import('@sparticuz/chromium');
@@ -52,6 +53,13 @@ async function unpackChromium(): Promise<string | undefined> {
     if (TMPDIR === undefined) delete process.env.TMPDIR;
     else process.env.TMPDIR = TMPDIR;
   }
+}
+
+/** The package brings a font, but its own configuration only looks for it directly in /tmp. */
+function useFontsIn(folder: string): void {
+  const places = `<dir>${join(folder, 'fonts')}</dir><cachedir>${join(folder, 'fonts-cache')}</cachedir>`;
+  writeFileSync(join(folder, 'fonts.conf'), `<fontconfig>${places}</fontconfig>\n`);
+  process.env.FONTCONFIG_PATH = folder;
 }
 
 async function canStart(options: LaunchOptions): Promise<boolean> {
