@@ -147,9 +147,14 @@ async function replacePrices(app: { fail(fault: Fault): unknown }, page: Page): 
 describe('a document whose new file waits on the phone', () => {
   const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 
-  /** Lets the server take the file, and waits until the phone has sent it. */
+  /**
+   * Lets the server take the file, and waits until the phone has sent it. A file that got no answer rests until there is
+   * Wi-Fi again.
+   */
   async function sendPrices(app: { recover(): unknown }, page: Page): Promise<void> {
     await app.recover();
+    await page.context().setOffline(true);
+    await page.context().setOffline(false);
     const countChanges = () =>
       page.evaluate(async () => {
         const { offline }: App = Reflect.get(window, 'app');
