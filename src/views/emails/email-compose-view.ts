@@ -605,8 +605,8 @@ export class EmailComposeView extends NotesEditView {
     const { model, unsaved } = this;
     const id = model?.id ?? unsaved?.newId;
     const isAsked = !this.#isForArchive && unsaved?.isUnanswered;
-    if (model && id && isAsked && (await hasGone(model, id))) model.set({ id, state: 'Archived' });
-    else await super._saveModel(fields);
+    const isSent = model && id && isAsked && (await hasGone(model, id));
+    if (!isSent) await super._saveModel(fields);
   }
 
   override handleSaveError(outcome: SaveOutcome): void {

@@ -3,6 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
+import { isSameFieldValue } from '../../framework/records/record-versions';
 import { chooseRequest } from '../../framework/records/sync/choose-request';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -49,12 +50,15 @@ export const sendMail: Endpoint = (method, mail, options, callbacks) => {
   return request;
 };
 
+/** Where the archive files an e-mail. This can still change after the e-mail was sent. */
+const FILING = ['team_name', 'parent_type', 'parent_id', 'tag'];
+
 /**
- * After a lost response, asks the server whether the e-mail was sent. Rejects if the server doesn't know, or if the
- * user has changed the e-mail since.
+ * After a lost response, asks the server whether the e-mail was sent. If so, saves where the user has filed it since.
+ * Rejects if the server doesn't know, or if the user has changed the content.
  */
 export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
-  const fields = ['state', ...CONTENT_FIELDS].join(',');
+  const fields = ['state', ...CONTENT_FIELDS, ...FILING].join(',');
   const answer = await sendRequest(
     (callbacks) => app.api.serverRequests.records('read', 'Emails', { id }, { fields }, callbacks),
     ({ isGone }) => isGone,
@@ -62,6 +66,14 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
   const stored = membersOf(answer);
   if (!isSent(stored)) return false;
   if (findDifferences(stored, getContent(mail)).length) throw new SentBefore(stored);
+  mail.set({ id, state: 'Archived', date_modified: stored.date_modified });
+  const changed = FILING.filter(
+    (name) =>
+      name in stored &&
+      mail.has(name) &&
+      !isSameFieldValue(mail.getFieldDefinition(name)?.type, mail.get(name), stored[name]),
+  );
+  if (changed.length) await mail.saveAsync(null, { fields: changed });
   return true;
 }
 

@@ -155,6 +155,21 @@ test('offers to send a corrected mail as a new one if the former has gone althou
   expect(recordsOf((await read(`Emails/${sent.id}`)).attachments_collection)).toHaveLength(2);
 });
 
+test('what was added to a mail after a lost answer is saved, and the mail is not sent again', async () => {
+  const { form, record } = await writeMail(ann);
+  network.failWrite('answer lost');
+  expect(await save(form, 'Ready')).toBe('error');
+  record.set({ tag: [{ name: 'Ovens' }], parent_type: 'Accounts', parent_id: 'account-1' });
+  expect(await save(form, 'Ready')).toBe('saved');
+  const [sent, ...others] = await readOutbox();
+  expect(others).toEqual([]);
+  expect(await read(`Emails/${sent.id}`)).toMatchObject({
+    state: 'Archived',
+    tag: [{ name: 'Ovens' }],
+    parent_id: 'account-1',
+  });
+});
+
 test('a mail with a file that the server refuses is only sent after the user has removed the file', async () => {
   const device = await TestDevice.start(['Emails', 'EmailParticipants', 'Notes']);
   onTestFinished(() => device.stop());
