@@ -5,6 +5,8 @@ import type { SqlStatement } from '../../plugins/platform-calls';
 /** The pull of changes, and the download of the user's records. */
 export type ProgressPart = 'pull' | 'download';
 
+export const selectAllProgress: SqlStatement = { sql: 'SELECT part, value FROM _progress' };
+
 export function selectProgress(part: ProgressPart): SqlStatement {
   return { sql: 'SELECT value FROM _progress WHERE part = ?', params: [part] };
 }

@@ -12,6 +12,9 @@ export class SqlExchangeProgress implements ExchangeProgress {
 
   read(part: ProgressPart): Promise<unknown> {
     return this.#session.run(async () => {
+      const { progress } = this.#session;
+      const text = progress.get(part);
+      if (progress.delete(part)) return parseJson(text);
       const [[row] = []] = await this.#session.read([selectProgress(part)]);
       return parseJson(row?.value);
     });
@@ -20,6 +23,7 @@ export class SqlExchangeProgress implements ExchangeProgress {
   store(part: ProgressPart, value: unknown): Promise<void> {
     const statement = storeProgress(part, value);
     const store = async () => {
+      this.#session.progress.delete(part);
       await this.#session.write([statement]);
     };
     return this.#session.run(store, { isQuiet: true });

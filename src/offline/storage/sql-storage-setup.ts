@@ -7,12 +7,12 @@ import type { Cache } from '../../framework/cache/cache';
 import type { Metadata } from '../../framework/metadata/metadata-types';
 import { stripHttpPrefix } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
-import type { SqlStatement } from '../../plugins/platform-calls';
+import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
 import { NO_PLACE } from '../sql/log-row';
 import { countTransactions, forgetErrors } from '../sql/log-statements';
 import { OfflineModel } from '../sql/offline-model';
-import { storeProgress } from '../sql/progress-statements';
+import { selectAllProgress, storeProgress } from '../sql/progress-statements';
 import {
   declareTables,
   dropTable,
@@ -156,6 +156,7 @@ export class SqlStorageSetup implements StorageSetup {
         if (plan.length) await update(plan);
       }
       this.#session.model = model;
+      this.#session.progress.clear();
       this.#snapshot = snapshot;
       this.#tellCache(snapshot);
       // The old entries may be another user's.
@@ -294,12 +295,16 @@ export class SqlStorageSetup implements StorageSetup {
   /** The snapshot is in the database because the cache may have been cleared. Older versions don't have it there. */
   async #readSnapshot(): Promise<Snapshot | undefined> {
     try {
-      const [[row] = []] = await this.#session.read([{ sql: 'SELECT value FROM _snapshot' }]);
-      return parseJson(row?.value) as Snapshot | undefined; // `migrate` wrote it
+      // The download needs its progress next. Another transaction would delay the first screen.
+      const [snapshots, progress = []] = await this.#session.read([selectSnapshot, selectAllProgress]);
+      for (const row of progress) this.#session.progress.set(readText(row, 'part'), readText(row, 'value'));
+      return readSnapshot(snapshots);
     } catch (error) {
       const tables = await this.#listTables();
-      if (tables.has(serviceTables.snapshot.name)) throw error;
-      return this.#readOldSnapshot(tables);
+      if (!tables.has(serviceTables.snapshot.name)) return this.#readOldSnapshot(tables);
+      if (tables.has(serviceTables.progress.name)) throw error;
+      const [snapshots] = await this.#session.read([selectSnapshot]);
+      return readSnapshot(snapshots);
     }
   }
 
@@ -355,6 +360,12 @@ const getSite = () => normalize(app.config.siteUrl);
 /** The same server address can be written in several ways. */
 function normalize(siteUrl = ''): string {
   return stripHttpPrefix(siteUrl).replace(/\/+$/, '').toLowerCase();
+}
+
+const selectSnapshot: SqlStatement = { sql: 'SELECT value FROM _snapshot' };
+
+function readSnapshot([row]: SqlRow[] = []): Snapshot | undefined {
+  return parseJson(row?.value) as Snapshot | undefined; // `migrate` wrote it
 }
 
 function forgetModule(module: string): SqlStatement[] {

@@ -40,6 +40,8 @@ export class StorageSession {
   /** Log rows that wait for the user's decision about a conflict, by their id, with the server's version of the record. */
   readonly contested = new Map<string, NewerRecord>();
   readonly restingUploads = new RestingUploads();
+  /** The progress of the exchange at the start, as JSON by part. Whoever continues from it takes it out. */
+  readonly progress = new Map<string, string>();
   /** The number of the last change to each field, by record and field. */
   readonly #lastChanges = new Map<string, Map<string, number>>();
   readonly #queue = new SerialQueue();
