@@ -3,6 +3,7 @@ import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { getPanelFieldNames } from '../../framework/components/panel-fields';
 import { getCopiedFields } from '../../framework/records/copy-rules';
+import { hasValueOf } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { StoredRecord } from '../storage/offline-storage';
 import { joinFields } from './join-fields';
@@ -42,7 +43,7 @@ export function listShown(module: string): string[] {
 
 /** Whether the device has the fields that the record's form needs. */
 export function isKnownWell(module: string, record: StoredRecord): boolean {
-  return hasName(module, record) && listRequired(module).every((name) => record[name] !== null);
+  return hasName(module, record) && listRequired(module).every((name) => hasValueOf(record, name));
 }
 
 /** Leaves out the values that the device may lack, so that nobody takes them for empty and copies them. */

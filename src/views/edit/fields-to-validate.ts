@@ -6,7 +6,7 @@ import type { FieldDefinition, FieldDefinitions, ViewField } from '../../framewo
 import { flattenViewFields } from '../../framework/metadata/view-field-maps';
 import { convertAmount } from '../../framework/records/amounts';
 import { checkFields } from '../../framework/records/bean-validation';
-import { isLeftOut } from '../../framework/records/known-values';
+import { isKnown, isLeftOut } from '../../framework/records/known-values';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditView } from './edit-view';
 
@@ -49,8 +49,10 @@ function listClosedFields(form: EditView, record: TarvoBean): string[] {
 /** Only what the user can fill is checked, in new and existing records alike. The server judges the rest. */
 function canFill(form: EditView, record: TarvoBean, field: FieldDefinition): boolean {
   const isClosed = !app.acl.hasAccessToModel('edit', record, field.name);
-  const isUnknown = Boolean(field.calculated) && isLeftOut(record, field.name);
-  return !isClosed && !isUnknown && form.canDisplay(field) && !form.getField(field.name)?.isDisabled();
+  // The server has a value already, even if the app doesn't know it.
+  const isThere =
+    !isKnown(record, field.name) || (Boolean(field.calculated) && isLeftOut(record, field.name));
+  return !isClosed && !isThere && form.canDisplay(field) && !form.getField(field.name)?.isDisabled();
 }
 
 /** The members of a composed field are validated instead of it. Values that nobody can enter aren't validated. */

@@ -97,6 +97,17 @@ test('a checkbox that the phone does not know says so, and is not saved as unche
   expect(await device.readLog()).not.toContain('on_credit_hold');
 });
 
+test('a required value that the phone does not know needs not be entered again', async () => {
+  const path = 'RevenueLineItems/line-item-1';
+  await loseNetwork(path, { fields: [] });
+  const { form, record } = await openForm(`${path}/edit`);
+  form.unsaved?.begin();
+  record.set('next_step', 'Call');
+  expect((await form.save()).result).toBe('saved');
+  record.set('date_closed', '');
+  expect((await form.save()).result).toBe('invalid');
+});
+
 test.each<[what: string, lines: string[]]>([
   ['the whole address', ['street', 'postalcode', 'city', 'state', 'country']],
   ['no half address', ['city', 'country']],
