@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { mapValues, sumBy } from 'lodash-es';
+import { mapKeys, mapValues, partition, sumBy } from 'lodash-es';
 import { demand } from '../crm/access.ts';
 import { selectRecords } from '../crm/record-list.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
@@ -91,8 +91,19 @@ export function chartManagerWorksheet(call: Call) {
       ),
     },
     data: team.map((member) => {
-      const amounts = amountsOf(findItems(call, period, [member.id]));
-      return { id: member.id, name: member.full_name, ...amounts, ...withSuffix(amounts, '_adjusted') };
+      const { open, closed } = split(findItems(call, period, [member.id]));
+      const [expected, won] = [amountsOf(open), amountsOf(closed)];
+      const addWon = ({ likely, best, worst }: Amounts) => ({
+        likely: likely + won.likely,
+        best: best + won.best,
+        worst: worst + won.worst,
+      });
+      return {
+        id: member.id,
+        name: member.full_name,
+        ...addWon(expected),
+        ...withSuffix(addWon(adjust(expected)), '_adjusted'),
+      };
     }),
   };
 }
@@ -123,8 +134,8 @@ export function readManagerProgress(call: Call) {
   const { open, closed } = split(items);
   const amounts = amountsOf(open);
   return inOwnCurrency(call.user, {
-    ...withSuffix(amounts, '_case', 1),
-    ...withSuffix(amounts, '_adjusted'),
+    ...withSuffix(amounts, '_case'),
+    ...withSuffix(adjust(amounts), '_adjusted'),
     closed_amount: amountsOf(closed).likely,
     quota_amount: QUOTA * team.length,
     target_quota_amount: QUOTA * team.length,
@@ -174,7 +185,7 @@ function readPeriod({ names }: Call): TimePeriod {
   return period;
 }
 
-/** The line items of these people that should close in a period. Only managers may see those of others. */
+/** The line items of these people that should close in a period, except lost ones. Only managers may see those of others. */
 function findItems(call: Call, { start, end }: TimePeriod, people: string[]): StoredRecord[] {
   const { crm, user } = call;
   const module = forecastsConfig.forecast_by ?? 'Opportunities';
@@ -187,6 +198,7 @@ function findItems(call: Call, { start, end }: TimePeriod, people: string[]): St
     { assigned_user_id: { $in: people } },
     { date_closed: { $gte: start } },
     { date_closed: { $lt: end } },
+    { sales_stage: { $not_in: forecastsConfig.sales_stage_lost } },
   ];
   return selectRecords({ crm, user, module }, crm.records.all(module), { filter });
 }
@@ -198,11 +210,8 @@ function teamOf({ crm }: Call, id: string): StoredRecord[] {
 }
 
 function split(items: StoredRecord[]) {
-  const isWon = ({ sales_stage }: StoredRecord) => sales_stage === 'Closed Won';
-  return {
-    open: items.filter(({ sales_stage }) => !closedStages.includes(String(sales_stage))),
-    closed: items.filter(isWon),
-  };
+  const [closed, open] = partition(items, ({ sales_stage }) => closedStages.includes(String(sales_stage)));
+  return { open, closed };
 }
 
 type Amounts = Record<keyof typeof CASES, number>;
@@ -216,11 +225,10 @@ function amountsOf(items: StoredRecord[]): Amounts {
   };
 }
 
-function withSuffix(amounts: Amounts, suffix: string, factor = ADJUSTMENT): Record<string, number> {
-  return Object.fromEntries(
-    Object.entries(amounts).map(([name, amount]) => [name + suffix, Math.round(amount * factor)]),
-  );
-}
+const adjust = (amounts: Amounts): Amounts => mapValues(amounts, (amount) => Math.round(amount * ADJUSTMENT));
+
+const withSuffix = (amounts: Amounts, suffix: string): Record<string, number> =>
+  mapKeys(amounts, (_amount, name) => name + suffix);
 
 /** A sum in the company's currency. */
 function sumAmounts(records: StoredRecord[], name: string): number {

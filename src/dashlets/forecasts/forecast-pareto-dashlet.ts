@@ -1,7 +1,7 @@
 import { isEmpty } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
-import { membersOf } from '../../framework/utils/members';
+import { membersOf, textsOf } from '../../framework/utils/members';
 import type { Visibility } from '../base/dashlet-states';
 import { getChartLocality, writeUserAmount, writeUserPercent } from '../charts/chart-locality';
 import { getChartTexts } from '../charts/chart-texts';
@@ -96,10 +96,12 @@ export class ForecastParetoDashlet extends ForecastChartDashlet<Worksheet> {
   override showData(worksheet: Worksheet): boolean {
     const dataset = this.#getFilter('dataset');
     const groupBy = this.#getFilter('group_by');
-    const ranges = Object.keys(app.lang.getAppListStrings(getForecastConfig().buckets_dom ?? ''));
+    const { buckets_dom = '', sales_stage_lost } = getForecastConfig();
+    const ranges = Object.keys(app.lang.getAppListStrings(buckets_dom));
+    const lostStages = Object.values(textsOf(sales_stage_lost));
     const data = this.#isOfTeam
       ? drawTeamWorksheet(worksheet, dataset)
-      : drawOwnWorksheet(worksheet, { dataset, groupBy, ranges });
+      : drawOwnWorksheet(worksheet, { dataset, groupBy, ranges, lostStages });
     if (isEmpty(data.data)) return false;
     const getLabel = (key: string) => app.lang.get(key, 'Forecasts');
     const texts = getChartTexts();

@@ -6,6 +6,8 @@ import { membersOf } from '../../framework/utils/members';
 export interface ForecastConfig {
   is_setup?: unknown;
   buckets_dom?: string;
+  /** The stages of lost deals. */
+  sales_stage_lost?: unknown;
   show_worksheet_likely?: unknown;
   show_worksheet_best?: unknown;
   show_worksheet_worst?: unknown;

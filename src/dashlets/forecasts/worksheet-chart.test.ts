@@ -15,7 +15,7 @@ beforeEach(() => {
   startApp();
 });
 
-it('adds up the deals of each month, including those that close at its very end', () => {
+it('adds up the deals of each month, including those that close at its very end, but not lost ones', () => {
   const deal = (
     probability: number,
     date_closed_timestamp: number,
@@ -39,12 +39,14 @@ it('adds up the deals of each month, including those that close at its very end'
       deal(80, 100, 'odd'),
       deal(50, 999, 7),
       deal(50, 100, 9, 'exclude'),
+      { ...deal(80, 100, 30), sales_stage: 'Closed Lost' },
     ],
   };
   const chart = drawOwnWorksheet(worksheet, {
     dataset: 'likely',
     groupBy: 'probability',
     ranges: ['include'],
+    lostStages: ['Closed Lost'],
   });
   expect(getAmounts(chart)).toEqual([
     ['Perhaps', 'bar', [100, 0]],

@@ -17,6 +17,7 @@ interface WorksheetRow {
   name?: string;
   /** The likelihood of the deal. */
   forecast?: string;
+  sales_stage?: string;
   date_closed_timestamp?: number;
   [field: string]: unknown;
 }
@@ -26,15 +27,20 @@ interface WorksheetChoice {
   groupBy: string;
   /** Only includes deals with these likelihoods. Empty for all deals. */
   ranges: readonly string[];
+  /** Lost deals don't count. */
+  lostStages: readonly string[];
 }
 
 /** Shows one person's deals by month and group, with the running total. */
 export function drawOwnWorksheet(
   worksheet: Worksheet,
-  { dataset, groupBy, ranges }: WorksheetChoice,
+  { dataset, groupBy, ranges, lostStages }: WorksheetChoice,
 ): ChartData {
   const { labels = {}, data = [], 'x-axis': periods = [] } = worksheet;
-  const rows = data.filter(({ forecast = '' }) => ranges.length === 0 || ranges.includes(forecast));
+  const rows = data.filter(
+    ({ forecast = '', sales_stage: stage = '' }) =>
+      (ranges.length === 0 || ranges.includes(forecast)) && !lostStages.includes(stage),
+  );
   const groups = Object.entries(labels[groupBy] ?? {}).flatMap(([key, label]) => {
     const members = rows.filter((row) => String(row[groupBy]) === key);
     return members.length > 0 ? [{ label, members }] : [];
