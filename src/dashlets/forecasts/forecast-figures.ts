@@ -36,6 +36,10 @@ export interface Comparison {
 
 const toAmount = (value: unknown) => Number(value) || 0;
 
+/** Returns the amount to which a manager adjusted another one. That can be 0. */
+const preferAdjusted = (adjusted: unknown, original: unknown) =>
+  toAmount(adjusted === '' ? original : (adjusted ?? original));
+
 /** Prefers the amounts that a manager adjusted to the original ones. */
 export function readFigures(progress: Progress, isManager: boolean): Figures {
   const { amount, likely_case, likely_adjusted, best_case, best_adjusted, worst_case, worst_adjusted } =
@@ -43,9 +47,9 @@ export function readFigures(progress: Progress, isManager: boolean): Figures {
   const quota = toAmount(progress.quota_amount);
   return isManager
     ? {
-        likely: toAmount(likely_adjusted) || toAmount(likely_case),
-        best: toAmount(best_adjusted) || toAmount(best_case),
-        worst: toAmount(worst_adjusted) || toAmount(worst_case),
+        likely: preferAdjusted(likely_adjusted, likely_case),
+        best: preferAdjusted(best_adjusted, best_case),
+        worst: preferAdjusted(worst_adjusted, worst_case),
         quota,
         closed: toAmount(progress.closed_amount),
       }
