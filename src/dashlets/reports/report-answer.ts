@@ -53,4 +53,6 @@ export interface ReportAnswer {
   chartData?: ReportChart;
   /** The texts of the grouping fields' options, by "<table_key>:<name>". Added by the app. */
   enums?: Record<string, Record<string, string>>;
+  /** The conditions that the records match, if they aren't those of the saved report. Added by the app. */
+  filtersDef?: object;
 }

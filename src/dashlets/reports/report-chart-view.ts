@@ -13,10 +13,6 @@ export class ReportChartView extends SavedReportsChartDashlet {
     return this.options.source.id;
   }
 
-  override getFilterDefinition(): object | undefined {
-    return this.options.source.state?.filtersDef;
-  }
-
   /** An extension says it once for all reports. A dashlet of its own in place of the app's may not have this method. */
   override getFiscalStartDate(): string | undefined {
     const { prototype } =
@@ -25,19 +21,21 @@ export class ReportChartView extends SavedReportsChartDashlet {
   }
 
   override getChoice(): object {
-    return { ...super.getChoice(), conditions: this.getFilterDefinition() };
+    return { ...super.getChoice(), conditions: this.options.source.filtersDef };
   }
 
   override async fetchReport(): Promise<ReportAnswer> {
     const { source } = this.options;
     await source.load();
     const { chartType } = this.settings;
+    const { state, filtersDef } = source;
     const url = app.api.buildURL('Reports', 'chart', { id: source.id });
-    const query: Attributes = { ...source.state, ...this.#getOrder(), chartType };
+    const query: Attributes = { ...state, filtersDef, ...this.#getOrder(), chartType };
     // Servers read the order under one of these two names.
     query.summaryOrderBy = query.orderBy;
     // The chart checks each number when it draws it.
-    return (await this.apiCall('create', url, query)) as ReportAnswer;
+    const answer = (await this.apiCall('create', url, query)) as ReportAnswer;
+    return { ...answer, filtersDef };
   }
 
   /** The chart can have its own sort order. */

@@ -114,6 +114,32 @@ test('asks for the chart of a report in the order of its table, under both names
   expect(JSON.parse(String(body))).toMatchObject({ orderBy, summaryOrderBy: orderBy });
 });
 
+test('the chart of a report, its table and the records behind a bar have the same conditions', async () => {
+  const network = startDashlets();
+  const filtersDef = { Filter_1: { operator: 'AND', 0: { name: 'sales_stage', input_name0: ['New'] } } };
+  const view = {
+    type: 'report-dashlet',
+    reportId: 'r1',
+    reportType: 'tabular',
+    chartType: 'vBarF',
+    filtersDef,
+  };
+  setDashboard([{ id: 'x', view }]);
+  app.controller.navigate('Dashboards/d1/x');
+  await network.answer('Reports/r1/filter', {});
+  const { body, answer: send } = await network.next('Reports/r1/chart');
+  expect(JSON.parse(String(body))).toMatchObject({ filtersDef });
+  await send(answer);
+  await expect.poll(getPlaces).toBe(2);
+  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const { searchParams } = new URL((await network.next('Reports/r1/records')).url, location.href);
+  expect(searchParams.get('filtersDef[Filter_1][0][name]')).toBe('sales_stage');
+  app.controller.goBack();
+  await page.getByRole('button', { name: 'Table' }).click();
+  const table = await network.next('retrieveSavedReportsRecords');
+  expect(JSON.parse(String(table.body))).toMatchObject({ filtersDef });
+});
+
 test("shows the options above a chart in the user's language", async () => {
   const network = startDashlets();
   Object.assign(app.metadata.getStrings('app_strings'), { LBL_CHART_STACKED: 'Gestapelt' });

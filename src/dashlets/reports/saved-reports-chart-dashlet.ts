@@ -227,9 +227,8 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
     if (!checkConnection()) return;
     const view = app.componentRegistry.getViewClass('reports-records-list');
     if (!view) return;
-    const { reportData = {}, chartData } = answer;
+    const { reportData = {}, chartData, filtersDef } = answer;
     const reportModule = chartData?.properties?.[0]?.base_module ?? reportData.module ?? '';
-    const filtersDef = this.getFilterDefinition();
     const initOptions = {
       reportId: this.reportId,
       reportModule,
@@ -246,11 +245,6 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       initOptions,
       headerConfig: { title: this.title, back: true },
     });
-  }
-
-  /** The filters that the user selected to replace those of the report. */
-  getFilterDefinition(): object | undefined {
-    return undefined;
   }
 
   // For extensions
