@@ -27,7 +27,7 @@ afterAll(async () => {
   await server.close();
 });
 
-const stage = (value: string) => ({ 'self:sales_stage': [value] });
+const stage = (...values: string[]) => ({ 'self:sales_stage': values });
 const february = { 'self:date_closed': ['2026-2-1', '2026-2-28', 'month'] };
 const filtersDef = {
   Filter_1: {
@@ -39,6 +39,7 @@ const filtersDef = {
 it.each<[what: string, query: Record<string, unknown>, ids: string]>([
   ['all groups', {}, 'ovens sign van'],
   ['one group', { group_filters: [stage('Proposal')] }, 'ovens van'],
+  ['a group of several values', { group_filters: [stage('Won', 'Lost', 'Proposal')] }, 'ovens van'],
   ['the group without a value', { group_filters: [stage('')] }, 'sign'],
   ['a month and a stage', { group_filters: [february, stage('Proposal')] }, 'ovens'],
   ['other conditions than the saved ones', { filtersDef }, 'ovens'],

@@ -70,12 +70,12 @@ function toClause(part: unknown): object {
   return { [toFieldPath(`${table_key}:${name}`)]: condition };
 }
 
-/** A group with its field and value. A period has its first and last day, and its type: a month or a year. */
+/** A group with its field and values. A period has its first and last day, and its type: a month or a year. */
 function toGroupClause(group: unknown): object {
   const clauses = Object.entries(membersOf(group)).map(([field, values]) => {
-    const [first, last, period] = [values].flat();
-    const days = [first, last].map((day) => String(day).replace(/\b\d\b/g, '0$&'));
-    return [toFieldPath(field), period ? { $dateBetween: days } : { $in: values }];
+    const days = [values].flat().map((day) => String(day).replace(/\b\d\b/g, '0$&'));
+    const isPeriod = days.length === 3 && /^\d{4}-\d\d-\d\d$/.test(String(days[0]));
+    return [toFieldPath(field), isPeriod ? { $dateBetween: days.slice(0, 2) } : { $in: values }];
   });
   return Object.fromEntries(clauses);
 }

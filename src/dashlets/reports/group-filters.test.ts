@@ -7,7 +7,7 @@ import type { Grouping } from './report-answer';
 const stage: Grouping = { name: 'sales_stage', table_key: 'self' };
 const closed: Grouping = { name: 'date_closed', table_key: 'self', column_function: 'month' };
 const hold: Grouping = { name: 'on_credit_hold', table_key: 'Opportunities:accounts' };
-const enums = { 'self:sales_stage': { Proposal: 'Offer sent' } };
+const enums = { 'self:sales_stage': { Proposal: 'Offer sent', Won: 'Closed', Lost: 'Closed' } };
 
 beforeEach(() => {
   startApp();
@@ -15,6 +15,7 @@ beforeEach(() => {
 
 it.each<[what: string, groupings: Grouping[], group: string, series: string | undefined, filters: object[]]>([
   ['a choice', [stage], 'Offer sent', undefined, [{ 'self:sales_stage': ['Proposal'] }]],
+  ['choices with the same text', [stage], 'Closed', undefined, [{ 'self:sales_stage': ['Won', 'Lost'] }]],
   [
     'a group and its series',
     [closed, stage],

@@ -83,7 +83,11 @@ function getValues(
     const { on, off } = app.lang.getAppListStrings('dom_switch_bool');
     return text === on ? ['1'] : text === off ? [0] : [];
   }
-  if (isEnum(field)) return [Object.keys(choices).find((key) => choices[key] === text) ?? text];
+  if (isEnum(field)) {
+    // The chart adds up all choices with the same text.
+    const keys = Object.keys(choices).filter((key) => choices[key] === text);
+    return keys.length > 0 ? keys : [text];
+  }
   return [text];
 }
 
