@@ -23,8 +23,8 @@ const findPointArea = (element: SVGSVGElement, index: number) =>
     return area;
   }, 10_000);
 
-it('draws a line through the points, with a gap for a missing one', () => {
-  expect(countParts(drawOnPage(fravel.charts.lineChart(), getVisits([4, 2, 5, 1])))).toBe(1);
+it('draws a line through the points, even if they add up to 0, with a gap for a missing one', () => {
+  expect(countParts(drawOnPage(fravel.charts.lineChart(), getVisits([4, -2, 3, -5])))).toBe(1);
   const element = drawOnPage(fravel.charts.lineChart(), getVisits([4, 2, null, Number.NaN, 5, 1]));
   expect(countParts(element)).toBe(2);
   expect(element.querySelectorAll('.fv-point')).toHaveLength(4);

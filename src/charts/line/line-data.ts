@@ -43,8 +43,9 @@ export function prepareLines(
   let drawnCount = 0;
   const all = data.map((given, seriesIndex): LineSeries => {
     const points = (given.values ?? []) as LinePoint[];
-    const total = points.reduce((sum, point, index) => sum + toAmount(getY(point, index)), 0);
-    const disabled = given.disabled || total === 0;
+    const amounts = points.map((point, index) => toAmount(getY(point, index)));
+    const total = amounts.reduce((sum, amount) => sum + amount, 0);
+    const disabled = given.disabled || amounts.every((amount) => amount === 0);
     const seri = drawnCount;
     if (!disabled) drawnCount += 1;
     const values = points.map((point, index) => {

@@ -39,10 +39,10 @@ it.each<[name: string, isStacked: boolean, isVertical: boolean]>([
   ['lying', true, false],
   ['lying side by side', false, false],
 ])(
-  'draws %s bars as long as their values, negative ones beyond the zero line',
+  'draws %s bars as long as their values, negative ones beyond the zero line, even if they add up to 0',
   (_name, isStacked, isVertical) => {
     const chart = fravel.charts.multibarChart().stacked(isStacked).vertical(isVertical);
-    const element = drawOnPage(chart, getRevenue([100, 50, -50]), { width: 400 });
+    const element = drawOnPage(chart, getRevenue([100, 50, -50, -100]), { width: 400 });
     const [first, second, negative] = getBars(element);
     const [length, start, end] = isVertical
       ? (['height', 'top', 'bottom'] as const)

@@ -47,7 +47,7 @@ export function prepareBars(
       seriesIndex,
       key: given.key || noLabel,
       total,
-      disabled: given.disabled || total === 0,
+      disabled: given.disabled || points.every(({ y }) => toAmount(y) === 0),
     });
   });
   const enabled = all.filter(({ disabled }) => !disabled);
