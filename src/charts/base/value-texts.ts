@@ -45,7 +45,10 @@ export function writeValues(format: ValueFormat, isMoney: boolean): LabelFormat 
     if (use === 'axis') ofTicks = precision;
     // Zero needs no unit.
     if (Number(value) === 0) return format(value, index, isMoney, 0, 0);
-    return format(value, index, isMoney, Math.max(precision, use === 'maxmin' ? ofTicks : 0), unit);
+    const decimals = Math.max(precision, use === 'maxmin' ? ofTicks : 0);
+    // Cents have two digits.
+    const isInCents = isMoney && unit < 1000 && decimals === 1;
+    return format(value, index, isMoney, isInCents ? 2 : decimals, unit);
   };
 }
 

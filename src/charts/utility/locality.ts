@@ -29,6 +29,8 @@ export interface Locality
     DateFormats {
   /** The maximum number of decimals. */
   precision: number;
+  /** What stands after a number of billions, with the space before it. */
+  billions: string;
 }
 
 export type LocalityChanges = Partial<Locality>;
@@ -39,6 +41,7 @@ export const DEFAULT_LOCALITY: Locality = {
   grouping: [3],
   currency: ['$', ''],
   precision: 2,
+  billions: 'B',
   periods: ['AM', 'PM'],
   days: ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'],
   shortDays: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],

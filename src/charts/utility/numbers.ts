@@ -127,7 +127,7 @@ export function numberFormatSI(
   }
   if (Math.abs(number) < 1) {
     const isTooSmall = round(number, digits) === 0;
-    return formats.format(isTooSmall ? `${start}.1s` : `${start}.${Math.min(digits, decimals)}f`)(number);
+    return formats.format(isTooSmall ? `${start}.1r` : `${start}.${Math.min(digits, decimals)}f`)(number);
   }
   if (Math.abs(number) < 1000) return formats.format(start)(round(number, digits));
   // Leave out decimals that would be zeros.
@@ -152,7 +152,8 @@ export function numberFormatSIFixed(
 export function findSharedUnit(values: readonly number[]): { unit: number; precision: number } {
   const unit = Math.max(0, ...values.map((value) => siDecimal(Math.abs(value))));
   const { factor } = getUnit(unit);
-  const decimals = values.map((value) => countSigFigsAfter((value / factor).toFixed(2)));
+  const digits = unit > 0 && unit < 1 ? 2 - Math.round(Math.log10(unit)) : 2;
+  const decimals = values.map((value) => countSigFigsAfter((value / factor).toFixed(digits)));
   return { unit, precision: Math.max(0, ...decimals) };
 }
 
@@ -173,7 +174,7 @@ function formatInUnit(
   isMoney: boolean,
   locality: LocalityChanges = {},
 ): string {
-  const { factor, symbol } = getUnit(size);
+  const { factor, symbol } = getUnit(size, locality);
   const [before, after] = locality.currency ?? DEFAULT_LOCALITY.currency;
   // The symbol belongs after the number, not after a currency sign.
   const formats = getFormats({ ...locality, currency: [before, symbol + after] });
@@ -181,12 +182,12 @@ function formatInUnit(
   return isMoney ? text : text + symbol;
 }
 
-/** Returns the power of 1000 that fits a number. */
-function getUnit(size: number): { factor: number; symbol: string } {
+/** Returns the power of 1000 that fits a number. Numbers below 1000 have no unit. */
+function getUnit(size: number, locality: LocalityChanges = {}): { factor: number; symbol: string } {
   const [, exponent] = Math.abs(size).toExponential().split('e');
-  const wanted = 3 * Math.floor(Number(exponent) / 3);
-  const prefix = SI_PREFIXES.find(([, , factor]) => factor === Number(`1e${wanted}`));
-  return { factor: prefix?.[2] ?? 1, symbol: prefix?.[0] ?? '' };
+  const wanted = Number(`1e${3 * Math.floor(Number(exponent) / 3)}`);
+  const [symbol = '', , factor = 1] = SI_PREFIXES.find(([, , each]) => each >= 1000 && each === wanted) ?? [];
+  return { factor, symbol: symbol === 'G' ? (locality.billions ?? DEFAULT_LOCALITY.billions) : symbol };
 }
 
 const toText = (value: unknown) => String(value ?? '');

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { startApp } from '../../test-app';
-import { readTimeFormats, writeUserPercent } from './chart-locality';
+import { getBillions, readTimeFormats, writeUserPercent } from './chart-locality';
 
 it.each([
   ['m/d/Y', 'h:ia', '%m/%d/%Y', '%I:%M', ['am', 'pm']],
@@ -10,6 +10,15 @@ it.each([
   [undefined, undefined, '%b %-d, %Y', '%-I:%M:%S', ['AM', 'PM']],
 ])('formats dates and times like %s and %s', (datepref, timepref, date, time, periods) => {
   expect(readTimeFormats({ datepref, timepref })).toEqual({ date, time, periods });
+});
+
+it.each([
+  ['en', 'B'],
+  ['de', '\u00a0Mrd.'],
+  ['es', ' mil millones'],
+  ['ja', undefined],
+])('finds the word for billions in "%s"', (language, word) => {
+  expect(getBillions(language)).toBe(word);
 });
 
 it("formats percentages with the user's separators", () => {

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import type { Locality } from '../../charts/utility/locality';
 import type { UserPreferences } from '../../framework/access/user';
 import { app } from '../../framework/app';
@@ -22,11 +23,30 @@ export function getChartLocality(): Partial<Locality> {
     grouping: [3],
     currency: [getUserCurrencySymbol(), ''],
     precision: Number(preferences.decimal_precision ?? 2),
+    billions: getBillions(dayjs.locale()),
     dateTime: '%a %b %e %X %Y',
     // Skip lists that the server lacks. They would leave dates without names.
     ...Object.fromEntries(Object.entries(names).filter(([, texts]) => texts.length > 0)),
     ...readTimeFormats(preferences),
   };
+}
+
+/**
+ * Returns what stands after a number of billions in a language: "1.2B", "1,2 Mrd.". The charts use M and T for other units.
+ */
+export function getBillions(language: string): string | undefined {
+  for (const compactDisplay of ['short', 'long'] as const) {
+    const format = new Intl.NumberFormat(language, {
+      notation: 'compact',
+      compactDisplay,
+      numberingSystem: 'latn',
+    });
+    const [first, ...rest] = format.formatToParts(1e9).filter(({ value }) => value !== '\u200f');
+    const text = rest.map(({ value }) => value).join('');
+    // Some languages count them in other units, such as thousands of millions.
+    if (first?.value === '1' && !['M', 'T'].includes(text.trim())) return text;
+  }
+  return undefined;
 }
 
 const TIME_CODES: Record<string, string> = { H: '%H', h: '%I', G: '%-H', g: '%-I', i: '%M' };
@@ -64,8 +84,8 @@ export const writeUserAmount = (amount: number) =>
 /** Formats an amount in the user's currency in short form, with this number of digits: 1234567 as €1.23M. */
 export function writeShortUserAmount({ utility }: Charts, amount: number, digits: number): string {
   const [, exponent] = amount.toExponential(digits - 1).split('e');
-  // A unit covers three powers of ten.
-  const beforePoint = 1 + (((Number(exponent) % 3) + 3) % 3);
+  // A unit covers three powers of ten. Numbers below 1 have none.
+  const beforePoint = 1 + (Number(exponent) < 0 ? Number(exponent) : Number(exponent) % 3);
   const rounded = Number(amount.toPrecision(digits));
   const decimals = Math.max(0, digits - beforePoint);
   return utility.numberFormatSIFixed(rounded, decimals, true, getChartLocality(), rounded);
