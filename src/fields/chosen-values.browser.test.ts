@@ -1,18 +1,46 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { askFields } from '../app/field-rules/questions';
 import { ServerAnswers } from '../app/field-rules/server-answers';
 import type { AccessRights } from '../framework/access/access-map';
 import { app } from '../framework/app';
 import type { FieldDefinition } from '../framework/metadata/metadata-types';
+import type { BeanCollection } from '../framework/records/bean-collection';
+import type { Context } from '../framework/records/context';
 import type { Attributes } from '../framework/records/model';
+import type { TarvoBean } from '../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../framework/records/test-app';
 import { membersOf } from '../framework/utils/members';
-import { pick } from '../ui/pick';
+import { TarvoView } from '../ui/tarvo-view';
 import type { TarvoField } from './base/tarvo-field';
 import { openField, setUpFields } from './test-field';
 
-vi.mock('../ui/pick', () => ({ pick: vi.fn() }));
-vi.mock('../app/field-rules/questions', () => ({ askFields: vi.fn() }));
+/** Stands in for a screen on which the user chooses records, or entries of a list. */
+class Picker {
+  readonly collection: BeanCollection | undefined;
+  chosen: TarvoBean[] = [];
+  /** "Done" ends a choice of several records. */
+  onHeaderSaveClick = () => this.#end?.(this.chosen);
+  #end?: (records: TarvoBean[]) => void;
+
+  constructor({ context }: { context: Context }) {
+    this.collection = context.get('collection');
+  }
+
+  on(event: string, end: (records: TarvoBean[]) => void): void {
+    if (event === 'selection:change') this.#end = end;
+  }
+
+  getChosenRecords = () => this.chosen;
+  getCurrentList = () => undefined;
+  discardChanges = () => {};
+
+  choose(records: TarvoBean[]): void {
+    this.chosen = records;
+    this.onHeaderSaveClick();
+  }
+}
+
+/** The screens that the last tap has opened. */
+const pickers: Picker[] = [];
 
 beforeEach(() => {
   setUpFields();
@@ -24,21 +52,35 @@ beforeEach(() => {
       teamBasedAcl: { enabled: false },
       ui: { ...app.config.ui, icons: { modules: {} } },
     },
-    navigation: { manager: { canLoadModuleScreen: () => true } },
+    navigation: { ...app.navigation, manager: { canLoadModuleScreen: () => true } },
     router: { buildRoute: (module: string, id: string) => `${module}/${id}` },
+    controller: {
+      disposeDynamic: vi.fn(),
+      loadScreen: (options: { context: Context }) => {
+        pickers.push(new Picker(options));
+        return pickers.slice(-1);
+      },
+    },
   });
+  app.areas.loadViewForUser = async () => TarvoView as never;
 });
 
-/** Taps the field and selects these records. */
+const pause = () => new Promise((resolve) => setTimeout(resolve));
+
+/** Taps the field and selects these records, after their module if there are several. */
 async function choose(field: TarvoField, module: string, ...records: Attributes[]): Promise<void> {
-  const chosen = records.map((values) => app.data.createBean(module, values));
-  vi.mocked(pick).mockImplementationOnce(async ({ take }) => {
-    take?.(chosen);
-    return chosen;
-  });
+  pickers.length = 0;
   field.$('.field__pick, .field--selectable__add').trigger('click');
-  await new Promise((resolve) => setTimeout(resolve));
+  await pause();
+  for (const picker of pickers) {
+    const entry = picker.collection?.find((each) => each.get('value') === module);
+    picker.choose(entry ? [entry] : records.map((values) => app.data.createBean(module, values)));
+    await pause();
+  }
 }
+
+/** What the user could choose from on the first screen. */
+const getOffered = (name: string) => pickers[0]?.collection?.map((entry) => entry.get(name));
 
 const ACCOUNT = {
   name: 'account_name',
@@ -140,7 +182,6 @@ test.each<[what: string, answer: Attributes, expected: Attributes]>([
   ['no half address while the device has only a part of it', IN_PART, { road: 'Hill 2', town: 'Lisbon' }],
 ])('takes over %s', async (_what, answer, expected) => {
   const account = { id: 'a2', name: 'Mill', city: 'Porto', status: 'Old' };
-  vi.mocked(askFields).mockResolvedValueOnce({ ...account, ...answer });
   const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));
   const def = {
     ...ACCOUNT,
@@ -149,6 +190,7 @@ test.each<[what: string, answer: Attributes, expected: Attributes]>([
   };
   const field = openField('edit', def, { road: 'Hill 2', town: 'Lisbon' }, { others });
   await choose(field, 'Accounts', { ...account, ...IN_PART, street: null });
+  lastRequest().answer({ ...account, ...answer });
   await ServerAnswers.whenComplete([field.model]);
   expect(field.model.attributes).toMatchObject({ ...REFERENCE, ...expected, state: 'Old' });
 });
@@ -156,23 +198,22 @@ test.each<[what: string, answer: Attributes, expected: Attributes]>([
 test('fills in what the device lacks when the connection is back, except what the user has entered', async () => {
   Object.assign(app, { network: { type: 'wifi' } });
   const account = { id: 'a2', name: 'Mill', ...IN_PART };
-  vi.mocked(askFields)
-    .mockRejectedValueOnce(new Error('The device does not have it'))
-    .mockResolvedValueOnce({ ...account, status: 'Old' })
-    .mockResolvedValueOnce({ status: 'New', phone: '555', street: 'Quay 1', city: 'Porto' });
   const others = ['road', 'town'].map((name) => ({ name, group: 'address' }));
   const populate_list = { status: 'state', phone: 'phone', street: 'road', city: 'town' };
   const field = openField('edit', { ...ACCOUNT, populate_list, auto_populate: true }, {}, { others });
   const { model } = field;
-  const reconnect = async () => {
+  const reconnect = async (answer: Attributes) => {
     app.events.trigger('network:changed');
+    lastRequest().answer(answer);
     await ServerAnswers.whenComplete([model]);
   };
   await choose(field, 'Accounts', account);
-  await reconnect();
+  lastRequest().fail(0);
+  await pause();
+  await reconnect({ ...account, status: 'Old' });
   expect(model.attributes).toMatchObject({ ...REFERENCE, state: 'Old' });
   model.set('road', 'Hill 2');
-  await reconnect();
+  await reconnect({ status: 'New', phone: '555', street: 'Quay 1', city: 'Porto' });
   expect(model.attributes).toMatchObject({ state: 'Old', phone: '555', road: 'Hill 2' });
   expect(model.get('town')).toBeUndefined();
 });
@@ -213,9 +254,8 @@ test('offers parents from the modules that the field names and the user may read
   app.acl.hasAccess = (action: string, module: string) => `${action} ${module}` !== 'read Contacts';
   const field = openField('edit', { name: 'parent_name', type: 'parent', options: 'parents' });
   await choose(field, 'Calls', { id: 'c1', name: 'Hello' });
-  const { entries = [], next } = vi.mocked(pick).mock.lastCall?.[0] ?? {};
-  expect(entries.map(({ label }) => label)).toEqual(['Account', 'Call']);
-  expect(next?.(app.data.createBean('', entries[0])).module).toBe('Accounts');
+  expect(getOffered('label')).toEqual(['Account', 'Call']);
+  expect(pickers[1]?.collection?.module).toBe('Calls');
   expect(field.model.attributes).toMatchObject({
     parent_id: 'c1',
     parent_name: 'Hello',
@@ -276,7 +316,7 @@ test('adds more options to the selected ones, and offers only unselected ones', 
   const options = { '': '', a: 'Art', b: 'Books', c: 'Cars' };
   const field = openField('edit', { name: 'likes', type: 'multienum', options }, { likes: '^b^,^a^' });
   await choose(field, '', { value: 'c' });
-  expect(vi.mocked(pick).mock.lastCall?.[0].entries).toEqual([{ value: 'c', label: 'Cars' }]);
+  expect(getOffered('label')).toEqual(['Cars']);
   field.$('[item-id="b"] button').trigger('click');
   expect(field.model.get('likes')).toEqual(['a', 'c']);
 });
@@ -295,7 +335,7 @@ test('loads options from the server once, for the first field that needs them', 
   expect(lastRequest().line).toBe('read Accounts/enum/likes');
   lastRequest().answer({ a: 'Art', b: 'Books' });
   await choose(field, '', { value: 'b' });
-  expect(vi.mocked(pick).mock.lastCall?.[0].entries).toEqual([{ value: 'b', label: 'Books' }]);
+  expect(getOffered('label')).toEqual(['Books']);
   expect(openField('detail', likes, { likes: ['a', 'b'] }).$el.text()).toContain('Art, Books');
   expect(requests).toHaveLength(1);
 });
