@@ -121,7 +121,7 @@ describe('on the server', () => {
   ])('saves %s and updates the lists at once', async (_name, model, filterDef, line, body) => {
     storeFilters('Accounts', [own('a')]);
     manage(model).remoteSave({ filterDef, callback });
-    expect(lastRequest()).toMatchObject({ line, body });
+    await expect.poll(lastRequest).toMatchObject({ line, body });
     lastRequest().answer({ id: 'a' });
     await expect.poll(() => callback.mock.calls).toEqual([[{ filterId: 'a' }]]);
     const copy = { id: 'a', name: 'Big', custom: true, requiresCurrentLocation: false };
@@ -131,6 +131,7 @@ describe('on the server', () => {
   test('creates a filter again that was deleted on another device', async () => {
     storeFilters('Accounts', [onServer('a'), own('b')]);
     manage({ id: 'a' }).remoteSave({ filterDef: { id: 'a', name: 'Big' }, callback });
+    await expect.poll(() => requests).toHaveLength(1);
     lastRequest().fail(404, { error: 'not_found' });
     await expect.poll(() => lastRequest().line).toMatch(/^create Filters\/(?!a$)/);
     lastRequest().answer({ id: 'c' });
