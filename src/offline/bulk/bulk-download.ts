@@ -1,4 +1,4 @@
-import { uniq, without } from 'lodash-es';
+import { difference, omit, pickBy, uniq, without } from 'lodash-es';
 import { getFormulas, readDependency } from '../../app/field-rules/dependency';
 import { logError } from '../../app/logger';
 import { getHashCode } from '../../app/utils/plain-text';
@@ -15,6 +15,7 @@ import { listShown } from '../requests/known-values';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';
+import { mayFind, mayRead } from '../storage/records/readable';
 import type { WinsSyncExecutor } from '../sync/wins-sync-executor';
 import {
   type Bucket,
@@ -48,6 +49,9 @@ const START = {
   gtFilterTimestamp: null,
   firstRecordTimestamp: null,
 };
+
+/** Stands for all fields of a module that the user may not see. */
+const EVERYTHING = '*';
 
 const parser = new ExpressionParser();
 
@@ -122,6 +126,28 @@ export class BulkDownload {
     if (!this.#storage.records.isKept(module)) return false;
     const last = this.state.status[module];
     return hasFailed(last) || last?.fields !== identify(this.#listWanted(module));
+  }
+
+  /**
+   * The device removes what the user may no longer see. When they may see some of it again, forgets that the module was
+   * downloaded. Returns these modules.
+   */
+  followRights(): string[] {
+    const { status } = this.state;
+    const opened = Object.keys(
+      pickBy(status, ({ closed }, module) => difference(closed, this.#listClosed(module)).length > 0),
+    );
+    const others: typeof status = omit(status, opened);
+    for (const [module, progress] of Object.entries(others)) progress.closed = this.#listClosed(module);
+    this.update({ status: others });
+    return opened;
+  }
+
+  #listClosed(module: string): string[] {
+    if (!mayFind(module)) return [EVERYTHING];
+    const { records } = this.#storage;
+    const { fields } = records.isKept(module) ? records.getStoredFields(module) : { fields: [] };
+    return fields.filter((name) => !mayRead(module, name));
   }
 
   /** Continues with the queue, unless it is running already. */
@@ -206,7 +232,11 @@ export class BulkDownload {
 
   #begin(module: string): ModuleProgress {
     const { status } = this.state;
-    const progress: ModuleProgress = status[module] ?? { status: 'in_progress', ...START };
+    const progress: ModuleProgress = status[module] ?? {
+      status: 'in_progress',
+      closed: this.#listClosed(module),
+      ...START,
+    };
     progress.status = 'in_progress';
     this.module = module;
     this.#fields = undefined;

@@ -1,3 +1,4 @@
+import { mapValues } from 'lodash-es';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Interruptions } from '../../app/screens/interruptions';
 import { app } from '../../framework/app';
@@ -81,6 +82,27 @@ test('modules that others refer to are downloaded again when they have new field
     ['initial', 'Teams'],
     ['complete', 'Users'],
   ]);
+});
+
+test.each([
+  { module: 'Leads', acl: { access: 'no' }, bucket: 'complete' },
+  { module: 'Leads', acl: { fields: { phone_work: { read: 'no' } } }, bucket: 'complete' },
+  { module: 'Teams', acl: { access: 'no' }, bucket: 'initial' },
+])('$module is downloaded again when the user may see $acl again', async ({ module, acl, bucket }) => {
+  vi.spyOn(download, 'isOutdated').mockImplementation((name) => !download.state.status[name]);
+  const done = { status: 200, currentCount: 0, serverOffset: 0, gtFilterTimestamp: null };
+  const status = mapValues(count, () => ({ ...done, firstRecordTimestamp: null }));
+  download.update({ status });
+  const list = () =>
+    download.state.queue.map(({ name, modules }) => [name, modules.map((each) => each.name)]);
+  await loader.start();
+  app.user.set({ acl: { [module]: acl } });
+  loader.update();
+  expect(list()).toEqual([]);
+  app.user.set({ acl: {} });
+  loader.update();
+  loader.update();
+  expect(list()).toEqual([[bucket, [module]]]);
 });
 
 test.each<{ next: BucketName; type: string; cellular?: boolean; expected: string; wantsWifi?: boolean }>([

@@ -1,10 +1,11 @@
-import { omitBy, pickBy } from 'lodash-es';
+import { difference, omitBy, pickBy } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { openSetupScreen } from '../../app/start-up/setup-screen';
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { Emitter } from '../../framework/emitter';
 import type { OfflineStatus } from '../offline-mode';
+import { getReferenceModules } from '../offline-modules';
 import type { StorageSpace } from '../storage/offline-storage';
 import { createBucket, createCompleteBucket } from './buckets';
 import type { BulkDownload } from './bulk-download';
@@ -78,13 +79,15 @@ export class BulkLoader {
 
   // What to download
 
-  /** Adjusts the download to new metadata, which may add and remove modules. */
+  /** Adjusts the download to new metadata, which may add and remove modules, and to new rights. */
   update(): void {
     if (!this.#isStarted) return;
     this.#download.followMetadata();
+    const opened = this.#download.followRights();
     this.#addReferences();
     this.#removeModules();
     this.#addModules();
+    this.#addOpened(opened);
     this.processChangingConnection();
   }
 
@@ -108,6 +111,13 @@ export class BulkLoader {
       'initial',
       (module) => !queued.includes(module) && this.#download.isOutdated(module),
     );
+    if (bucket.modules.length) this.#download.enqueue(bucket);
+  }
+
+  /** Adds modules that the user had downloaded, and may see again. Those that others refer to are in the queue already. */
+  #addOpened(opened: string[]): void {
+    const others = difference(opened, listModules(this.#download.state.queue), getReferenceModules());
+    const bucket = createBucket('complete', (module) => others.includes(module));
     if (bucket.modules.length) this.#download.enqueue(bucket);
   }
 

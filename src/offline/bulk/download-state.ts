@@ -30,6 +30,8 @@ export interface ModuleProgress {
    * would take new fields for empty. Older versions don't store it.
    */
   fields?: number;
+  /** What the user might not see at that time: fields, or everything. Older versions don't store it. */
+  closed?: string[];
   /** Number of records in this download. */
   currentCount: number;
   /** The offset of the next page. If a download reaches its limit, the next one continues from here. */

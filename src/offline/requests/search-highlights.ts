@@ -3,6 +3,7 @@ import type { Highlight } from '../../framework/api/global-search';
 import { app } from '../../framework/app';
 import { markPart } from '../../framework/utils/text';
 import type { StoredRecord } from '../storage/offline-storage';
+import { mayRead } from '../storage/records/readable';
 
 /** These stand for any text; "_" and "?" for a single character. */
 const WILDCARDS = /[%*_?]/g;
@@ -51,7 +52,7 @@ export function highlight(record: StoredRecord, searchFields: string[], query?: 
   if (!query || checkIsEmptyQuery(query)) return record;
   const { _module: module } = record;
   const highlighted: Record<string, Highlight> = {};
-  for (const name of searchFields) {
+  for (const name of searchFields.filter((field) => mayRead(module, field))) {
     const value = record[name];
     const text = typeof value === 'string' || typeof value === 'number' ? String(value) : '';
     const hit = findHit(text, query);

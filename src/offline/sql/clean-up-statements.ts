@@ -8,7 +8,8 @@ import { allOf, type Condition, ident } from './statement';
  * changes.
  */
 
-const NOT_WAITING: Condition = {
+/** The record `d` has no waiting changes. */
+export const NOT_WAITING: Condition = {
   sql:
     'd."id" NOT IN (SELECT _tx_bean_id FROM _tx_log' +
     ' UNION SELECT _tx_related_id FROM _tx_log WHERE _tx_related_id IS NOT NULL)',

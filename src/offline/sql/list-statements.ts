@@ -83,7 +83,7 @@ export function buildSearchQuery({ table, searchFields }: ListSubject, q?: strin
     if (isText || isPattern) return matchText(column, pattern);
     return { sql: `${column} = ?`, params: [table.toColumn(name, text) ?? text] };
   });
-  return anyOf(conditions);
+  return anyOf(conditions) ?? NEVER;
 }
 
 /** No name has more words, and the database refuses statements with thousands of conditions. */

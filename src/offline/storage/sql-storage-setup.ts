@@ -26,6 +26,7 @@ import {
   selectSchema,
 } from '../sql/schema';
 import { serviceTables, type TableDeclaration } from '../sql/service-tables';
+import { removeClosedValues } from './closed-values';
 import { OfflineError } from './offline-error';
 import type { Deletion, StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
@@ -43,6 +44,11 @@ interface Snapshot {
   layout?: number;
   /** A hash of the rights with which the user last received records. */
   rights?: number;
+  /**
+   * The records have nothing that the user may not see with these rights. Missing if an older version has stored them, or while
+   * changes wait that need some of it.
+   */
+  isClean?: boolean;
 }
 
 type TableNames = Pick<Set<string>, 'has'>;
@@ -134,6 +140,7 @@ export class SqlStorageSetup implements StorageSetup {
         tables: uniq([...schema.tables.keys(), ...tables.map(({ name }) => name)]),
         layout: getLayout(tables),
         rights: isKept ? (previous.rights ?? this.#getFormerRights()) : getRights(),
+        isClean: isKept ? previous.isClean : true,
       };
       const isOfFormerVersion = isKept && !schema.tables.has(serviceTables.progress.name);
       const update = (plan: SqlStatement[]) =>
@@ -222,18 +229,26 @@ export class SqlStorageSetup implements StorageSetup {
     this.#cache.cut(ENCRYPTED_KEY);
   }
 
-  /** The server leaves out what the user may not see. With other rights, the records on the device can lack fields. */
+  /**
+   * The server leaves out what the user may not see, so the device removes it, too. With other rights, the records can lack
+   * fields. If the phone has no space for these changes, the records can be used without them, and the next start tries again.
+   */
   async #followRights(model: OfflineModel, snapshot: Snapshot): Promise<void> {
     const rights = getRights();
-    if (rights === snapshot.rights) return;
-    const next = { ...snapshot, rights };
-    await this.#session.write([
-      ...declareTables(model).flatMap(forgetWholeness),
-      // What the user had no right to change may be allowed now.
-      forgetErrors(FORBIDDEN),
-      ...storeSnapshot(next),
-    ]);
-    this.#snapshot = next;
+    const isChanged = rights !== snapshot.rights;
+    if (!isChanged && snapshot.isClean) return;
+    try {
+      const next = { ...snapshot, rights, isClean: await removeClosedValues(this.#session) };
+      await this.#session.write([
+        ...(isChanged ? declareTables(model).flatMap(forgetWholeness) : []),
+        // What the user had no right to change may be allowed now.
+        ...(isChanged ? [forgetErrors(FORBIDDEN)] : []),
+        ...storeSnapshot(next),
+      ]);
+      this.#snapshot = next;
+    } catch (error) {
+      if (error !== OfflineError.OutOfSpaceError) throw error;
+    }
   }
 
   #getFormerRights(): number | undefined {

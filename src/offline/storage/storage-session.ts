@@ -17,6 +17,7 @@ import { OfflineModel } from '../sql/offline-model';
 import { RestingUploads } from './log/resting-uploads';
 import { OfflineError } from './offline-error';
 import type { NewerRecord } from './push-outcome';
+import { mayRead } from './records/readable';
 
 const FULL = 4;
 
@@ -167,12 +168,12 @@ export class StorageSession {
     return table;
   }
 
-  /** A module's table in the form that list queries need. */
+  /** A module's table in the form that list queries need. A search only looks in fields that the user may see. */
   subject(module: string): ListSubject {
     const { maxQueryResult } = app.config;
     return {
       table: this.table(module),
-      searchFields: this.model.searchFields(module),
+      searchFields: this.model.searchFields(module).filter(({ name }) => mayRead(module, name)),
       userId: String(app.user.id),
       maxQueryResult,
     };

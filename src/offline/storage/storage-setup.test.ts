@@ -1,6 +1,8 @@
+import { map } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
 import { getHashCode } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
+import type { Attributes } from '../../framework/records/model';
 import { OfflineError } from './offline-error';
 import { SqlStorage } from './sql-storage';
 import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
@@ -110,6 +112,71 @@ test('records can lack fields after the rights of the user have changed', async 
     const storage = restart();
     await storage.setup.check(metadata);
     expect(await storage.records.read('Accounts', 'a1')).toMatchObject({ _is_whole });
+  }
+});
+
+test.each([
+  { before: 'this version' },
+  // It has noted the new rights, but kept the values.
+  { before: 'an older version', hasNoted: true },
+])('what the user may no longer see leaves the phone, also if rights changed before $before', async (row) => {
+  const { copies, changes } = device.storage;
+  const save = (module: string, ...some: Attributes[]) => copies.saveRecords({ module, records: some });
+  await save(
+    'Accounts',
+    { id: 'a2', name: 'Ropes', phone_office: '030 1' },
+    { id: 'a3', phone_office: '030 2' },
+  );
+  await save('Leads', { id: 'l1', last_name: 'Rope' }, { id: 'l2', last_name: 'Roper' });
+  await changes.update('Accounts', { id: 'a3', phone_office: '030 3' });
+  await changes.update('Leads', { id: 'l2', last_name: 'Ropery' });
+  const search = async (from: SqlStorage, q: string) =>
+    map(await from.records.search(['Accounts', 'Leads'], { q }), 'id').sort();
+  expect([await search(device.storage, '030'), await search(device.storage, 'rope')]).toEqual([
+    ['a2', 'a3'],
+    ['a2', 'l1', 'l2'],
+  ]);
+
+  app.user.set({ acl: { Accounts: { fields: { phone_office: { read: 'no' } } }, Leads: { access: 'no' } } });
+  if (row.hasNoted) {
+    const noted = JSON.stringify(getHashCode(JSON.stringify(app.user.getAcls())));
+    const sql = `UPDATE _snapshot SET value = json_remove(json_set(value, '$.rights', ${noted}), '$.isClean')`;
+    await device.database.transaction([{ sql }]);
+  }
+  const readAll = () =>
+    device.database.transaction([
+      { sql: `SELECT id, phone_office FROM Accounts WHERE id <> 'a1' ORDER BY id` },
+      { sql: 'SELECT id FROM Leads' },
+    ]);
+  const storage = restart();
+  await storage.setup.check(device.metadata);
+  expect([await search(storage, '030'), await search(storage, 'rope')]).toEqual([[], ['a2']]);
+  // Changes that wait keep what they need.
+  const phones = [
+    { id: 'a2', phone_office: null },
+    { id: 'a3', phone_office: '030 3' },
+  ];
+  expect(await readAll()).toEqual([phones, [{ id: 'l2' }]]);
+  expect((await storage.log.countTransactions()).totalTransactions).toBe(3);
+
+  for (const { _tx_uid } of await storage.log.readTransactions({ limit: 3 })) {
+    await storage.log.rollbackTransaction(_tx_uid);
+  }
+  await restart().setup.check(device.metadata);
+  expect(await readAll()).toEqual([phones.map(({ id }) => ({ id, phone_office: null })), []]);
+});
+
+test('a full phone can be used after the rights have changed, and follows them once it has space', async () => {
+  const phone = { id: 'a2', phone_office: '030 1' };
+  await device.storage.copies.saveRecords({ module: 'Accounts', records: [phone], isWhole: true });
+  app.user.set({ acl: { Accounts: { fields: { phone_office: { read: 'no' } } } } });
+  for (const isFull of [true, false]) {
+    app.config.offline.debug.outOfSpace = isFull;
+    const storage = restart();
+    expect(await storage.setup.check(device.metadata)).toBe('ready');
+    expect(await storage.records.list('Accounts', { q: '030' })).toEqual([]);
+    const stored = isFull ? { ...phone, _is_whole: 1 } : { id: 'a2', phone_office: null, _is_whole: 0 };
+    expect(await storage.records.read('Accounts', 'a2')).toMatchObject(stored);
   }
 });
 

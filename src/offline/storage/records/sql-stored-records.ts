@@ -11,6 +11,7 @@ import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from
 import type { StorageSession } from '../storage-session';
 import { hideDeletedFiles } from './attachments';
 import { type CollectionField, getCollectionFields } from './collection-fields';
+import { mayFind } from './readable';
 import { lockTotals } from './total-rights';
 
 /** Modules whose collections contain records with collections of their own, which are shown together. */
@@ -95,7 +96,7 @@ export class SqlStoredRecords implements StoredRecords {
   }
 
   search(modules: string[], parameters: RecordListParameters): Promise<StoredRecord[]> {
-    const kept = modules.filter((module) => this.#session.model.table(module));
+    const kept = modules.filter((module) => this.#session.model.table(module) && mayFind(module));
     const { maxQueryResult, offline } = app.config;
     const page =
       modules.length > 1
