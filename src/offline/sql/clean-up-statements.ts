@@ -52,16 +52,15 @@ function describeOthers(table: ModuleTable, userId: string): Condition[] {
   return table.hasColumn('assigned_user_id') ? [...conditions, isOfOther] : conditions;
 }
 
-/** Records whose parent isn't stored, such as line items without their quote. */
-export function findUnrelatedRecords(table: ModuleTable, link: Link): SqlStatement {
-  const parents = ident(link.module);
-  const isOrphan =
-    link.type === 'table'
-      ? `d."id" NOT IN (SELECT r.${ident(link.columns.related)} FROM ${ident(link.table)} AS r` +
-        ` JOIN ${parents} AS p ON p."id" = r.${ident(link.columns.own)})`
-      : `COALESCE(d.${ident(link.columns.id)}, '') NOT IN (SELECT "id" FROM ${parents})`;
+/** All records of a module, each with the id of the one that it belongs to. `link` is that of the other one. */
+export function selectWithOwners(module: string, link?: Link): SqlStatement {
+  const records = `FROM ${ident(module)} AS d`;
+  if (!link) return { sql: `SELECT d."id" ${records}` };
+  if (link.type === 'column')
+    return { sql: `SELECT d."id", d.${ident(link.columns.id)} AS owner ${records}` };
+  const [own, related] = [link.columns.own, link.columns.related].map(ident);
   return {
-    sql: `SELECT d."id" FROM ${ident(table.name)} AS d WHERE ${NOT_WAITING.sql} AND ${isOrphan}`,
+    sql: `SELECT d."id", r.${own} AS owner ${records} LEFT JOIN ${ident(link.table)} AS r ON r.${related} = d."id"`,
   };
 }
 

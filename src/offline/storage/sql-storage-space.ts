@@ -3,12 +3,13 @@ import { app } from '../../framework/app';
 import { callNative } from '../../plugins/native-bridge';
 import type { StorageInformation } from '../../plugins/native-calls';
 import type { SqlStatement } from '../../plugins/platform-calls';
-import { countRecords, findUnrelatedRecords, findViewedBefore } from '../sql/clean-up-statements';
+import { countRecords, findViewedBefore } from '../sql/clean-up-statements';
 import { readText } from '../sql/column-values';
 import type { ModuleTable } from '../sql/module-table';
+import { NO_LIMIT } from '../sql/statement';
 import type { StorageSpace, StorageStats } from './offline-storage';
-import { getCollectionFields } from './records/collection-fields';
-import { isDocument, OWNERS } from './records/owners';
+import { isDocument } from './records/owners';
+import { getDocumentModule, removeDocuments } from './remove-documents';
 import { removeCopies } from './sql-server-copies';
 import type { StorageSession } from './storage-session';
 
@@ -43,11 +44,9 @@ export class SqlStorageSpace implements StorageSpace {
     modules: { moduleName: string; recordsCount: number }[];
     expirationDate: string;
   }): Promise<void> {
-    for (const { moduleName, recordsCount } of sortBy(modules, ({ moduleName: name }) =>
-      LAST_MODULES.indexOf(name),
-    )) {
+    for (const { moduleName } of sortBy(modules, ({ moduleName: name }) => LAST_MODULES.indexOf(name))) {
       const table = this.#session.model.table(moduleName);
-      if (table) await this.#session.run(() => this.#cleanUpModule(table, recordsCount, expirationDate));
+      if (table) await this.#session.run(() => this.#cleanUpModule(table, expirationDate));
     }
   }
 
@@ -63,10 +62,20 @@ export class SqlStorageSpace implements StorageSpace {
   }
 
   /** Relaxes the conditions step by step until enough records are chosen. */
-  async #cleanUpModule(table: ModuleTable, count: number, expirationDate: string): Promise<void> {
+  async #cleanUpModule(table: ModuleTable, expirationDate: string): Promise<void> {
+    // The clean-up of another module may have removed some of its records.
+    const [[counts = {}] = []] = await this.#session.read([countRecords([table.name])]);
+    const count = Number(counts[table.name]);
     const limit = getModuleLimit(table.name);
+    if (count <= limit) return;
     const { recordsToKeepPercentage } = app.config.offline.cleanUp;
     const surplus = Math.ceil(count - limit + ((100 - recordsToKeepPercentage) / 100) * limit);
+    const documents = this.#session.model.table(getDocumentModule(table.name));
+    if (documents && isDocument(documents.name)) {
+      const order = this.#listChoices(documents, NO_LIMIT, expirationDate);
+      await removeDocuments(this.#session, table.name, surplus, order);
+      return;
+    }
     let chosen: string[] = [];
     for (const select of this.#listChoices(table, surplus, expirationDate)) {
       if (count - chosen.length <= limit) break;
@@ -79,25 +88,12 @@ export class SqlStorageSpace implements StorageSpace {
 
   #listChoices(table: ModuleTable, limit: number, expirationDate: string): SqlStatement[] {
     const anyRecord = findViewedBefore(table, { limit });
-    const orphans = this.#findOrphans(table);
-    if (orphans.length) return [...orphans, anyRecord];
     if (app.config.offline.staticModules.includes(table.name)) return [anyRecord];
     return [
       findViewedBefore(table, { expirationDate, exceptOf: String(app.user.id), limit }),
       findViewedBefore(table, { expirationDate, limit }),
       anyRecord,
     ];
-  }
-
-  #findOrphans(table: ModuleTable): SqlStatement[] {
-    const owner = OWNERS[table.name];
-    if (!owner || !isDocument(owner)) return [];
-    const { model } = this.#session;
-    const collected = getCollectionFields(model, owner).flatMap(({ links }) => links);
-    const links = [...collected, ...model.links(owner)].filter(
-      ({ relatedModule }) => relatedModule === table.name,
-    );
-    return links.slice(0, 1).map((link) => findUnrelatedRecords(table, link));
   }
 }
 

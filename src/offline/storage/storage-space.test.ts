@@ -1,7 +1,8 @@
+import { map } from 'lodash-es';
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import type { OfflineStorage } from './offline-storage';
-import { createTestStorage, SERVER_TIME, type TestStorage } from './test-storage';
+import { createTestStorage, keepQuotes, SERVER_TIME, type TestStorage } from './test-storage';
 
 let device: TestStorage;
 let storage: OfflineStorage;
@@ -54,6 +55,53 @@ test.each([
     expect((await storage.space.getStats([module])).count).toEqual({ [module]: 90 });
     const kept = await storage.records.readRecordsByIds(module, ['a0', 'a1', 'a2']);
     expect(kept.map(({ id }) => id).sort()).toEqual(['a0', 'a1', 'a2']);
+  },
+);
+
+test.each([
+  {
+    module: 'Products',
+    document: 'Quotes',
+    store: async (quote_id: string, parts: string[]) => {
+      const bundle_id = `${quote_id}-group`;
+      const { copies } = storage;
+      await copies.saveRecords({ module: 'ProductBundles', records: [{ id: bundle_id, quote_id }] });
+      const records = parts.map((id) => ({ id, quote_id, bundle_id }));
+      await copies.saveRecords({ module: 'Products', records });
+    },
+  },
+  {
+    module: 'EmailParticipants',
+    document: 'Emails',
+    store: async (email_id: string, parts: string[]) => {
+      const records = parts.map((id) => ({ id, email_id, address_type: 'to' }));
+      await storage.copies.saveRecords({ module: 'EmailParticipants', records });
+    },
+  },
+])(
+  'a clean-up of $module removes $document as a whole or not at all',
+  async ({ module, document, store }) => {
+    await keepQuotes(storage);
+    app.config.offline.dbLimits.default = 10;
+    const documents = ['waiting', 'seen', 'old', 'older', 'oldest'];
+    const partsOf = (id: string) => ['1', '2', '3'].map((part) => `${id}-${part}`);
+    for (const id of documents) {
+      await storage.copies.saveRecords({ module: document, records: [{ id }] });
+      await store(id, partsOf(id));
+    }
+    await storage.changes.update(module, { id: 'waiting-1', name: 'Mine' });
+    const views = ['oldest', 'older', 'old', 'seen'].map((id, day) => ({ id, time: `2024-01-0${day + 1}` }));
+    await storage.records.updateLastViewed(views.map((view) => ({ module: document, ...view })));
+
+    const modules = [document, module].map((moduleName) => ({ moduleName, recordsCount: 15 }));
+    await storage.space.compact({ modules, expirationDate: SERVER_TIME });
+    const list = async (name: string) => map(await storage.records.list(name, { max_num: 99 }), 'id').sort();
+    const kept = ['old', 'seen', 'waiting'];
+    expect([await list(document), await list(module)]).toEqual([kept, kept.flatMap(partsOf)]);
+    // The next one removes what an earlier version has left of a quote or mail first.
+    await store('lost', partsOf('lost'));
+    await storage.space.compact({ modules, expirationDate: SERVER_TIME });
+    expect(await list(module)).toEqual(kept.flatMap(partsOf));
   },
 );
 

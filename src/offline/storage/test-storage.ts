@@ -70,9 +70,16 @@ export async function createTestStorage(): Promise<TestStorage> {
   return { storage, database, files, metadata };
 }
 
-/** Makes tables for quotes with their line items instead. */
+/** Makes tables for quotes with their line items, and for mails with their recipients instead. */
 export function keepQuotes(storage: OfflineStorage): Promise<unknown> {
-  const modules = ['Quotes', 'ProductBundles', 'Products', 'ProductBundleNotes'];
+  const modules = [
+    'Quotes',
+    'ProductBundles',
+    'Products',
+    'ProductBundleNotes',
+    'Emails',
+    'EmailParticipants',
+  ];
   const metadata = { ...app.metadata.get(), modules: pick(app.metadata.getModules(), modules) };
   return storage.setup.migrate(metadata, { serverTime: SERVER_TIME });
 }
