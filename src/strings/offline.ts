@@ -93,6 +93,7 @@ export const offline = {
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'The change could not be deleted.',
   LBL_OFFLINE_DELETE_NEW_PROMPT: 'This record is only on this device. Do you want to delete it?',
   LBL_OFFLINE_SHOW_RECORD: 'Show record',
+  LBL_OFFLINE_SEND_AGAIN: 'Send again',
   LBL_OFFLINE_TRANSACTION_SYNCED: "This change has already been sent and can't be undone here.",
   LBL_MOBILE_DOCUMENT_FILE_WAITS:
     'The latest file of “{{{name}}}” is still among the waiting changes on this device. Try again when it has been sent.',

@@ -92,6 +92,7 @@ export const offlineLabels = {
   LBL_OFFLINE_TRANSACTION_DELETE_ERROR: 'Die Änderung ließ sich nicht löschen.',
   LBL_OFFLINE_DELETE_NEW_PROMPT: 'Diesen Datensatz gibt es nur auf diesem Gerät. Soll er gelöscht werden?',
   LBL_OFFLINE_SHOW_RECORD: 'Datensatz zeigen',
+  LBL_OFFLINE_SEND_AGAIN: 'Noch einmal senden',
   LBL_OFFLINE_TRANSACTION_SYNCED:
     'Diese Änderung ist schon gesendet und lässt sich hier nicht mehr zurücknehmen.',
   LBL_MOBILE_DOCUMENT_FILE_WAITS:

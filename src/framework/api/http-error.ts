@@ -28,6 +28,8 @@ export class HttpError extends Error {
   isFileUploadError?: boolean;
   /** Only the device was asked, and it doesn't have the record. The record may still exist on the server. */
   isNotStored?: boolean;
+  /** The server refuses everything, for example because its licence has ended. That says nothing about this request. */
+  isServerClosed?: boolean;
 
   constructor(request: FailedRequest, textStatus: Failure = 'error', errorThrown = '') {
     super();
@@ -64,7 +66,7 @@ export class HttpError extends Error {
 
   /** The user may not do or see this. */
   get isForbidden(): boolean {
-    return this.status === 403 && this.isFromCrm;
+    return this.status === 403 && this.isFromCrm && !this.isServerClosed;
   }
 
   /** This user can't read it: it doesn't exist, or they may not see it. */

@@ -42,7 +42,8 @@ export function isConnectivityError(error: unknown): boolean {
   const isCut = textStatus === 'timeout' || textStatus === 'abort' || textStatus === 'parsererror';
   const isLostByProxy = Boolean(app.platform.ios) && LOST_BY_PROXY.test(responseText);
   const isFromStranger = AMBIGUOUS.includes(status) && !error.isFromCrm && !error.isNotStored;
-  return isCut || PASSING.includes(status) || code === 'invalid_grant' || isLostByProxy || isFromStranger;
+  const isPassing = PASSING.includes(status) || Boolean(error.isServerClosed) || code === 'invalid_grant';
+  return isCut || isPassing || isLostByProxy || isFromStranger;
 }
 
 /** Whoever answers like this hasn't passed the request on, or hasn't looked at it yet. */

@@ -69,6 +69,23 @@ test('a list comes from the device first, and is read again after the server has
   expect(await list({ skipOfflineRead: true })).toEqual([0, 'end']);
 });
 
+test('while the server refuses everything, the device keeps its records and takes new changes', async () => {
+  await read('a1');
+  server.isClosed = true;
+  const bakery = expect.objectContaining({ name: 'Bakery' });
+  expect([await read('a1'), await read('a1')]).toEqual([
+    [bakery, 'end'],
+    [bakery, 'end'],
+  ]);
+  const mill = expect.objectContaining({ name: 'Mill' });
+  const rename = (callbacks: RequestCallbacks) =>
+    app.api.records('update', 'Accounts', { id: 'a1', name: 'Mill' }, {}, callbacks);
+  expect(await ask(rename)).toEqual([mill, 'end']);
+  server.isClosed = false;
+  await phone.exchange();
+  expect(server.crm.records.get('Accounts', 'a1').name).toBe('Mill');
+});
+
 test('a full device shows the record as the server has it, or else its own version', async () => {
   const { debug } = app.config.offline;
   onTestFinished(() => void Object.assign(debug, { outOfSpace: false }));

@@ -6,6 +6,7 @@ import type {
   RequestHandle,
   RequestOptions,
 } from '../../framework/api/record-requests';
+import { app } from '../../framework/app';
 import { OfflineError } from '../storage/offline-error';
 import type { LinkPath } from '../storage/offline-storage';
 
@@ -27,6 +28,8 @@ export class ServerCalls {
   readonly #server: RecordRequests;
   readonly #ping: Ping;
   readonly #waiting = new Set<(error: OfflineError) => void>();
+  /** The question whether the server refuses everything. */
+  #question?: Promise<boolean>;
   #isClosed = false;
 
   constructor(server: RecordRequests, ping: Ping) {
@@ -41,8 +44,29 @@ export class ServerCalls {
    *
    * Fails with an `HttpError`, or with `OfflineDisabledError` if offline mode ends first. The signal aborts the request.
    */
-  ask<Answer = unknown>(send: Send, signal?: AbortSignal): Promise<Answer> {
-    return this.#wait((callbacks) => send(this.#server, callbacks), signal);
+  async ask<Answer = unknown>(send: Send, signal?: AbortSignal): Promise<Answer> {
+    try {
+      return await this.#wait((callbacks) => send(this.#server, callbacks), signal);
+    } catch (error) {
+      if (error instanceof HttpError && error.isForbidden)
+        error.isServerClosed = await this.#isClosedToUser();
+      throw error;
+    }
+  }
+
+  /** Every user may read their own profile. Unless the server confirms that, a refusal says nothing about the refused request. */
+  #isClosedToUser(): Promise<boolean> {
+    this.#question ??= this.#wait((callbacks) =>
+      app.api.me('read', undefined, undefined, callbacks, { skipMetadataHash: true }),
+    )
+      .then(
+        () => false,
+        () => true,
+      )
+      .finally(() => {
+        this.#question = undefined;
+      });
+    return this.#question;
   }
 
   /** Requests a single record, or all records of a place. */

@@ -61,6 +61,8 @@ export class TestServer {
   fault?: { in: number; fault: Fault; onMeet?: () => void };
   /** A proxy answers all requests about this record with a page of its own. */
   blockedId?: string;
+  /** The server refuses everything, for example because its licence has ended. */
+  isClosed = false;
   /** Older servers don't know this header, and let everybody overwrite newer versions. */
   ignoresVersions = false;
   /** A field that no answer contains. */
@@ -116,6 +118,7 @@ export class TestServer {
       queueMicrotask(async () => {
         const fault = this.#takeFault(request.url);
         if (!this.isReachable || isCut(fault, 'before')) end('error');
+        else if (this.isClosed) deliver(403, '{"error":"license_expired"}');
         else if (fault && 'status' in fault) deliver(fault.status, '{"error":"on_purpose"}');
         else if (fault && 'page' in fault) {
           type = 'text/html';

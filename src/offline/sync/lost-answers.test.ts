@@ -90,8 +90,8 @@ test('what the server refuses of a new record stays in the list, although the an
   const { changes } = phone.layers.storage;
   app.user.set({ acl: { Accounts: { fields: { on_credit_hold: { write: 'no', create: 'no' } } } } });
   await changes.create('Accounts', { id: 'n1', name: 'Bakery', on_credit_hold: true });
-  // The first attempt is refused because of the field, and the second one leaves it out.
-  server.fault = { in: 1, fault: { cut: 'after' } };
+  // The first attempt is refused because of the field. The phone makes sure of that, and then leaves the field out.
+  server.fault = { in: 2, fault: { cut: 'after' } };
   await reconnect();
   expect([find('Accounts', 'n1')?.name, (await phone.readLog()).length]).toEqual(['Bakery', 1]);
   await reconnect();

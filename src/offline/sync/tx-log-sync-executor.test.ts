@@ -133,6 +133,22 @@ test('a change that the user may no longer make does not delay the others', asyn
   ]);
 });
 
+test('changes wait while the server refuses everything, and are sent when it accepts them again', async () => {
+  await rename('a1', 'Mill');
+  await phone.layers.storage.changes.update('Accounts', { id: 'a2', name: 'Mill', description: 'New' });
+  server.isClosed = true;
+  await sync();
+  await sync();
+  expect(await listWaiting()).toEqual([
+    ['a1', null],
+    ['a2', null],
+  ]);
+  server.isClosed = false;
+  await sync();
+  expect(await listWaiting()).toEqual([]);
+  expect(server.crm.records.get('Accounts', 'a2')).toMatchObject({ name: 'Mill', description: 'New' });
+});
+
 test.each<[what: string, id: string, values: object, fields: string[]]>([
   ['one that the role can not edit', 'a1', { on_credit_hold: true }, ['on_credit_hold']],
   ['one of a new record', 'a4', { on_credit_hold: true }, ['on_credit_hold']],

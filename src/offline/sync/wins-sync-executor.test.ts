@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openMemoryDatabase } from '../../../phone/memory-database';
 import { createRefusal, HttpError } from '../../framework/api/http-error';
+import type { HttpRequest } from '../../framework/api/http-request';
 import type { QueryParams } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { ServerCalls } from '../requests/server-calls';
@@ -128,6 +129,11 @@ test.each([
   ['gets the answer of a proxy', new HttpError({ xhr: { status: 403, responseText: '<html>' } }), false],
 ])('when the user %s, the pull goes on if the CRM itself has refused it', async (_what, error, goesOn) => {
   changed = { Accounts: ['a1'], Tags: ['t1'] };
+  vi.spyOn(app.api, 'me').mockImplementation((_method, _data, _params, callbacks) => {
+    const request = { uid: 1, aborted: false, abort() {} } as HttpRequest;
+    callbacks?.success?.({}, request);
+    return request;
+  });
   const hasTag = async () => Boolean(await device.storage.records.read('Tags', 't1'));
   await run("INSERT INTO _to_be_synced VALUES ('a1', 'Accounts', 'update')");
   refusal = error;

@@ -9,6 +9,7 @@ const log = {
   read: vi.fn(),
   isTxRollbackAvailable: () => true,
   deleteTransaction: vi.fn(),
+  tryAgain: vi.fn(),
 };
 const undo = vi.fn();
 const askAgain = vi.fn();
@@ -161,6 +162,23 @@ test("shows why a change was rejected, and deletes it immediately, even if it ca
     [['t1']],
     [],
   ]);
+});
+
+test('a refused change can be sent again, and shows how that went', async () => {
+  const refused = { _tx_error: '403', _tx_error_count: 1 };
+  await open(refused);
+  await findButton();
+  const sendAgain = page.getByRole('button', { name: 'Send again' });
+  log.tryAgain.mockImplementation(async () => log.read.mockResolvedValue(updated));
+  (sendAgain.element() as HTMLElement).click();
+  await expect.poll(() => document.querySelector('.tx-log__refusal')).toBeNull();
+  expect(log.tryAgain).toHaveBeenCalledWith({ module: 'Opportunities', id: 'o1' });
+  await expect.element(sendAgain).not.toBeInTheDocument();
+
+  const tx = { ...updated, ...refused } as unknown as LogRow;
+  log.read.mockResolvedValue(tx);
+  app.events.trigger('offline:tx:error', { tx, errorCode: 403 });
+  await expect.element(sendAgain).toBeVisible();
 });
 
 test('offers to correct a rejected new record, and deletes it only after the user confirms', async () => {

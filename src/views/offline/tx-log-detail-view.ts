@@ -2,13 +2,21 @@ import { once } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { GlobalEvents } from '../../framework/components/component';
 import type { DomEvents } from '../../framework/components/element-owner';
-import { CONFLICT, isLinkRow, RESTING, SyncActions, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
+import {
+  CONFLICT,
+  isFailed,
+  isLinkRow,
+  RESTING,
+  SyncActions,
+  UNANSWERED,
+  UNREADABLE,
+} from '../../offline/sql/log-row';
 import type { LogEntry } from '../../offline/storage/offline-storage';
 import { TarvoView } from '../../ui/tarvo-view';
 import { deleteRefusedChange, undoChange } from './end-change';
 import { listChanges, type ShownChange } from './list-changes';
 
-/** A waiting change: what the user did, and why the server rejected it. The user can undo or delete it. */
+/** A waiting change: what the user did, and why the server rejected it. The user can undo or delete it, or send it again. */
 export class TxLogDetailView extends TarvoView {
   override _stringType = 'tx-log-detail';
   override template = 'detail.TxLog';
@@ -21,7 +29,11 @@ export class TxLogDetailView extends TarvoView {
   readonly #leave = once(leave);
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .delete': () => this.#end(), ...own });
+    return super.events({
+      'click .delete': () => this.#end(),
+      'click .tx-log__resend': this.#sendAgain,
+      ...own,
+    });
   }
 
   override globalEvents(): GlobalEvents {
@@ -78,6 +90,11 @@ export class TxLogDetailView extends TarvoView {
     return this.hasError && ![UNANSWERED, UNREADABLE, RESTING].includes(String(this.row?._tx_error));
   }
 
+  /** The change isn't sent again by itself. */
+  get isRefused(): boolean {
+    return Boolean(this.row && isFailed(this.row));
+  }
+
   get isLink(): boolean {
     return Boolean(this.row && isLinkRow(this.row));
   }
@@ -98,6 +115,14 @@ export class TxLogDetailView extends TarvoView {
     return isRefused && app.metadata.getModule(module ?? '')
       ? `#${app.router.buildRoute(module, id)}`
       : undefined;
+  }
+
+  /** The server may accept what it has refused before. The other refused changes of the record are sent, too. */
+  async #sendAgain(): Promise<void> {
+    const { _tx_bean_module: module = '', _tx_bean_id: id } = this.row ?? {};
+    await app.offline?.storage?.log.tryAgain({ module, id });
+    // If it has been sent already, the screen says so.
+    if (!this.#isGone) await this.#read();
   }
 
   // Undoing the change
@@ -123,7 +148,7 @@ export class TxLogDetailView extends TarvoView {
   }
 
   #showSent(): void {
-    this.$('.tx-log__refusal').remove();
+    this.$('.tx-log__refusal, .tx-log__resend').remove();
     this.$('.delete').prop('disabled', true).text(app.lang.get('LBL_OFFLINE_TRANSACTION_SYNCED'));
   }
 }
