@@ -1,4 +1,4 @@
-import { merge, pick } from 'lodash-es';
+import { mapValues, merge, pick, pickBy } from 'lodash-es';
 import { membersOf } from '../../src/framework/utils/members.ts';
 import { ApiError } from '../http/api-error.ts';
 import { isObject } from '../http/api-request.ts';
@@ -11,6 +11,9 @@ export type FieldAction = 'read' | 'write' | 'create';
 
 const privateModules = new Set(modules.filter(({ isPrivate }) => isPrivate).map(({ name }) => name));
 
+/** The right to do something only with records that are assigned to the user. */
+const ONLY_OWN = 'owner';
+
 /** Whether some users who may list the module can't see this record. */
 export function hasLimits(record: StoredRecord): boolean {
   return record._acl !== undefined || privateModules.has(record._module);
@@ -20,7 +23,11 @@ export function hasLimits(record: StoredRecord): boolean {
 export function may(user: CrmUser, action: Action, module: string, record?: StoredRecord): boolean {
   if (isOwnProfile(user, record) && (action === 'view' || action === 'edit')) return true;
   if (record && privateModules.has(module) && record.created_by !== user.id) return false;
-  return limitsFor(user, module, record).every((limits) => limits.access !== 'no' && limits[action] !== 'no');
+  const isOthers = record !== undefined && record.assigned_user_id !== user.id;
+  return limitsFor(user, module, record).every(
+    (limits) =>
+      limits.access !== 'no' && limits[action] !== 'no' && !(isOthers && limits[action] === ONLY_OWN),
+  );
 }
 
 /** All users may view and edit their own profile, even without rights in the module Users. */
@@ -36,8 +43,10 @@ export function accessTo(user: CrmUser, record: StoredRecord): unknown {
   if (isOwnProfile(user, record)) return { fields: {}, view: 'yes', edit: 'yes' };
   const { fields, ...rights } = membersOf(!user.isAdministrator && record._acl);
   const own = merge({}, fields, record._calculated);
-  const ofModule = membersOf(membersOf(user.acl[record._module]).fields);
-  return { ...rights, fields: merge(pick(ofModule, Object.keys(own)), own) };
+  const ofModule = membersOf(user.acl[record._module]);
+  const isOthers = record.assigned_user_id !== user.id;
+  const closed = isOthers ? mapValues(pickBy(ofModule, (right) => right === ONLY_OWN), () => 'no') : {};
+  return { ...closed, ...rights, fields: merge(pick(ofModule.fields, Object.keys(own)), own) };
 }
 
 /** Throws if the user may not do this. */

@@ -7,9 +7,12 @@ export interface FieldAccess {
   create?: 'no';
 }
 
-/** The rights of a user in one module. Only "no" denies access. */
+/**
+ * The rights of a user in one module. "no" denies an action, and "owner" allows to edit or delete only records that are
+ * assigned to the user. Clients see the latter in the rights of each record.
+ */
 export interface ModuleAccess {
-  [action: string]: 'yes' | 'no' | Record<string, FieldAccess> | undefined;
+  [action: string]: 'yes' | 'no' | 'owner' | Record<string, FieldAccess> | undefined;
   fields?: Record<string, FieldAccess>;
 }
 
@@ -87,6 +90,17 @@ const sales: SampleUser['acl'] = {
   ...colleague,
   Accounts: { delete: 'no', fields: { on_credit_hold: { write: 'no', create: 'no' } } },
   Contacts: { fields: { birthdate: { read: 'no', write: 'no', create: 'no' } } },
+};
+
+/** Sells, but leaves the records of colleagues alone. */
+const ownRecordsOnly: SampleUser['acl'] = {
+  ...sales,
+  ...Object.fromEntries(
+    [
+      ...['Accounts', 'Contacts', 'Leads', 'Opportunities', 'RevenueLineItems', 'Quotes', 'Cases'],
+      ...['Meetings', 'Calls', 'Tasks', 'Notes', 'Documents'],
+    ].map((module) => [module, { delete: 'owner', ...sales[module], edit: 'owner' }]),
+  ),
 };
 
 const service: SampleUser['acl'] = {
@@ -176,7 +190,7 @@ export const users: SampleUser[] = [
     title: 'Sales',
     department: 'Sales',
     town: 'Rotterdam',
-    acl: sales,
+    acl: ownRecordsOnly,
     preferences: english,
   }),
   {

@@ -208,6 +208,16 @@ describe('access rights', () => {
     expect(body).not.toHaveProperty('website');
   });
 
+  it('let some users edit only their own records, until they hand them over', async () => {
+    const anouk = await server.signIn('anouk');
+    const give = (id: string) => ({ body: { assigned_user_id: id } });
+    expect((await anouk.send('PUT Accounts/bakery', { body: { name: 'Mine' } })).status).toBe(403);
+    expect((await anouk.send('GET Accounts/bakery')).body._acl).toMatchObject({ edit: 'no' });
+    await sally.send('PUT Accounts/bakery', give('user-anouk'));
+    expect((await anouk.send('GET Accounts/bakery')).body._acl).not.toHaveProperty('edit');
+    expect((await anouk.send('PUT Accounts/bakery', give('user-sally'))).body._acl.edit).toBe('no');
+  });
+
   it('let all users see and edit their own profile', async () => {
     const { body } = await sally.send('PUT Users/user-sally', { body: { title: 'Head of sales' } });
     expect(body).toMatchObject({ title: 'Head of sales', _acl: { edit: 'yes' } });
