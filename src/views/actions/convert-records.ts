@@ -27,7 +27,9 @@ export function canConvertLead(_view: ActionView, lead: TarvoBean): boolean {
   const modules = getConversionModules();
   const isPossible =
     modules.some(isAvailable) && modules.every((each) => !each.required || isAvailable(each));
-  return app.supportedFeatures.leadConversion && lead.get('status') !== 'Converted' && isPossible;
+  // The conversion changes the lead, too.
+  const isOpen = lead.get('status') !== 'Converted' && app.acl.hasAccessToModel('edit', lead);
+  return app.supportedFeatures.leadConversion && isOpen && isPossible;
 }
 
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
@@ -39,11 +41,16 @@ export async function convertLead(view: ActionView, lead: TarvoBean): Promise<vo
 
 export function canBeQuoted(_view: ActionView, item: TarvoBean): boolean {
   const canCreate = canCreateModule('Quotes') && app.acl.hasAccess('create', 'Products');
-  return !item.get('quote_id') && canCreate && canQuoteAmounts(item);
+  return !item.get('quote_id') && canCreate && canMoveToQuote(item);
+}
+
+/** The item is linked to its quote, which changes the item. */
+export function canMoveToQuote(item: TarvoBean): boolean {
+  return app.acl.hasAccessToModel('edit', item) && canQuoteAmounts(item);
 }
 
 /** A quote gets the item's price and discount. For an item without a price, or a hidden one, it gets the total. */
-export function canQuoteAmounts(item: TarvoBean): boolean {
+function canQuoteAmounts(item: TarvoBean): boolean {
   const { discount_price } = item.attributes;
   const hasPrice = discount_price !== null && discount_price !== '';
   if (hasPrice && app.acl.hasAccessToModel('view', item, 'discount_price')) {
@@ -62,7 +69,8 @@ export async function convertToQuote(_view: ActionView, item: TarvoBean): Promis
 }
 
 export function canBecomeOpportunity(_view: ActionView, quote: TarvoBean): boolean {
-  return !quote.get('opportunity_id') && canCreateModule('Opportunities');
+  const isOpen = !quote.get('opportunity_id') && app.acl.hasAccessToModel('edit', quote);
+  return isOpen && canCreateModule('Opportunities');
 }
 
 export async function convertToOpportunity(_view: ActionView, quote: TarvoBean): Promise<void> {

@@ -223,6 +223,7 @@ const noTeams = { fields: { team_name: closed, currency_id: closed } };
 test.each([
   ['may do everything', {}, 21240],
   ['may not add line items to quotes', { Products: { create: 'no' } }, undefined],
+  ['may not link it to a quote', { RevenueLineItems: { edit: 'no' } }, undefined],
   ['may not enter their prices', { Products: noPrices }, undefined],
   ['may not enter their discounts', { Products: noDiscount }, undefined],
   ['may not enter what stays as it is', { Products: noTeams }, 21240],

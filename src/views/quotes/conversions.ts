@@ -3,7 +3,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { canQuoteAmounts } from '../actions/convert-records';
+import { canMoveToQuote } from '../actions/convert-records';
 import { readWhole } from '../actions/read-whole';
 
 /** Opens a new quote that contains a revenue line item. */
@@ -26,7 +26,7 @@ function findRefusal(item: TarvoBean): string | undefined {
   if (category_id && !product_template_id) return 'LBL_CONVERT_INVALID_RLI_PRODUCT';
   if (quote_id) return 'LBL_CONVERT_INVALID_RLI_ALREADYQUOTED';
   // The user has opened the menu before the record was loaded.
-  return canQuoteAmounts(item) ? undefined : 'ERR_NO_VIEW_ACCESS_ACTION';
+  return canMoveToQuote(item) ? undefined : 'ERR_NO_VIEW_ACCESS_ACTION';
 }
 
 /**
