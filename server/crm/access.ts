@@ -45,7 +45,12 @@ export function accessTo(user: CrmUser, record: StoredRecord): unknown {
   const own = merge({}, fields, record._calculated);
   const ofModule = membersOf(user.acl[record._module]);
   const isOthers = record.assigned_user_id !== user.id;
-  const closed = isOthers ? mapValues(pickBy(ofModule, (right) => right === ONLY_OWN), () => 'no') : {};
+  const closed = isOthers
+    ? mapValues(
+        pickBy(ofModule, (right) => right === ONLY_OWN),
+        () => 'no',
+      )
+    : {};
   return { ...closed, ...rights, fields: merge(pick(ofModule.fields, Object.keys(own)), own) };
 }
 

@@ -39,6 +39,7 @@ export const files = {
   LBL_ERROR_IMAGE_CANVAS_FAILED: 'Error: Failed to render the image to canvas',
   LBL_ERROR_IMAGE_LOAD_FAILED: 'Error: Failed to load file as image',
   LBL_ERROR_IMAGE_TOO_BIG: 'Error: The image is too big',
+  ERR_FILE_FORBIDDEN: "You don't have permission to add files to this record.",
   ERR_NO_PERMISSION_TITLE: 'No permission',
   ERR_NO_CAMERA_PERMISSION_MSG:
     '{brandName} may not use the camera. You can allow it in the settings of your device.',

@@ -53,6 +53,7 @@ export const appTexts = {
   LBL_ERROR_IMAGE_CANVAS_FAILED: 'Das Bild ließ sich nicht verkleinern',
   LBL_ERROR_IMAGE_LOAD_FAILED: 'Diese Datei ist kein Bild, das sich laden lässt',
   LBL_ERROR_IMAGE_TOO_BIG: 'Das Bild ist zu groß',
+  ERR_FILE_FORBIDDEN: 'Sie dürfen diesem Datensatz keine Dateien hinzufügen.',
   ERR_NO_PERMISSION_TITLE: 'Nicht erlaubt',
   ERR_NO_CAMERA_PERMISSION_MSG:
     '{brandName} darf die Kamera nicht nutzen. Sie können es in den Einstellungen Ihres Geräts erlauben.',

@@ -647,7 +647,9 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Queues a file operation of a field for the next save. */
   _enqueueFileHandler(kind: FileOperationKind, { name = '' }: ViewField, file?: FileUpload): void {
-    this.unsaved?.files.set(name, { kind, file });
+    // There is nothing to delete on the server yet.
+    if (kind === 'delete' && !this.model?.id) this.unsaved?.files.delete(name);
+    else this.unsaved?.files.set(name, { kind, file });
   }
 
   /** The file that the user chose for a field and that isn't saved yet. */

@@ -6,6 +6,7 @@ import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
@@ -41,6 +42,20 @@ export class RecordFiles {
     this.#unsaved = unsaved;
     this.#record = unsaved.record;
     form.once('view:dispose', () => this.#endPreparing());
+    this.#record.addValidationTask('file_rights', (fields, errors, next) =>
+      next(null, fields, { ...errors, ...this.#findForbidden() }),
+    );
+  }
+
+  /** A file is added to its record after that was created. Some users may create records, but not change them. */
+  #findForbidden(): ValidationErrors {
+    const { module } = this.#record;
+    const chosen = this.#record.isNew() ? [...this.#unsaved.files] : [];
+    const forbidden = chosen.filter(
+      ([field, { file }]) => file && !app.acl.hasAccess('edit', module, { field }),
+    );
+    const refused = app.lang.get('ERR_FILE_FORBIDDEN');
+    return Object.fromEntries(forbidden.map(([field]) => [field, { refused }]));
   }
 
   /** Tracks a file from the user's choice until it is ready to upload. */

@@ -98,6 +98,18 @@ test.each(Object.entries(roles))(
   },
 );
 
+test('a user who may create contacts but not edit them is told before the save that they get no picture', async () => {
+  await continueWithRights({ Contacts: { edit: 'no' } }, network);
+  const { form, record } = await openForm('Contacts/create');
+  record.set('last_name', 'Lee');
+  const file = { fieldName: 'picture', fileData: { name: 'lee.png', binary: new Blob(['lee']) } };
+  form._onFileFieldChange({ name: 'picture' }, file, 'prepared');
+  expect((await form.save()).result).toBe('invalid');
+  expect(form.getField('picture')?.$el.text()).toContain("You don't have permission to add files");
+  form._onFileFieldClear({ name: 'picture' });
+  expect((await form.save()).result).toBe('saved');
+});
+
 test.each(['Opportunities/opportunity-1', 'Quotes/quote-1'])(
   'a user who may not edit %s sees its values in a closed form',
   async (address) => {
