@@ -27,6 +27,7 @@ import {
 import { getTableInfo } from '../sql/schema';
 import { forIds, ident, marks } from '../sql/statement';
 import { keepDealTotals } from './changes/deal-totals';
+import { handOverLast } from './changes/hand-over';
 import { LogUpdate } from './changes/log-update';
 import { completeSeries } from './changes/new-records';
 import { resolveChange } from './changes/resolve-change';
@@ -92,9 +93,14 @@ export class SqlChangeLog implements ChangeLog {
       const skipped = new Set([...left, ...held.values(), ...contested.keys(), ...restingUploads.list()]);
       const findNext = () => this.#findNext(new SendOrder(this.#session.model, skipped));
       let row = await findNext();
-      while (row && (await completeSeries(this.#session, row))) row = await findNext();
+      while (row && (await this.#rearrange(row))) row = await findNext();
       return row && { row, record: (await this.#readRecords([row])).get(row._tx_bean_id) };
     });
+  }
+
+  /** Returns whether the log has changed, so that another change may come first now. */
+  async #rearrange(row: LogRow): Promise<boolean> {
+    return (await completeSeries(this.#session, row)) || (await handOverLast(this.#session, row));
   }
 
   async #findNext(order: SendOrder): Promise<LogRow | undefined> {

@@ -149,6 +149,57 @@ test('changes wait while the server refuses everything, and are sent when it acc
   expect(server.crm.records.get('Accounts', 'a2')).toMatchObject({ name: 'Mill', description: 'New' });
 });
 
+describe('who may only edit their own records can give one away without a connection, and', () => {
+  const teresa = { assigned_user_id: 'user-teresa', assigned_user_name: 'Teresa Lopes' };
+  const contact = { id: 'c1', last_name: 'Lee', assigned_user_id: 'user-sally' };
+  const update = (values: Attributes) =>
+    phone.layers.storage.changes.update('Contacts', { id: 'c1', ...values });
+  const addPhoto = () =>
+    phone.layers.storage.files.save(
+      { module: 'Contacts', id: 'c1', field: 'picture' },
+      { name: 'lee.png', binary: new Blob(['lee']) },
+    );
+
+  test.each<[what: string, changes: (() => Promise<unknown>)[], result: Attributes]>([
+    ['then edit it', [() => update(teresa), () => update({ title: 'Chef' })], { title: 'Chef' }],
+    [
+      'edit it in the same form and later',
+      [() => update({ title: 'Cook', ...teresa }), () => update({ title: 'Chef' })],
+      { title: 'Chef' },
+    ],
+    ['add a photo', [() => update(teresa), addPhoto], { picture: expect.stringMatching(/./) }],
+    [
+      'choose another colleague later',
+      [
+        () => update({ title: 'Chef', ...teresa }),
+        () => update({ assigned_user_id: 'user-lin', assigned_user_name: 'Lin Hofer' }),
+        () => update({ department: 'Kitchen' }),
+      ],
+      { title: 'Chef', department: 'Kitchen', assigned_user_id: 'user-lin' },
+    ],
+  ])('%s', async (_what, changes, result) => {
+    server.setRights({ Contacts: { edit: 'owner' } });
+    await phone.sync();
+    await server.act('POST Contacts', contact);
+    await phone.layers.storage.copies.saveRecords({ module: 'Contacts', records: [contact] });
+    for (const change of changes) await change();
+    await sync();
+    expect(await listWaiting()).toEqual([]);
+    expect(await server.act('GET Contacts/c1')).toMatchObject({ assigned_user_id: 'user-teresa', ...result });
+  });
+
+  test('it can be a new one with a photo', async () => {
+    server.setRights({ Contacts: { edit: 'owner' } });
+    await phone.sync();
+    await phone.layers.storage.changes.create('Contacts', { ...contact, ...teresa });
+    await addPhoto();
+    await sync();
+    expect(await listWaiting()).toEqual([]);
+    const expected = { picture: expect.stringMatching(/./), assigned_user_id: 'user-teresa' };
+    expect(await server.act('GET Contacts/c1')).toMatchObject(expected);
+  });
+});
+
 test.each<[what: string, id: string, values: object, fields: string[]]>([
   ['one that the role can not edit', 'a1', { on_credit_hold: true }, ['on_credit_hold']],
   ['one of a new record', 'a4', { on_credit_hold: true }, ['on_credit_hold']],

@@ -1,6 +1,7 @@
 import { intersection } from 'lodash-es';
 import { isFailed, isLinkRow, type LogRow, SyncActions } from '../../sql/log-row';
 import type { OfflineModel } from '../../sql/offline-model';
+import { givesAway } from './new-owner';
 import { listAffected } from './partner-choices';
 import { isAbout, WaitingChanges } from './waiting-changes';
 
@@ -10,7 +11,7 @@ import { isAbout, WaitingChanges } from './waiting-changes';
  *
  * - changes that name a new record which the server doesn't have,
  * - changes that depend on a skipped one: newer values of the same fields, changes of the same link, and the deletion of
- *   a record that it names.
+ *   a record that it names or its handover to a colleague.
  */
 export class SendOrder {
   /** Changes that wait for another change, by their id. */
@@ -43,7 +44,7 @@ export class SendOrder {
 
   #comesAfter(row: LogRow, earlier: LogRow): boolean {
     const { _tx_bean_id: id, _tx_related_id: relatedId } = earlier;
-    if (row._tx_action === SyncActions.DELETE && isAbout(earlier, row._tx_bean_id)) return true;
+    if (isLastOne(row) && isAbout(earlier, row._tx_bean_id)) return true;
     const isSamePair = relatedId !== null && isAbout(row, id) && isAbout(row, relatedId);
     return (isSamePair && (isLinkRow(row) || isLinkRow(earlier))) || this.#changesSame(row, earlier);
   }
@@ -58,6 +59,11 @@ export class SendOrder {
       (id) => intersection(listColumns(row, id), listColumns(earlier, id)).length > 0,
     );
   }
+}
+
+/** After this change, the user may not be able to edit the record any more. */
+function isLastOne(row: LogRow): boolean {
+  return row._tx_action === SyncActions.DELETE || (row._tx_action === SyncActions.UPDATE && givesAway(row));
 }
 
 /** Whether a change deletes a new record that the server has refused, but may have since an earlier attempt. */
