@@ -275,6 +275,35 @@ describe('selecting several records', () => {
     expect(run.mock.lastCall?.[1].pluck('id')).toEqual(['a1', 'a2']);
   });
 
+  test('lets go of records that a colleague takes out of the list, also out of the part that was unloaded', async () => {
+    Object.assign(app, { areas: { loadForUser: () => import('../many-records') } });
+    Object.assign(app.config, { massUpdate: { fetchAllLimit: 1000 } });
+    screen.reloadData();
+    await waitForRequests(2);
+    answerPage(makeAccounts(20), 20);
+    const list = screen.getCurrentList();
+    screen.$('.list-item').eq(1).trigger('longTap');
+    for (const index of [2, 3, 4]) tap(index);
+    list?.paginateBottom();
+    answerPage(makeAccounts(20, 20), 40);
+    // The page didn't follow the list, which is loaded again without account 1.
+    answerPage([...makeAccounts(1), ...makeAccounts(38, 2)], 40);
+    expect(getTitle()).toBe('3 selected');
+    list?.collection.removeOutdated(list.collection.get('a2') ?? app.data.createBean('Accounts'));
+    expect(getTitle()).toBe('2 selected');
+
+    for (const first of [39, 59]) {
+      list?.paginateBottom();
+      answerPage(makeAccounts(21, first), first + 21);
+    }
+    expect([getNames()[0], getTitle()]).toEqual(['Account 20', '2 selected']);
+    press('.multiselect-panel__btn--actions');
+    await expect.poll(() => lastRequest().params).toMatchObject({ fields: 'id', max_num: 1000 });
+    answerPage([...makeAccounts(1), ...makeAccounts(80, 4)]);
+    await expect.poll(() => vi.mocked(app.dialogs.showActionSheet).mock.calls.length).toBe(1);
+    expect(getTitle()).toBe('1 selected');
+  });
+
   test.each<[what: string, end: () => unknown]>([
     ['the last one is deselected', () => tap(1)],
     ['it is cancelled', () => press('.multiselect-panel__btn--cancel')],

@@ -422,7 +422,7 @@ export class FilteredListView extends ContainerView {
     this.#selection.add(added);
   }
 
-  onRemoveFromMultiSelect(record: TarvoBean): void {
+  onRemoveFromMultiSelect(record: TarvoBean | string): void {
     this.#selection.remove(record);
   }
 

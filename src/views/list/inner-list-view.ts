@@ -37,7 +37,7 @@ import { ListItems } from './list-items';
 import type { LayoutField, ListPanel } from './list-layout';
 import { describeLink, getRouteLink } from './list-link';
 import { ListLoads } from './list-loads';
-import { isPageLoad, ListPages } from './list-pages';
+import { isUnloading, ListPages } from './list-pages';
 import { applyState, hasConditions, type ListLoadOptions, type ListState } from './list-state';
 import { MultiSelectMode } from './multi-select-mode';
 
@@ -384,7 +384,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onReset(_collection: BeanCollection, options: SetOptions = {}): void {
-    if (!isPageLoad(options)) this.#multiSelect.dropMissing();
+    this.#multiSelect.dropMissing(options);
     this.#pages.replaceItems(options, () => this.render());
     // Scroll to the top when the list shows different records.
     if (this.loads.isOutdated) this.scroll?.scrollTo(0, 0);
@@ -550,8 +550,9 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.#multiSelect.markDrawn(record);
   }
 
-  onItemRemoved(record: TarvoBean): void {
+  onItemRemoved(record: TarvoBean, _collection?: BeanCollection, options: SetOptions = {}): void {
     this.#items.remove(record);
+    this.#multiSelect.drop([record], isUnloading(options));
     if (this.collection.length || this.collection.inSync) return;
     // The list isn't empty if only its first page has left it.
     if (this.collection.hasMoreRecords()) this.loadData({ forceFetch: true });
@@ -685,6 +686,11 @@ export class InnerListView extends SyncView implements MenuOwner {
   onToggleMultiSelectMode(isOn: boolean, { collection }: { collection?: BeanCollection }): void {
     this.#multiSelect.toggle(isOn ? collection : undefined);
     this.#currentRecord?.mark();
+  }
+
+  /** The ids of selected records that the list has unloaded. They may have left it since. */
+  getUnloadedSelection(): string[] {
+    return this.#multiSelect.unloaded;
   }
 
   markMultiSelectedItems(): void {

@@ -9,9 +9,17 @@ import { keepInPlace } from './keep-in-place';
 /** Marks the response that replaces the records of the list. Those that stay keep their position. */
 const NEW_WINDOW = 'isNewWindow';
 
+/** Marks responses and removals after which records can be missing that still belong to the list. */
+const UNLOADS = 'unloadsRecords';
+
 /** True if a load continues the list, false if it loads the list from the start. */
 export function isPageLoad(options: SyncOptions): boolean {
   return Boolean(options.update || options[NEW_WINDOW]);
+}
+
+/** True if the missing records have only been unloaded, because the list is long. They may still belong to it. */
+export function isUnloading(options: SetOptions): boolean {
+  return Boolean(options[UNLOADS]);
 }
 
 /** What the pages need from their list. */
@@ -92,7 +100,10 @@ export class ListPages {
 
   #loadWindow(offset: number, limit: number, byUser: boolean, wishes?: QueryParams): void {
     const settings = this.#list._applyCurrentStateParams();
-    this.#list.collection.fetch({
+    const { collection } = this.#list;
+    const end = Number(collection.offset);
+    const isCovered = offset <= Math.max(0, end - collection.length) && offset + limit >= end;
+    collection.fetch({
       ...settings,
       params: { ...settings.params, ...wishes },
       offset,
@@ -101,6 +112,7 @@ export class ListPages {
       byUser,
       forceAlert: byUser,
       [NEW_WINDOW]: true,
+      [UNLOADS]: !isCovered,
     });
   }
 
@@ -175,7 +187,7 @@ export class ListPages {
     const surplus = collection.slice(0, Math.max(0, collection.length - list.getMaxPageSize()));
     const last = surplus.length ? list.$('[data-id]').get().at(-1) : undefined;
     const change = () => {
-      collection.remove(surplus, FROM_SERVER);
+      collection.remove(surplus, { ...FROM_SERVER, [UNLOADS]: true });
       list.findPart('.show-more-top-btn').toggleClass('hide', !list.needShowMoreTopButton());
       list.findPart('.show-more-bottom-btn').toggleClass('hide', !list.needShowMoreBottomBtn());
     };

@@ -1,8 +1,10 @@
 import $ from 'jquery';
 import { app } from '../../framework/app';
 import type { BeanCollection } from '../../framework/records/bean-collection';
+import type { SetOptions } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { InnerListView } from './inner-list-view';
+import { isPageLoad, isUnloading } from './list-pages';
 
 /** Duration of the animation that makes room for the check marks, in milliseconds. */
 const TRANSITION_TIME = 300;
@@ -14,6 +16,7 @@ const SELECTED = 'list-item--multi-selected';
 export class MultiSelectMode {
   readonly #list: InnerListView;
   #selection?: BeanCollection;
+  readonly #unloaded = new Set<string>();
 
   constructor(list: InnerListView) {
     this.#list = list;
@@ -27,6 +30,7 @@ export class MultiSelectMode {
   toggle(selection?: BeanCollection): void {
     if (this.isOn === Boolean(selection)) return;
     this.#selection = selection;
+    this.#unloaded.clear();
     this.mark();
     this.#coverRecord(Boolean(selection));
     // The items are moving, so a tap could hit the wrong one.
@@ -46,11 +50,27 @@ export class MultiSelectMode {
       this.#setSelected(this.#list.getListItemEl(record), true);
   }
 
-  /** Deselects records that have left the list: an action would hit them unseen. */
-  dropMissing(): void {
+  /** The selected records that the list has unloaded. */
+  get unloaded(): string[] {
+    return [...this.#unloaded].filter((id) => this.#selection?.get(id) && !this.#list.collection.get(id));
+  }
+
+  /** The records of the list were replaced. */
+  dropMissing(options: SetOptions): void {
     const { collection } = this.#list;
-    const missing = this.#selection?.models.filter(({ id }) => !collection.get(id)) ?? [];
-    for (const record of missing) this.#list.trigger('multiselect:remove', record);
+    // The user may have selected all records of the list, also those that it hasn't loaded yet.
+    const former = isPageLoad(options) ? options.previousModels : undefined;
+    const known = Array.isArray(former) ? former : this.#selection?.models;
+    const missing = known?.filter(({ id }) => !collection.get(id)) ?? [];
+    this.drop(missing, isUnloading(options));
+  }
+
+  /** Deselects records that have left the list: an action would hit them unseen. */
+  drop(missing: TarvoBean[], isUnloaded: boolean): void {
+    for (const record of missing.filter(({ id }) => this.#selection?.get(id))) {
+      if (isUnloaded) this.#unloaded.add(record.id ?? '');
+      else this.#list.trigger('multiselect:remove', record);
+    }
   }
 
   /** The item that has just been drawn may belong to a selected record. */

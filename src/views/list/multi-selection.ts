@@ -1,4 +1,5 @@
 import { compact } from 'lodash-es';
+import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import { BeanCollection } from '../../framework/records/bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -63,16 +64,20 @@ export class MultiSelection {
     this.#screen.getCurrentList()?.markMultiSelectedItems();
   }
 
-  remove(record: TarvoBean): void {
+  remove(record: TarvoBean | string): void {
     this.#records?.remove(record);
     if (!this.#records?.length) this.toggle(false);
   }
 
   /** Shows the actions for the selected records. */
-  offerActions(): void {
+  async offerActions(): Promise<void> {
     const list = this.#screen.getCurrentList();
     const selected = this.#records;
     if (!list || !selected) return;
+    if (isOnline() && list.getUnloadedSelection().length) {
+      const area = await app.areas.loadForUser('manyRecords');
+      if (!(await area?.dropOutdated(list)) || selected !== this.#records) return;
+    }
     const actions = app.multiSelectActions.getMultiSelectActions(list, selected);
     const labels = actions.map(({ label = '' }) => app.lang.get(label, this.#screen.module));
     app.dialogs.showActionSheet(labels, {

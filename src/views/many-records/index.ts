@@ -3,7 +3,7 @@ import type { Area } from '../../ui/areas/area';
 export { deleteSelected } from './delete-selected';
 export { exportSelected } from './export-selected';
 export { mailSelected } from './mail-selected';
-export { selectAll } from './select-all';
+export { dropOutdated, selectAll } from './select-all';
 export { showOnMap } from './show-on-map';
 
 /** The actions for all selected records of a list. */

@@ -36,16 +36,40 @@ export async function selectAll(
   );
 }
 
+/** Loads all records of a list. */
+async function readList(list: InnerListView, fields: string[]): Promise<BeanCollection> {
+  const found = list.collection.clone();
+  const options = await list.applyLoadOptions({});
+  await fetchFromServer(found, { ...options, fields, limit: app.config.massUpdate.fetchAllLimit });
+  return found;
+}
+
+/**
+ * Deselects records that have left the list since it has unloaded them, because it got long. Returns false if the server
+ * couldn't tell.
+ */
+export async function dropOutdated(list: InnerListView): Promise<boolean> {
+  try {
+    await coverSelection(async () => {
+      const found = await readList(list, ['id']);
+      const outdated = list.getUnloadedSelection().filter((id) => !found.get(id));
+      for (const id of outdated) list.trigger('multiselect:remove', id);
+    });
+    return true;
+  } catch {
+    // The error service reports the failed request to the user.
+    return false;
+  }
+}
+
 /** Loads the records from the same source as the list. If that fails, the selection stays unchanged. */
 async function selectEverywhere(
   list: InnerListView,
   selected: BeanCollection,
   fields: string[],
 ): Promise<void> {
-  const found = list.collection.clone();
-  const options = await list.applyLoadOptions({});
   const names = uniq(['id', ...fields]);
-  await fetchFromServer(found, { ...options, fields: names, limit: app.config.massUpdate.fetchAllLimit });
+  const found = await readList(list, names);
   selected.fields = names;
   selected.reset(found.toJSON());
   list.markMultiSelectedItems();
