@@ -134,6 +134,20 @@ export const moreCaseButtons = describe('dropdown', {
     label: 'Write a letter',
     actions: [['document-merge', { id: 'document-template-1', pdf: true }]],
   },
+  farewell: {
+    label: 'Send a letter and close',
+    actions: [
+      ['document-merge', { id: 'document-template-1', pdf: true }],
+      [
+        'update-record',
+        {
+          autoSave: true,
+          fieldsToBeUpdated: computed('description', 'concat($description, " We have sent a letter.")'),
+        },
+      ],
+      setStatus('Closed'),
+    ],
+  },
   offer: {
     label: 'Offer a new machine',
     actions: [

@@ -99,6 +99,21 @@ test.each([
   expect(openUrl.mock.calls).toEqual(opened);
 });
 
+test.each(['compose-email', 'document-merge'])(
+  'a button stops when its step "%s" has no connection',
+  async (actionType) => {
+    const first = { id: 'a', orderNumber: 1, actionType, properties: { id: 'm1' } };
+    const actions = { a: first, b: { ...open('second'), orderNumber: 2 } };
+    setButtons({ go: { buttonId: 'go', properties: { label: 'Go', stopOnError: true }, actions } });
+    await openCase();
+    app.network.type = 'none';
+    await page.getByRole('button', { name: 'Go' }).click();
+    await expect.element(page.getByText('only available when device is online')).toBeVisible();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(openUrl).not.toHaveBeenCalled();
+  },
+);
+
 test('tells why the step of an extension has failed, and runs the next one', async () => {
   const { actionButtons } = await app.areas.load('actionButtons');
   const handler = () => Promise.reject(new Error('The robot <b>sleeps</b>.'));

@@ -71,8 +71,8 @@ const Actions: Partial<Record<string, ActionType>> = mapValues(
 );
 
 /**
- * The steps that have created a record, by the record with the button, while a later step has failed. Another tap tries
- * the rest, and doesn't create the record twice.
+ * The finished steps, by the record with the button, until the button has run to its end. After a failure, another tap
+ * tries the rest, and neither creates nor changes anything twice.
  */
 const unfinished = new StepNotes(() => new Set<string>());
 
@@ -131,7 +131,7 @@ export const actionButtons = {
       if (done.has(step)) continue;
       try {
         await Actions[action.actionType]?.handler(action, { model, view, seen });
-        if (action.actionType === 'create-record' && isTrue(action.properties.autoCreate)) done.add(step);
+        if (!opensOnly(action)) done.add(step);
       } catch (error) {
         hasFailed = true;
         // If the session has ended, the login screen says so, and no step may open anything over it.
@@ -143,6 +143,13 @@ export const actionButtons = {
     if (!hasFailed) for (const { id } of steps) done.delete(`${button.buttonId} ${id}`);
   },
 };
+
+/** Whether a step only opens something, where the user does the rest. If they try again, they need it again. */
+function opensOnly({ actionType, properties }: ButtonAction): boolean {
+  if (actionType === 'create-record') return !isTrue(properties.autoCreate);
+  if (actionType === 'update-record') return !isTrue(properties.autoSave);
+  return [NOT_SUPPORTED, 'open-url', 'compose-email'].includes(actionType);
+}
 
 /** The server's version that the user sees. In a form, the record also has what they have entered. */
 function getSeen({ model, view }: ButtonTarget): Attributes {

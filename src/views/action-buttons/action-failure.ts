@@ -12,6 +12,11 @@ export class ActionFailure extends Error {
   }
 }
 
+/** Stops a step that couldn't do its work, and of which the user already knows why. */
+export function demandDone(isDone: boolean): asserts isDone {
+  if (!isDone) throw undefined;
+}
+
 /** Stops a step that the user has no permission for. */
 export function demandAccess(isAllowed: boolean): void {
   if (isAllowed) return;

@@ -8,13 +8,13 @@ import { listOf } from '../../framework/utils/members';
 import { openForm } from '../actions/dynamic-forms';
 import { shouldUseKorvelEmailClient } from '../actions/email-participants';
 import type { ActionHandler } from './action-buttons';
-import { ActionFailure, demandAccess } from './action-failure';
+import { ActionFailure, demandAccess, demandDone } from './action-failure';
 import { askForButtons, isTrue } from './formulas';
 
 /** Opens an e-mail that the server has prepared for the record. */
 export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model }) => {
   demandAccess(app.acl.hasAccess('edit', 'Emails') && canCreateModule('Emails'));
-  if (!checkConnection('action_button_compose')) return;
+  demandDone(checkConnection('action_button_compose'));
   const isOnShow = app.controller.layoutManager.watchShown();
   const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {
     emailToData: { formulaElement: emailToFormula, validFormula: true, validationMessage: '' },
@@ -26,7 +26,8 @@ export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, {
     logError(error);
     throw new ActionFailure(app.lang.get('LBL_ACTION_COMPOSE_FAILED_DATA_FETCH'));
   });
-  if (!isOnShow()) return;
+  // The user has gone on to another screen, without the e-mail.
+  demandDone(isOnShow());
   const recipients = listOf(answer.emailTo);
   const [subject, body, description] = [answer.subject, answer.body, answer.description].map(toText);
   if (!shouldUseKorvelEmailClient()) {

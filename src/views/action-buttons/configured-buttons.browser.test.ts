@@ -237,12 +237,12 @@ test.each([
 test.each([
   ['lost it', { sales_stage: 'Closed Lost' }, { sales_stage: 'Closed Lost' }],
   ['changed its type', { opportunity_type: 'Existing' }, { sales_stage: 'Closed Won', probability: 90 }],
-])('a button with several steps changes a deal after a colleague has %s', async (_deed, theirs, expected) => {
+])('a button with several steps changes a deal after a colleague has %s', async (deed, theirs, expected) => {
   const { options } = app.metadata.getField({ module: 'Opportunities', name: 'next_steps' }) ?? {};
   const { won } = membersOf(membersOf(options).buttons);
   const steps = [set('next_step', 'Celebrate'), set('sales_stage', 'Closed Won'), set('probability', 90)];
   const actions = steps.map((fieldsToBeUpdated, orderNumber) => ({
-    ...{ id: orderNumber, orderNumber, actionType: 'update-record' },
+    ...{ id: `${deed} ${orderNumber}`, orderNumber, actionType: 'update-record' },
     properties: { fieldsToBeUpdated, autoSave: true },
   }));
   Object.assign(membersOf(won), { actions });
@@ -252,6 +252,29 @@ test.each([
   await sendAsColleague('PUT', deal.address, theirs);
   await press('Won');
   expect(await read(deal.address)).toMatchObject({ next_step: 'Celebrate', ...theirs, ...expected });
+});
+
+test('a button with several steps goes on where it has failed, also after a sync', async () => {
+  const getState = async () => {
+    const { description, status } = await read('Cases/case-1');
+    const letters = String(description).split('We have sent a letter.').length - 1;
+    return [(await listIds('DocumentMerges')).length, letters, status];
+  };
+  await sendAsColleague('PUT', 'Cases/case-1', { status: 'New' });
+  const [merges = 0] = await getState();
+  vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
+  network.failEachOnce('refused');
+  for (const state of [
+    [merges, 0, 'New'],
+    [Number(merges) + 1, 0, 'New'],
+    [Number(merges) + 1, 1, 'Closed'],
+  ]) {
+    app.controller.clean({ disposeAll: true });
+    app.controller.navigate('Cases/case-1');
+    await page.getByRole('button', { name: 'More steps' }).click();
+    await press('Send a letter and close');
+    expect(await getState()).toEqual(state);
+  }
 });
 
 test.each([

@@ -1,11 +1,12 @@
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { ActionHandler } from './action-buttons';
+import { demandDone } from './action-failure';
 import { isTrue } from './formulas';
 
 /** Lets the server merge the record into a template. */
 export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model }) => {
-  if (!checkConnection('merge-offline')) return;
+  demandDone(checkConnection('merge-offline'));
   const template = app.data.createBean('DocumentTemplates', { id: String(id) });
   const [area, failure] = await Promise.all([
     app.areas.loadForUser('documentMerges'),
@@ -18,13 +19,8 @@ export const mergeTemplate: ActionHandler = async ({ id, pdf }, { model }) => {
     // The administrator can't help with a lost connection, and the user has already been told of it.
     const isMissing = app.error.isAccessError(failure);
     if (isMissing) await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_NO_TEMPLATE'));
-    return;
   }
-  const isStarted = await area?.performDocMerge(
-    model,
-    isTrue(pdf) ? 'convert' : 'merge',
-    template.attributes,
-  );
-  if (isStarted)
-    await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_STARTED'), { title: '' });
+  const way = isTrue(pdf) ? 'convert' : 'merge';
+  demandDone(!failure && (await area?.performDocMerge(model, way, template.attributes)) === true);
+  await app.dialogs.showAlert(app.lang.get('LBL_ACTIONBUTTON_DOC_MERGE_STARTED'), { title: '' });
 };

@@ -1,3 +1,5 @@
+import { compact } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import { checkConnection } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -7,6 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
+import { mayHaveArrived } from '../../offline/requests/failures';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
 
@@ -91,10 +94,17 @@ export async function performDocMerge(
   return app.data.syncAsync({ loader, alerts: { success: false } }).then(
     () => true,
     (error: unknown) => {
-      if (error instanceof HttpError) return false;
-      throw error;
+      if (!(error instanceof HttpError)) throw error;
+      if (mayHaveArrived(error)) warnOfSecond();
+      return false;
     },
   );
+}
+
+/** The server may have created the document although it didn't say so. Another attempt would create a second one. */
+function warnOfSecond(): void {
+  const messages = compact([takeFailureText(), app.lang.get('LBL_MOBILE_MERGE_UNCLEAR')]);
+  app.alert.show('merge_error', { level: 'error', messages, autoClose: false, closeable: true });
 }
 
 const describe = (record: TarvoBean) => ({
