@@ -8,8 +8,8 @@ import { RecordCardView } from '../detail/record-card-view';
 
 const LEAD_ALERT = 'convertion_warning';
 
-export function warnOfConvertedLead(): void {
-  const messages = app.lang.get('LBL_LEAD_ALREADY_CONVERTED');
+export function warnOfConvertedLead(label = 'LBL_LEAD_ALREADY_CONVERTED'): void {
+  const messages = app.lang.get(label);
   app.alert.show(LEAD_ALERT, { level: 'warning', messages, autoClose: true });
 }
 

@@ -157,21 +157,37 @@ test('takes over what the user enters on the edit screen of an extension', async
 });
 
 test.each([
-  ['another user has converted it in the meantime', ['Converted'], 'already converted', false],
-  ['the connection has sent the request twice', ['New', 'Converted'], 'successfully converted', true],
-])('does not convert a lead twice: %s', async (_how, states, message, isDone) => {
+  ['another user has converted it in the meantime', undefined, undefined, false],
+  ['the connection has sent the request twice', 409, 'u1', true],
+  ['the answer was lost', 502, 'u1', true],
+  ['another user has converted it after a failure', 503, 'u2', false],
+  ['another user has chosen a contact that this one may not see', 503, undefined, false],
+])('does not convert a lead twice: %s', async (_how, failure, created_by, isDone) => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
   const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
   if (!(wizard instanceof LeadConversionView)) throw new Error('There is no lead to convert.');
-  const conversion = wizard.convert();
-  press('Yes');
-  for (const status of states) {
-    await network.answer('Leads/l1?', { ...LEAD, status });
-    if (status === 'New') await network.answer('Leads/l1/convert', { error: 'edit_conflict' }, 409);
+  const convert = () => {
+    const conversion = wizard.convert();
+    press('Yes');
+    return conversion;
+  };
+  let conversion = convert();
+  if (failure) {
+    await network.answer('Leads/l1?', LEAD);
+    await network.answer('Leads/l1/convert', { error: 'edit_conflict' }, failure);
   }
+  if (Number(failure) > 500) {
+    await conversion;
+    conversion = convert();
+  }
+  await network.answer('Leads/l1?', { ...LEAD, status: 'Converted', contact_id: 'c9' });
+  if (created_by) await network.answer('Contacts/c9', { created_by });
+  else if (failure) await network.answer('Contacts/c9', { error: 'not_authorized' }, 403);
   await conversion;
-  expect(document.body.textContent).toContain(message);
+  expect(document.body.textContent).toContain(
+    isDone ? 'successfully converted' : 'Somebody else has already',
+  );
   expect(wizard.disposed, 'the choices are still there until it is done').toBe(isDone);
 });
 

@@ -48,6 +48,9 @@ interface ConversionDraft {
 
 const CONVERTED = 'Converted';
 
+/** Who has converted the lead. */
+type Converter = 'user' | 'colleague';
+
 /** Converts a lead to records of other modules, step by step, and sends them all in a single request. */
 export class LeadConversionView extends SwitchContainerView {
   declare options: ConversionOptions;
@@ -272,35 +275,44 @@ export class LeadConversionView extends SwitchContainerView {
     this.#leaveGuard.setBusy(true);
     app.syncAlertManager.showSyncAlert('update', this.#lead);
     try {
-      const isConverted = await this.#isConverted();
-      if (isConverted && !this.#isUnanswered) {
-        app.syncAlertManager.hideSyncAlert();
-        warnOfConvertedLead();
-        return false;
-      }
-      if (!isConverted) await this.#send(action);
+      const converter = (await this.#findConverter()) ?? (await this.#send(action));
+      app.syncAlertManager.hideSyncAlert();
+      if (converter === 'colleague') warnOfConvertedLead('LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS');
+      return converter === 'user';
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
       app.syncAlertManager.hideSyncAlert();
       app.error.handleHttpError(error, undefined, { forceAlert: true });
       return false;
     }
-    app.syncAlertManager.hideSyncAlert();
-    return true;
   }
 
   /**
    * A request for a converted lead would create the records twice. Another user may have converted it in the meantime,
-   * or this user with a request whose response got lost.
+   * or this user with a request whose response got lost. Undefined if the lead isn't converted.
    */
-  async #isConverted(): Promise<boolean> {
-    const { module, id } = this.#lead;
-    const url = app.api.buildURL(module, undefined, { id }, { fields: 'status' });
-    const { status } = membersOf(await app.api.callAsync('read', url));
-    return status === CONVERTED;
+  async #findConverter(): Promise<Converter | undefined> {
+    const { status, contact_id } = await readFields(this.#lead, ['status', 'contact_id']);
+    if (status !== CONVERTED) return undefined;
+    return this.#isUnanswered && (await this.#hasBecome(String(contact_id ?? ''))) ? 'user' : 'colleague';
   }
 
-  async #send(transfer_activities_action: string): Promise<void> {
+  /** Whether the user has chosen this contact for the lead, or created it. */
+  async #hasBecome(id: string): Promise<boolean> {
+    const chosen = this.#getSteps(['Contacts'])[0]?.getSelectedItem();
+    if (id === (chosen?.id ?? '')) return true;
+    if (!id) return false;
+    try {
+      const { created_by } = await readFields({ module: 'Contacts', id }, ['created_by']);
+      return created_by === this.#userId;
+    } catch (error) {
+      // The user may see the contacts that they create.
+      if (error instanceof HttpError && error.isOutOfReach) return false;
+      throw error;
+    }
+  }
+
+  async #send(transfer_activities_action: string): Promise<Converter> {
     const { module, id } = this.#lead;
     const chosen = this.#steps.flatMap((step) => {
       const record = step.getSelectedItem();
@@ -310,12 +322,15 @@ export class LeadConversionView extends SwitchContainerView {
     const url = app.api.buildURL(module, 'convert', { id });
     try {
       await app.api.callAsync('create', url, body, { ignoresAnswer: true });
+      return 'user';
     } catch (error) {
       const isConflict = error instanceof HttpError && error.isConflict;
       const isRefused = error instanceof HttpError && error.isRefusal && !isConflict;
       this.#isUnanswered ||= !isRefused;
       // If the connection has sent the request twice and only the second answer arrived, the records exist already.
-      if (!isConflict || !(await this.#isConverted())) throw error;
+      const converter = isConflict ? await this.#findConverter() : undefined;
+      if (!converter) throw error;
+      return converter;
     }
   }
 
@@ -338,6 +353,11 @@ async function askForActivities(): Promise<'move' | 'donothing' | undefined> {
   const answer = await askEither(app.lang.get('LBL_MOVE_RELATED_ACTIVITIES_PROMPT'));
   if (answer === undefined) return undefined;
   return answer && wish === 'move' ? 'move' : 'donothing';
+}
+
+async function readFields({ module, id }: Pick<TarvoBean, 'module' | 'id'>, names: string[]) {
+  const url = app.api.buildURL(module, undefined, { id }, { fields: names.join() });
+  return membersOf(await app.api.callAsync('read', url));
 }
 
 /** An existing record is only named. The user hasn't changed it, and the app may know it only in part. */
