@@ -1,4 +1,5 @@
 import type { EventHandler } from 'backbone';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { HttpError } from '../../framework/api/http-error';
@@ -18,6 +19,7 @@ import { chooseFields } from './case-edit-view';
 import {
   confirmAction,
   createCaseRecord,
+  getSuccessText,
   hasConnection,
   INBOX,
   invalidateInbox,
@@ -120,12 +122,17 @@ export class CaseDetailView extends ContainerView {
     return undefined;
   }
 
-  /** After a refused decision: the process may have continued elsewhere. */
-  async #loadAgain(refusal: HttpError): Promise<void> {
+  /** After a failed decision: the process may have continued elsewhere, or the server has carried out an earlier attempt. */
+  async #loadAgain(failure: HttpError, action: ProcessAction): Promise<void> {
     const options = { backgroundSync: true };
     const processCase = await this.#loadCase(options);
     if (!processCase) return;
-    if (refusal.isConflict) app.error.handleHttpError(refusal);
+    const isClaimed = action.name === 'Claim' && !processCase.actions.some(({ name }) => name === 'Claim');
+    if (isClaimed) {
+      takeFailureText();
+      const messages = getSuccessText(action);
+      app.alert.show('zulo_alert', { level: 'success', messages, autoClose: true });
+    } else if (failure.isConflict) app.error.handleHttpError(failure);
     await this.#show(processCase, options);
   }
 
@@ -198,7 +205,7 @@ export class CaseDetailView extends ContainerView {
       await runAction(processCase, action);
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
-      return error.status ? () => this.#loadAgain(error) : undefined;
+      return error.status ? () => this.#loadAgain(error, action) : undefined;
     }
     return () => this.#goOn(processCase, action);
   }

@@ -91,6 +91,19 @@ test('claiming a process shows its decisions', async () => {
   expect(find('.popup-action-panel__button')?.textContent).toBe('Approve');
 });
 
+test('says that a process is claimed when the user repeats a claim whose answer was lost', async () => {
+  await open({ buttons: [{ event: 'case:claim', label: 'Claim' }] });
+  await network.answer('caseRecord/Contacts/c1', CONTACT);
+  press('Claim');
+  await (await network.next('engine_claim')).fail('error');
+  network.sent.length = 0;
+  press('Claim');
+  await network.answer('engine_claim', { error: 'edit_conflict' }, 409);
+  await network.answer('zulo_Inbox/case/i1/f1', { case: CASE });
+  await expect.poll(() => find('.popup-action-panel__button')?.textContent).toBe('Approve');
+  expect(find('#alerts')?.textContent.trim()).toBe('Process has been claimed successfully');
+});
+
 test('asks for the values that the process requires, and keeps them until the server accepts the decision', async () => {
   await open();
   await network.answer('caseRecord/Contacts/c1', CONTACT);
