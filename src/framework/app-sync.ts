@@ -1,3 +1,4 @@
+import { once } from 'lodash-es';
 import type { AppSyncOptions } from './app';
 import { app } from './app';
 import { versionCompare } from './utils/versions';
@@ -6,11 +7,15 @@ type Step = (callback: (error?: unknown) => void) => void;
 
 /** Updates the user, the metadata and the record classes from the server. Stops at the first error. */
 export async function syncWithServer(options: AppSyncOptions): Promise<void> {
-  if (!options.noUserUpdate) await storeLanguage(options.language);
   await finish((callback) => app.user.load(callback));
-  const forceRefresh = options.forceRefresh || isInOtherLanguage();
+  const chosen = options.noUserUpdate ? undefined : getChosenLanguage(options);
+  const language = chosen ?? options.language;
+  const forceRefresh = options.forceRefresh || Boolean(chosen) || isInOtherLanguage();
+  const beforeChange = once(() => storeLanguage(chosen));
   try {
-    await finish((callback) => app.metadata.sync(callback, { ...options, forceRefresh }));
+    await finish((done) => app.metadata.sync(done, { ...options, language, forceRefresh, beforeChange }));
+    // The server may have sent no labels.
+    await beforeChange();
   } finally {
     // If the sync failed, the app continues with the metadata it has, and its records need their classes.
     app.data.declareModels();
@@ -18,9 +23,13 @@ export async function syncWithServer(options: AppSyncOptions): Promise<void> {
   switchExpressionsOff();
 }
 
-/** Sends the language to the server if the user has chosen another one since the last sync. */
-async function storeLanguage(chosen?: string): Promise<void> {
-  const language = chosen ?? (app.cache.has('langHasChanged') ? app.lang.getLanguage() : undefined);
+/** The language that the user has chosen since the last sync. */
+function getChosenLanguage({ language }: AppSyncOptions): string | undefined {
+  return language ?? (app.cache.has('langHasChanged') ? app.lang.getLanguage() : undefined);
+}
+
+/** Sends the user's choice to the server. The app has its labels by now, so both have the same language afterwards. */
+async function storeLanguage(language?: string): Promise<void> {
   if (!language) return;
   await finish((callback) => app.user.updateLanguage(language, callback));
   app.cache.cut('langHasChanged');

@@ -141,14 +141,13 @@ test('a listener or callback that fails is logged, and stops neither the others 
   expect(failures).toEqual(Array(9).fill(error));
 });
 
-test('the chosen language is stored before the user is loaded, and its labels are loaded', async () => {
-  load.mockImplementationOnce((callback) => {
-    expect(updateLanguage).toHaveBeenCalledWith('de_DE', expect.anything());
-    app.user.getLanguage = () => 'de_DE';
-    callback();
-  });
+test('the chosen language is stored once its labels are loaded', async () => {
+  syncMetadata.mockImplementationOnce((callback) => callback(new Error('no labels')));
   await sync({ language: 'de_DE' });
-  expect(syncMetadata.mock.lastCall?.[1]).toMatchObject({ forceRefresh: true });
+  expect(updateLanguage).not.toHaveBeenCalled();
+  await sync({ language: 'de_DE' });
+  expect(syncMetadata.mock.lastCall?.[1]).toMatchObject({ language: 'de_DE', forceRefresh: true });
+  expect(updateLanguage).toHaveBeenCalledWith('de_DE', expect.anything());
 
   await sync({ language: 'fr_FR', noUserUpdate: true });
   expect(updateLanguage).toHaveBeenCalledOnce();

@@ -123,6 +123,14 @@ test('reads labels that the server sends as text, and refuses a broken text', as
   expect(app.lang.get('LBL_OK')).toBe('Gut');
 });
 
+test('keeps its language if the server does not store the new one', async () => {
+  await sync();
+  const refusal = new HttpError({ xhr: { status: 500 } });
+  const beforeChange = () => Promise.reject(refusal);
+  expect(await sync({ language: 'de_DE', forceRefresh: true, beforeChange })).toBe(refusal);
+  expect([app.lang.getLanguage(), app.lang.get('LBL_OK')]).toEqual(['en_us', 'Fine']);
+});
+
 test('users whose language the server lacks get the default language of the server', async () => {
   app.user.set({ id: 'ann', preferences: { language: 'fr_FR' } });
   let finish: UserCallback | undefined;

@@ -35,6 +35,8 @@ export interface MetadataSyncOptions {
   language?: string;
   /** Applies the server's metadata even if the app already has it. */
   forceRefresh?: boolean;
+  /** Runs when everything is loaded, before the app changes. If it fails, the app stays as it is. */
+  beforeChange?: () => Promise<void>;
 }
 
 const HASH_KEY = 'meta:hash';
@@ -153,7 +155,7 @@ export class MetadataManager extends MetadataReader {
   }
 
   async #refresh(options: MetadataSyncOptions): Promise<void> {
-    const { getPublic: isPublic = false, params, language } = options;
+    const { getPublic: isPublic = false, params } = options;
     const configured = isPublic ? app.config.publicMetadataTypes : app.config.metadataTypes;
     const types = options.metadataTypes ?? configured ?? [];
     const answer = await requestMetadata({ types, params, public: isPublic });
@@ -165,9 +167,12 @@ export class MetadataManager extends MetadataReader {
     }
     if (!types.length || (types.includes('server_info') && !isPublic)) checkServer(answer);
     if (!answer.labels && !answer.ordered_labels) return;
-    const labels = await requestLabels(answer, language);
+    const { labels, language } = await requestLabels(answer, options.language);
     // Files of the app that can't be loaded are a matter of the connection, too.
     await this.prepare().catch(() => Promise.reject(new HttpError({})));
+    await options.beforeChange?.();
+    // Don't set the language earlier: without its labels, the next sync would assume that they're loaded.
+    app.lang.setCurrentLanguage(language);
     this.set({ ...omit(answer, 'labels'), ...omit(labels, '_hash') }, isPublic);
     this.#applied.add(getHashKey(isPublic));
   }

@@ -14,16 +14,17 @@ export function requestMetadata(request: Omit<MetadataRequest, 'callbacks'>): Pr
   return awaitAnswer((callbacks) => app.api.getMetadata({ ...request, callbacks }));
 }
 
-/** Loads the labels in the user's language and makes it the language of the app. */
-export async function requestLabels(metadata: Metadata, wanted?: string): Promise<LabelFile> {
+/** Loads the labels in the wanted language, or in the user's. */
+export async function requestLabels(
+  metadata: Metadata,
+  wanted?: string,
+): Promise<{ labels: LabelFile; language: string }> {
   const files = metadata.ordered_labels ?? metadata.labels ?? {};
   const language = await chooseLanguage(files, wanted);
   const file = lookUp(files, language);
   if (!file) throw SYNC_FAILED;
   const labels = readLabelFile(await app.api.callAsync('read', buildUrl(file)).catch(failSync));
-  // Don't set the language earlier: without its labels, the next sync would assume that they're loaded.
-  app.lang.setCurrentLanguage(language);
-  return labels;
+  return { labels, language };
 }
 
 /** Some servers send the file as a text that contains the JSON. Like all metadata, labels aren't checked. */
