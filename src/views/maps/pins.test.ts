@@ -41,9 +41,10 @@ test.each<[name: string, place: Attributes, pin: unknown[]]>([
 });
 
 test('a contact is shown at each of its accounts, and a requested address needs no server request', async () => {
-  const collection = app.data.createBeanCollection('Contacts', [
-    { id: 'c0' },
-    { id: 'c1', last_name: 'Moss' },
+  // The records near an account can belong to another module.
+  const collection = app.data.createBeanCollection('Accounts', [
+    { id: 'c0', _module: 'Contacts' },
+    { id: 'c1', _module: 'Contacts', last_name: 'Moss' },
   ]);
   const pins = buildPins({ collection });
   const accounts = { records: ['a1', 'a2'].map((id) => ({ id, _module: 'Accounts', ...address })) };
@@ -61,4 +62,20 @@ test('a contact is shown at each of its accounts, and a requested address needs 
   const account = app.data.createBean('Accounts', { ...bakery, ...address });
   const [pin] = await buildPins({ model: account, addressFieldGroup: 'Address' });
   expect(pin?.addresses).toHaveLength(1);
+});
+
+test('the addresses of records that stand for another one come from their own modules', async () => {
+  const pins = buildPins({ model: app.data.createBean('Contacts', { id: 'c1' }) });
+  const records = [
+    { id: 'a1', _module: 'Accounts' },
+    { id: 'l1', _module: 'Leads' },
+  ];
+  await network.answer('Contacts', { records: [{ id: 'c1', name: 'Moss', mapped_accounts: { records } }] });
+  await network.answer('Geocode', { records: [] });
+  await network.answer('Accounts', { records: [{ id: 'a1', billing_address_city: 'Porto' }] });
+  await network.answer('Leads', { records: [{ id: 'l1', primary_address_city: 'Lisbon' }] });
+  expect((await pins).map(describePin)).toEqual([
+    ['a1', undefined, { city: 'Porto' }],
+    ['l1', undefined, { city: 'Lisbon' }],
+  ]);
 });

@@ -1,3 +1,4 @@
+import { groupBy } from 'lodash-es';
 import type { MapSource } from '../../app/device/maps-manager';
 import { buildFilterDef } from '../../app/utils/model-search';
 import { app } from '../../framework/app';
@@ -21,16 +22,13 @@ export interface Pin {
 
 /** Finds the positions of records. In some modules a record uses the positions of the records that it belongs to. */
 export async function buildPins(source: MapSource): Promise<Pin[]> {
-  const records =
-    'collection' in source
-      ? source.collection
-      : app.data.createBeanCollection(source.model.module, [source.model]);
+  const records = 'collection' in source ? source.collection.models : [source.model];
   // The user asked for a specific address, so ignore the record's stored position.
   if ('model' in source && source.addressFieldGroup) return records.map((record) => toPin(record));
-  const located = await findLocatedRecords(records);
+  const located = await readByModule(records, findLocatedRecords);
   const geocodes = await readGeocodes(located);
   const missing = located.filter((record) => !geocodes.has(record.id) && lacksAddress(record));
-  const complete = new Map((await readAddresses(missing)).map((record) => [record.id, record]));
+  const complete = new Map((await readByModule(missing, readAddresses)).map((record) => [record.id, record]));
   const pins = located.map((record) => ({
     ...toPin(complete.get(record.id) ?? record),
     record,
@@ -53,6 +51,16 @@ export function getAddressFieldGroupsFromModuleFields(module: string): FieldGrou
   const getMembers = (group: string) =>
     Object.values(fields).filter(({ name, type }) => name.startsWith(`${group}_`) && type !== 'address');
   return Object.fromEntries(groups.map((group) => [group, getMembers(group)]));
+}
+
+/** The records nearby can belong to several modules, each with its own fields. */
+async function readByModule(
+  records: TarvoBean[],
+  read: (ofModule: BeanCollection) => Promise<TarvoBean[]>,
+): Promise<TarvoBean[]> {
+  const groups = Object.entries(groupBy(records, 'module'));
+  const found = groups.map(([module, own]) => read(app.data.createBeanCollection(module, own)));
+  return (await Promise.all(found)).flat();
 }
 
 async function findLocatedRecords(records: BeanCollection): Promise<TarvoBean[]> {
@@ -103,9 +111,5 @@ function lacksAddress(record: TarvoBean): boolean {
   return getAddressFields(record.module).some((name) => !record.has(name));
 }
 
-async function readAddresses(records: TarvoBean[]): Promise<TarvoBean[]> {
-  const [first] = records;
-  if (!first) return [];
-  const collection = app.data.createBeanCollection(first.module, records);
-  return readRecords(collection, [...getAddressFields(first.module), 'name']);
-}
+const readAddresses = (records: BeanCollection) =>
+  readRecords(records, [...getAddressFields(records.module), 'name']);
