@@ -33,8 +33,10 @@ export class MapsFilteredListView extends FilteredListView {
   }
 
   override getViewDefs(options: FilteredListOptions): ViewDefinition[] {
+    // The module's own list has other filters and another order.
+    const lastStateStoreKey = `filters:${options.module}:related-maps`;
     return super
-      .getViewDefs(options)
+      .getViewDefs({ lastStateStoreKey, ...options })
       .map((definition) =>
         definition.view === FiltersView
           ? { ...definition, view: MapsFiltersView, isConfigurableListEnabled: false }
