@@ -31,7 +31,9 @@ export class CallerId {
   /** The modules with callers that the user may read. */
   getAvailableModules(): string[] {
     return app.config.callerId.modules.filter(
-      (module) => app.metadata.getModule(module) && app.acl.hasAccess('read', module),
+      (module) =>
+        app.metadata.getModule(module) &&
+        ['read', 'list', 'view'].every((action) => app.acl.hasAccess(action, module)),
     );
   }
 

@@ -3,6 +3,9 @@ import { app } from '../framework/app';
 
 export type SyncStatus = 'notStarted' | 'started' | 'complete' | 'error';
 
+/** The modules with callers, and their fields with phone numbers that the user may see. */
+export type CallerSources = Record<string, string[]>;
+
 declare module '../app/stores/settings-store' {
   interface StoredSettings {
     callerId: {
@@ -11,6 +14,8 @@ declare module '../app/stores/settings-store' {
       syncDate?: string;
       /** The server's time when an unfinished full sync first started. It may have been interrupted since. */
       fullSyncStart?: string;
+      /** Where the stored callers are from. Older versions don't store it. */
+      sources?: CallerSources;
       [name: string]: unknown;
     };
   }
@@ -22,8 +27,9 @@ export function readSyncState() {
     status = 'notStarted',
     syncDate,
     fullSyncStart,
+    sources,
   } = app.settingsStore.getCachedItem(Stores.CALLER_ID);
-  return { status, syncDate, fullSyncStart };
+  return { status, syncDate, fullSyncStart, sources };
 }
 
 export function saveSyncState(changes: Partial<ReturnType<typeof readSyncState>>): void {

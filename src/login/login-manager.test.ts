@@ -410,6 +410,25 @@ describe('the check of a server', () => {
 });
 
 it.each([
+  ['signs out', {}, 1],
+  ['has to sign in again', { isForced: true }, 0],
+])('callers, dashlets and documents of a user who %s are deleted', async (_how, options, times) => {
+  signIn('sally');
+  const [callerId, dashlets] = [{ reset: vi.fn() }, { cutAll: vi.fn() }];
+  Object.assign(app, { callerId, tarvo: { ...app.tarvo, stores: { dashlets } } });
+  // The phone may not answer.
+  callerId.reset.mockRejectedValue(new Error('busy'));
+  const done = app.loginManager.logout(options);
+  await network.answer('logout', {});
+  await done;
+  const { clearViewerCache } = app.localFileStore;
+  for (const deletion of [callerId.reset, dashlets.cutAll, clearViewerCache]) {
+    expect(deletion).toHaveBeenCalledTimes(times);
+  }
+  expect(app.router.login).toHaveBeenCalled();
+});
+
+it.each([
   ['agrees', 200],
   ['fails', 500],
 ])('signing out leaves only the login screen when the server %s', async (_how, status) => {

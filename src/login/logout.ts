@@ -1,5 +1,6 @@
 import { logError, logProd } from '../app/logger';
 import { app } from '../framework/app';
+import { forgetCopies } from './forget-copies';
 
 export interface LogoutOptions {
   /** Clears the app for the next user. 1 and "1" count as true. */
@@ -32,7 +33,10 @@ async function leave({ clear, resetRoute, isForced }: LogoutOptions): Promise<bo
   app.localSecurityManager.resetTempCredential();
   const pageUrl = await signOut(isCleared);
   app.interruptions.drop();
-  if (!isForced) app.drafts?.clear();
+  if (!isForced) {
+    app.drafts?.clear();
+    await forgetCopies();
+  }
   if (app.isNative && app.api.isExternalLogin()) handleExternalLogout(pageUrl).catch(logError);
   app.loginManager.handleLogout();
   if (isCleared || resetRoute) app.controller.navigate('#');

@@ -49,6 +49,20 @@ test('a clean-up keeps the named files and those of the viewer', async () => {
   await expect(read('a')).rejects.toThrow('no file');
 });
 
+test.each([
+  { phone: 'Android', ios: false, left: [0, 1] },
+  // There, the copies are among the files of other services.
+  { phone: 'an iPhone', ios: true, left: [1, 1] },
+])('the copies for the viewer can be deleted on $phone: $left stay', async ({ ios, left }) => {
+  app.platform.ios = ios;
+  await save('contacts.csv', 'Ann');
+  const { uri } = await save('contacts.csv', 'Ann', true);
+  await store.clearViewerCache();
+  const folders = [uri.replace(/^file:\/\/\/data\/|\/?contacts.csv$/g, ''), 'offlineFiles'];
+  const files = await Promise.all(folders.map((folder) => fileSystem?.list?.(folder)));
+  expect(files.map((each) => each?.length)).toEqual(left);
+});
+
 test('a clean-up does not wait for a phone that is silent, and deletes nothing when the list comes late', async () => {
   vi.useFakeTimers();
   let answerLate = (_files: StoredFile[]) => {};

@@ -80,12 +80,13 @@ export class LocalFileStore {
    * then, other files may be needed.
    */
   async clear({ filesToKeep = [] }: { filesToKeep?: string[] } = {}): Promise<void> {
-    if (!hasNativeBridge()) return;
-    const files = await answerInTime(callNative('FileSystem', 'list', this.#directory)).catch(() => []);
-    for (const { name } of files) {
-      if (filesToKeep.includes(name)) continue;
-      await answerInTime(callNative('FileSystem', 'remove', this.#directory, name));
-    }
+    await clearFolder(this.#directory, filesToKeep);
+  }
+
+  /** Deletes the copies for the file viewer. On iOS, the root folder also has other files, so they stay. */
+  async clearViewerCache(): Promise<void> {
+    const folder = this.getFileViewerCacheFolder();
+    if (folder) await clearFolder(folder);
   }
 
   #describe(file: StoredFile): FileDescription {
@@ -101,6 +102,14 @@ export class LocalFileStore {
 
   getStoreDirectory(): string {
     return this.#directory;
+  }
+}
+
+async function clearFolder(folder: string, filesToKeep: string[] = []): Promise<void> {
+  if (!hasNativeBridge()) return;
+  const files = await answerInTime(callNative('FileSystem', 'list', folder)).catch(() => []);
+  for (const { name } of files) {
+    if (!filesToKeep.includes(name)) await answerInTime(callNative('FileSystem', 'remove', folder, name));
   }
 }
 

@@ -45,7 +45,7 @@ const postInitSteps: StartUpStep[] = [
   { name: 'apply the font size', run: () => setFontSize(app.loginManager.getSetting('fontSize')) },
   { name: 'watch the session', run: followSession },
   { name: 'clear the call log', run: () => app.telephony.clearCallLog() },
-  { name: 'delete cached documents', run: () => app.deviceServices.removeCachedDoc() },
+  { name: 'delete cached documents', run: deleteDocuments },
   { name: 'load the error emulator', run: loadErrorEmulator },
 ];
 
@@ -105,6 +105,12 @@ function startServices(): Promise<void> {
 
 async function loadErrorEmulator(): Promise<void> {
   if (isTestBuild()) await app.areas.load('errorEmulator');
+}
+
+/** What the user has viewed or passed on to other apps. */
+async function deleteDocuments(): Promise<void> {
+  app.deviceServices.removeCachedDoc();
+  await app.localFileStore.clearViewerCache().catch(logError);
 }
 
 async function readLabels(): Promise<void> {

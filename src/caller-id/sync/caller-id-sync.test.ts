@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type MemoryDatabase, openMemoryDatabase } from '../../../phone/memory-database';
+import type { AccessMap } from '../../framework/access/access-map';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
@@ -222,6 +223,47 @@ test.each(['waits for new metadata', 'is refused during the reset'])(
     expect(await read('SELECT name FROM sqlite_master')).toEqual([]);
   },
 );
+
+test.each<{ closed: string; acl: AccessMap; modules: string[] }>([
+  { closed: 'a module', acl: { Contacts: { access: 'no' } }, modules: ['Leads'] },
+  {
+    closed: 'all phone numbers of a module',
+    acl: { Contacts: { fields: { phone_work: { read: 'no' }, phone_mobile: { read: 'no' } } } },
+    modules: ['Leads'],
+  },
+  {
+    closed: 'one phone number',
+    acl: { Contacts: { fields: { phone_work: { read: 'no' } } } },
+    modules: ['Contacts', 'Leads'],
+  },
+  {
+    closed: 'everything',
+    acl: { Contacts: { list: 'no' }, Leads: { access: 'no' } },
+    modules: [],
+  },
+])('the phone no longer names callers when $closed is closed to the user', async ({ acl, modules }) => {
+  await syncAll();
+  await sync.start();
+  expect([(await readCallers())?.length, network.sent]).toEqual([3, []]);
+  refreshCallerIdData.mockClear();
+
+  app.user.set({ acl });
+  const run = sync.start();
+  if (modules.length) await tellTime();
+  for (const module of modules) {
+    await network.next(`${module}?`);
+    if (module === 'Contacts') expect(getQuery(module).filter).not.toContain('phone_work');
+    await network.answer(`${module}?`, { records: [] });
+  }
+  await run;
+  expect(await readCallers().catch(() => [])).toEqual([]);
+  expect(refreshCallerIdData.mock.calls[0]).toEqual([{ command: 'wipe' }]);
+
+  // The right comes back.
+  app.user.set({ acl: {} });
+  await syncAll();
+  expect(await readCallers()).toHaveLength(3);
+});
 
 test('when the user turns the feature off, the callers are deleted and no others are fetched', async () => {
   await syncAll();

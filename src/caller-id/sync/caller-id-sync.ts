@@ -1,8 +1,9 @@
+import { isEqual } from 'lodash-es';
 import { logDev, logError, logProd } from '../../app/logger';
 import { app } from '../../framework/app';
 import { forgetSyncState, readSyncState, saveSyncState } from '../sync-state';
 import type { CallerIdStorage } from './caller-id-storage';
-import { fetchCallers, fetchServerTime, ModulesChanged } from './fetch-callers';
+import { fetchCallers, fetchServerTime, listSources, SourcesChanged } from './fetch-callers';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
@@ -46,6 +47,7 @@ export class CallerIdSync {
         return;
       }
       tellOfEncryption();
+      await this.#followRights();
       const { status } = readSyncState();
       if (status === 'complete' || status === 'error') this.#planUpdate();
       else await this.#synchronize(signal);
@@ -54,7 +56,9 @@ export class CallerIdSync {
 
   synchronize({ isUpdate }: CallerSyncOptions = {}): Promise<void> {
     return this.#begin(async (signal) => {
-      if (await app.callerId?.isEnabled()) await this.#synchronize(signal, isUpdate);
+      if (!(await app.callerId?.isEnabled())) return;
+      await this.#followRights();
+      await this.#synchronize(signal, isUpdate);
     });
   }
 
@@ -99,6 +103,12 @@ export class CallerIdSync {
     await (isHardReset ? this.#storage.drop() : this.#storage.dropData());
   }
 
+  /** With other rights, the stored names and numbers may be closed to the user, or others may be missing. */
+  async #followRights(): Promise<void> {
+    const { status, sources } = readSyncState();
+    if (status !== 'notStarted' && !isEqual(sources, listSources())) await this.#clear({ isHardReset: true });
+  }
+
   #planUpdate(): void {
     const { syncEnabled, syncInterval } = app.config.callerId;
     clearTimeout(this.#timer);
@@ -119,14 +129,14 @@ export class CallerIdSync {
       if (!since) saveSyncState({ fullSyncStart: start });
       await this.#fetchAll(signal, since);
     };
-    saveSyncState({ status: 'started' });
+    saveSyncState({ status: 'started', sources: listSources() });
     app.events.trigger('callerid:sync:start', { success: true });
     app.analyticsPendo.trackEvent('callerid:sync:start');
     const error = await run().catch((reason: unknown) => reason ?? 'unknown');
     if (signal.aborted) {
       logDev('CallerId sync process stopped');
       await this.#track('stopped');
-    } else if (error instanceof ModulesChanged) {
+    } else if (error instanceof SourcesChanged) {
       await this.#track('metadata_changed');
       await this.#clear({ isHardReset: true });
       await this.#synchronize(signal);
@@ -198,9 +208,7 @@ export class CallerIdSync {
   }
 }
 
-function getModules(): string[] {
-  return app.callerId?.getAvailableModules() ?? [];
-}
+const getModules = () => Object.keys(listSources());
 
 /** On Android, the code that reads the names must know whether the database is encrypted. */
 function tellOfEncryption(): void {

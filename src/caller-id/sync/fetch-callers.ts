@@ -1,17 +1,18 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, pickBy } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { getChangesStart } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import { isConnectivityError, reportLater } from '../../offline/requests/failures';
+import type { CallerSources } from '../sync-state';
 import { type CallerIdContact, toContact } from './caller-id-contact';
 
 /** Milliseconds between two checks of the connection. */
 const PROBE_DELAY = 5000;
 
-/** The modules that the user may read have changed since the sync started. */
-export class ModulesChanged extends Error {}
+/** What the user may see of callers has changed since the sync started. */
+export class SourcesChanged extends Error {}
 
 interface PageOptions {
   offset: number;
@@ -51,9 +52,12 @@ async function untilAnswered<Answer>(
   send: () => Promise<Answer>,
   signal: AbortSignal,
 ): Promise<Answer | undefined> {
+  const end = new Promise<undefined>((resolve) => {
+    signal.addEventListener('abort', () => resolve(undefined), { once: true });
+  });
   while (!signal.aborted) {
     try {
-      return await send();
+      return await Promise.race([send(), end]);
     } catch (error) {
       if (signal.aborted) break;
       if (!(error instanceof HttpError)) throw error;
@@ -88,9 +92,14 @@ async function requestPage(module: string, { offset, overlap, since }: PageOptio
   };
 }
 
+export function listSources(): CallerSources {
+  const modules = app.callerId?.getAvailableModules() ?? [];
+  return pickBy(Object.fromEntries(modules.map((module) => [module, getPhoneFields(module)])), 'length');
+}
+
 function getPhoneFields(module: string): string[] {
   const { phoneFields = [] } = app.contextMetaManager.getContextMeta('all', module) ?? {};
-  return phoneFields.map(({ name }) => name);
+  return phoneFields.map(({ name }) => name).filter((field) => app.acl.hasAccess('view', module, { field }));
 }
 
 /** Waiting doesn't help here: the user has to sign in again. */
@@ -111,11 +120,11 @@ async function untilOnline(signal: AbortSignal): Promise<void> {
 
 /** Asks the user to sync with the server, and waits until that is done. */
 async function untilSynced(error: HttpError, signal: AbortSignal): Promise<void> {
-  const modules = app.callerId?.getAvailableModules();
+  const sources = listSources();
   await new Promise<void>((resolve) => {
     app.events.once('app:sync:complete', resolve);
     signal.addEventListener('abort', () => resolve(), { once: true });
     reportLater(error);
   });
-  if (!signal.aborted && !isEqual(modules, app.callerId?.getAvailableModules())) throw new ModulesChanged();
+  if (!signal.aborted && !isEqual(sources, listSources())) throw new SourcesChanged();
 }
