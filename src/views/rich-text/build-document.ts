@@ -1,4 +1,6 @@
+import { getProxyPrefix } from '../../app/device/local-proxy';
 import { app } from '../../framework/app';
+import { resolveUrl } from '../../framework/utils/urls';
 import { generateUUID } from '../../framework/utils/uuid';
 import { cleanHtml } from './clean-html';
 
@@ -27,13 +29,38 @@ export function buildFormDocument(html: string, css: string): string {
   return buildDocument(html, css, getQuotePolicy(html));
 }
 
-/**
- * Blocks the pictures of a quoted email, because loading them would notify its sender. They stay in the text; only
- * the form doesn't show them.
- */
+/** Builds the document for a received email. Until the user wants them, it only shows the pictures that came with it. */
+export function buildMailDocument(html: string, css: string): string {
+  return buildDocument(html, css, getPicturePolicy());
+}
+
+/** The pictures of a quoted email stay in the text; only the form doesn't show them. */
 function getQuotePolicy(html: string): string {
-  const { origin } = new URL(app.api.serverUrl, document.baseURI);
-  return html.includes('replycontent') ? `img-src ${origin} data: blob:; media-src 'none'; ` : '';
+  return html.includes('replycontent') ? getPicturePolicy() : '';
+}
+
+/** Blocks the pictures of other servers, because loading them would tell the sender of an email that it is being read. */
+function getPicturePolicy(): string {
+  return `img-src ${listPictureSources().join(' ')} data: blob:; media-src 'none'; `;
+}
+
+/** The user's own server. Behind the proxy of an iPhone, all servers have the same origin. */
+function listPictureSources(): string[] {
+  const prefix = getProxyPrefix();
+  const { origin } = new URL(app.api.serverUrl.replace(prefix, ''), document.baseURI);
+  return prefix ? [`${origin}/`, `${prefix}${origin}/`] : [`${origin}/`];
+}
+
+const LOADING = '[src], [srcset], [background], [style*="url("]';
+
+/** Whether the policy for emails hides something of a text. */
+export function hasForeignPictures(html: string): boolean {
+  const page = new DOMParser().parseFromString(cleanHtml(html).body, 'text/html');
+  const sources = listPictureSources();
+  return [...page.querySelectorAll(LOADING)]
+    .flatMap((element) => ['src', 'srcset', 'background', 'style'].map((name) => element.getAttribute(name)))
+    .flatMap((value) => value?.replace(/data:[^\s"')]*/gi, '').match(/(https?:)?\/\/[^\s"')]+/gi) ?? [])
+    .some((url) => !sources.some((source) => resolveUrl(url, '').startsWith(source)));
 }
 
 function writePolicy(policy: string): string {

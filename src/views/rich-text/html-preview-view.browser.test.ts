@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import { startScreens } from '../../test-screens';
@@ -24,6 +24,55 @@ test('shows a malicious email, and never runs its scripts', async () => {
   expect(frame?.getAttribute('srcdoc')).toContain('<b>Hello</b>');
   expect([view.$('b, img').length, heard.filter((data) => data === 'ran')]).toEqual([0, []]);
 });
+
+/** Collects the addresses that a document may not load. */
+function watchBlocked(html: string): Set<string> {
+  const frame = document.createElement('iframe');
+  document.body.prepend(frame);
+  const blocked = new Set<string>();
+  const page = frame.contentDocument ?? document;
+  page.open();
+  page.addEventListener('securitypolicyviolation', ({ blockedURI }) => blocked.add(blockedURI));
+  page.write(html);
+  page.close();
+  return blocked;
+}
+
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA//';
+const OWN = '/rest/v11_20/EmbeddedFiles/1/file/picture';
+
+test.each([
+  { phone: 'a phone', proxy: '' },
+  { phone: 'an iPhone with a proxy', proxy: 'http://localhost:8091/CORS/' },
+])(
+  'on $phone, an email shows its own pictures at once, and others when the user wants them',
+  async ({ proxy }) => {
+    startScreens();
+    enterArea(richText);
+    const server = proxy ? 'https://crm.example' : location.origin;
+    if (proxy) {
+      app.platform.ios = true;
+      vi.stubGlobal('webkit', { messageHandlers: {} });
+      app.api.serverUrl = `${proxy}${server}/rest/v11_20`;
+    }
+    const foreign = [`${proxy}https://shop.example/a.gif`, 'https://shop.example/b.gif'];
+    const own = `<p>Hello</p><img src="${PIXEL}"><img src="${proxy}${server}${OWN}">`;
+    const mail = `${own}<img src="${foreign[0]}"><p style="background: url(${foreign[1]})">Oven</p>`;
+    const open = (html: string, isMail = true) => {
+      const view = app.view.createView({ name: HtmlPreviewView, context: new Context({ html, isMail }) });
+      view.render();
+      return view;
+    };
+    const view = open(mail);
+    const blocked = watchBlocked(view.page);
+    await expect.poll(() => blocked).toEqual(new Set(foreign));
+    view.$('.html-pictures__show').trigger('click');
+    expect([view.page.includes('img-src'), view.$('button').length]).toEqual([false, 0]);
+    // There is nothing to ask.
+    expect([open(own).$('button').length, open(mail, false).$('button').length]).toEqual([0, 0]);
+    expect(open(mail, false).page).not.toContain('img-src');
+  },
+);
 
 test('writes each paragraph in the direction of its own words, and items of lists beside their bullets', async () => {
   startScreens();
