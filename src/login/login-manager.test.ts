@@ -284,6 +284,44 @@ describe('a link that sets up a server', () => {
   );
 
   it.each([
+    { opens: 'another server', link: evil, siteUrl: 'https://crm.example', isRefused: true },
+    { opens: 'the same server', link: own, siteUrl: 'https://crm.example' },
+    { opens: 'a server, as the first one', link: evil, siteUrl: 'https://evil.example', current: '' },
+    {
+      opens: 'a listed server',
+      link: evil,
+      siteUrl: 'https://evil.example',
+      list: ['^https://evil\\.example$'],
+    },
+    { opens: 'it without https', link: { ...own, useHttps: '0' }, siteUrl: 'https://crm.example' },
+    { opens: 'none', link: { serverUrl: '', useHttps: '0' }, siteUrl: 'https://crm.example' },
+    {
+      opens: 'it with the prefix for plain connections',
+      link: { ...own, serverUrl: 'no-ssl://crm.example' },
+      siteUrl: 'https://crm.example',
+      isRefused: true,
+    },
+    // Its users have signed in like this before.
+    { opens: 'a plain server', link: own, siteUrl: 'http://crm.example', current: 'no-ssl://crm.example' },
+  ])(
+    'leaves users who may not change the server at $siteUrl when it opens $opens',
+    async ({ link, siteUrl, current, list = [], isRefused = false }) => {
+      startAgain({ loginSettings: { editable: false }, deepLinking: { configUrlWhiteList: list } });
+      if (current !== undefined) {
+        app.loginManager.setTempSetting({ loginUrl: current, siteUrl: current && siteUrl });
+      }
+      const done = app.loginManager.reconfigure(link);
+      await vi.runAllTimersAsync();
+      await done;
+      expect(app.loginManager.getTempSetting().siteUrl).toBe(siteUrl);
+      const refusal = ['login_settings', expect.objectContaining({ messages: 'ERR_MOBILE_LINK_REFUSED' })];
+      expect(
+        vi.mocked(app.alert.show).mock.calls.filter(([, options]) => options?.level === 'error'),
+      ).toEqual(isRefused ? [refusal] : []);
+    },
+  );
+
+  it.each([
     [[], 'https://crm.example'],
     [['^https://evil\\.example(/|$)'], 'https://evil.example'],
   ])('only applies listed servers in a browser: %j', async (configUrlWhiteList, next) => {

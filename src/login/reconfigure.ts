@@ -1,7 +1,7 @@
 import { logProd } from '../app/logger';
 import { app } from '../framework/app';
 import { callSafely } from '../framework/call-safely';
-import { isSameUser, type SignIn } from './login-config';
+import { isHttps, isSameUser, type SignIn } from './login-config';
 import type { LoginConfigs } from './login-configs';
 import { logout } from './logout';
 import type { SwitchQuestion } from './switch-question';
@@ -27,8 +27,12 @@ export async function reconfigure(
   configs: LoginConfigs,
   question: SwitchQuestion,
 ): Promise<boolean> {
-  const signIn = readSignIn(values, configs);
-  if (!signIn) return true;
+  const signIn = readLink(values, configs);
+  if (!signIn) {
+    const messages = app.lang.get('ERR_MOBILE_LINK_REFUSED');
+    app.alert.show('login_settings', { level: 'error', messages, autoClose: false, closeable: true });
+    return true;
+  }
   const isChanged = !isSameUser(signIn, configs.current) || signIn.isSSO !== configs.current.isSSO;
   const text = app.lang.get('LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM');
 
@@ -69,6 +73,30 @@ export async function followProfile(
 
 async function signInAgain(): Promise<void> {
   if (await logout({ clear: true })) await runLogin();
+}
+
+/**
+ * Anybody can write a link, and the next password goes to its server. So it can't lead an app away from a server that users may
+ * not change, unless the list allows that, and it can turn HTTPS on but not off.
+ */
+function readLink(values: ReconfigureValues, configs: LoginConfigs): SignIn | undefined {
+  const { siteUrl } = configs.getTemp();
+  const loginUrl = String(values.serverUrl ?? '');
+  const isSameServer = !loginUrl || simplify(loginUrl) === simplify(siteUrl);
+  const { loginSettings, deepLinking } = app.config;
+  const isLocked = Boolean(siteUrl) && !loginSettings.editable && !deepLinking.configUrlWhiteList.length;
+  const isPlain = Boolean(siteUrl) && isSameServer && !isHttps(siteUrl);
+  if ((isLocked && !isSameServer) || (/^no-ssl:/i.test(loginUrl) && !isPlain)) return undefined;
+  const useHttps = readFlag(values.useHttps) ? 1 : undefined;
+  return readSignIn({ ...values, useHttps: isPlain ? (useHttps ?? 0) : useHttps }, configs);
+}
+
+/** The same server can be written in several ways. */
+function simplify(address: string): string {
+  return address
+    .trim()
+    .replace(/^(no-ssl|https?):\/\/|\/+$/gi, '')
+    .toLowerCase();
 }
 
 /** Returns the sign-in that the values describe, or nothing if the app may not use its server. */

@@ -22,6 +22,8 @@ export const login = {
   LBL_MDM_CONFIRM_CHANGE:
     'Application configuration has changed from Mobile Device Manager. Please re-login to apply changes.',
   LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM: 'Login settings have been reconfigured.',
+  ERR_MOBILE_LINK_REFUSED:
+    'The link leads to a server that this app may not use. You still sign in at the same server as before.',
   LBL_LATER: 'Later',
   ERR_MOBILE_HTTPS_CONNECTION_FAILED_LOGIN:
     'Server does not support secure connection. Please turn off secure connection.',

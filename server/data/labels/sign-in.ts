@@ -20,6 +20,8 @@ export const signIn = {
   LBL_UPDATE: 'Übernehmen',
   LBL_MDM_CONFIRM_CHANGE:
     'Ihre Firma hat die Einstellungen der App geändert. Melden Sie sich neu an, um sie zu übernehmen.',
+  ERR_MOBILE_LINK_REFUSED:
+    'Der Link führt zu einem Server, den diese App nicht nutzen darf. Sie melden sich weiterhin am bisherigen Server an.',
   LBL_RECONFIGURE_LOGIN_SETTINGS_CONFIRM: 'Die Anmeldung wurde neu eingerichtet.',
 
   LBL_FACEID: 'Face ID',
