@@ -1,3 +1,4 @@
+import { map } from 'lodash-es';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { app } from '../../framework/app';
 import { fillPlaceholders } from '../../framework/language/fill-placeholders';
@@ -130,6 +131,17 @@ describe('the order of a list', () => {
     expect(`${order?.field}:${order?.direction}`).toBe(expected);
     expect(offered.map(({ label }) => label)).toContain('A name');
     expect(offered.map(({ name }) => name)).not.toContain('notes');
+  });
+
+  test.each(['Meetings', 'Emails'])('of %s does not use a date that the user may not see', (module) => {
+    const isOpen: typeof app.acl.hasAccess = (_action, _module, options) =>
+      !['date_start', 'date_sent'].includes(options?.field ?? '');
+    Object.assign(app, { acl: { hasAccess: isOpen } });
+    const views = { list: { meta: { panels: [{ fields: ['name'] }], orderBy: { field: 'date_start' } } } };
+    const sent = { date_sent: { name: 'date_sent' } };
+    Object.assign(app.metadata.getModules(), { [module]: { fields: { ...fields, ...sent }, views } });
+    const { order, fields: offered } = getListOrder({ module });
+    expect([order?.field, map(offered, 'name').sort()]).toEqual(['date_modified', ['date_modified', 'name']]);
   });
 
   test('is not set without a field to sort by', () => {

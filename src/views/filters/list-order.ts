@@ -40,7 +40,7 @@ export function getListOrder(settings: OrderSettings): ListOrder {
   const shown = getViewFields(module, app.metadata.getView(module, viewName) ?? listView);
   const others = uniq(compact([moduleOrder?.field, defaultField]))
     .filter((name) => !shown.some((field) => field.name === name))
-    .filter((name) => app.metadata.getField({ module, name }));
+    .filter((name) => app.metadata.getField({ module, name }) && canRead(module, name));
   const fields = [...others.map((name) => toSortableField(module, { name })), ...shown];
   const wishes = [
     remembered,
@@ -71,8 +71,13 @@ function getViewFields(module: string, view?: ViewMetadata): SortableField[] {
   const fields = view?.panels?.[0]?.fields.map(toViewField) ?? [];
   return fields
     .filter((field) => app.utils.isSortable(module, field))
-    .filter(({ name }) => app.acl.hasAccess('read', module, { field: name }))
+    .filter(({ name }) => canRead(module, name))
     .map((field) => toSortableField(module, field));
+}
+
+/** The server refuses a list that is sorted by a hidden field. */
+function canRead(module: string, field?: string): boolean {
+  return app.acl.hasAccess('read', module, { field });
 }
 
 function toSortableField(module: string, { name = '', label }: ViewField): SortableField {

@@ -208,8 +208,9 @@ export class InnerListView extends SyncView implements MenuOwner {
     const { orderBy, listItemTpl } = this.meta ?? {};
     // The template may belong to an extension that this phone doesn't have.
     if (!options.listItemTpl && app.template.has(String(listItemTpl))) this.setListItemTpl(listItemTpl);
-    // Use the server's default order until the user selects another.
-    this.setCurrentState(orderBy ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
+    // Use the server's default order until the user selects another. It refuses one by a hidden field.
+    const isOpen = orderBy && app.acl.hasAccess('read', this.module ?? '', { field: orderBy.field });
+    this.setCurrentState(isOpen ? { order_by: `${orderBy.field}:${orderBy.direction}` } : {});
     this.labelNoRecords ||= app.lang.get('LBL_MOBILE_NO_RECORDS', this.module);
     this.labelShowMoreTop = app.lang.get('LBL_SHOW_MORE');
     this.labelShowMoreBottom = this.labelShowMoreTop;
