@@ -89,6 +89,9 @@ test("links to the modules, and to the app's own screens that are available", ()
   app.componentRegistry.registerComponent({ baseType: 'list', module: 'Search', cmp: SearchView });
   menu.render();
   expect(getLinks()[1]).toBe('#Search');
+  app.acl.hasAccess = (_action, module) => module !== 'Search';
+  menu.render();
+  expect(getLinks()).not.toContain('#Search');
 });
 
 test.each<[way: string, close: () => unknown]>([

@@ -108,7 +108,8 @@ function isShown({ view, isSupported }: Row): boolean {
   const { componentRegistry } = app;
   // Every module has the default list. These entries need a list of the module's own.
   const isThere = view.module ? componentRegistry.hasOwnView(view) : componentRegistry.hasView(view);
-  return isThere && Boolean(!isSupported || isSupported());
+  const isOpen = !view.module || app.acl.hasAccess('list', view.module);
+  return isThere && isOpen && Boolean(!isSupported || isSupported());
 }
 
 function toEntry({ view, isSupported, ...entry }: Row): MenuEntry {

@@ -92,7 +92,8 @@ const rows: MultiSelectRow[] = [
     name: 'export-action',
     rank: 21,
     label: 'LBL_EXPORT_CSV',
-    isOffered: (selected) => !isAroundRecord(selected),
+    isOffered: (selected) =>
+      selected.every((record) => app.acl.hasAccessToModel('export', record)) && !isAroundRecord(selected),
     handler: run('exportSelected'),
   },
 ];

@@ -1,6 +1,7 @@
 import { canCreateRelated, canLinkRelated } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import type { Subpanel } from '../../framework/metadata/metadata-types';
+import { getRelationship } from '../../framework/records/relations/module-links';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { pick } from '../../ui/pick';
 import type { ActionView } from '../../ui/record-actions/record-action';
@@ -12,8 +13,14 @@ type LinkAction = 'create' | 'associate';
 /** Whether each action is possible, given the parent's module, the link and the module of the related records. */
 const CONDITIONS: Record<LinkAction, (parent: string, link: string, module: string) => boolean> = {
   create: (parent, link, module) => canCreateRelated(module, parent, link),
-  associate: (parent, link, module) => canLinkRelated(parent, link) && app.acl.hasAccess('list', module),
+  associate: (parent, link, module) =>
+    canLinkRelated(parent, link) && app.acl.hasAccess('list', module) && canChangeLink(parent, link, module),
 };
+
+/** Without a table of its own, the link is a field of the related records. */
+function canChangeLink(parent: string, link: string, module: string): boolean {
+  return Boolean(getRelationship(parent, link)?.join_table) || app.acl.hasAccess('edit', module);
+}
 
 /** True if the user can add records to a list of related records. */
 export function canExtendList(action: LinkAction) {
