@@ -95,7 +95,9 @@ export class ActionButtonField extends TarvoField {
     const available = await this.#loads
       .run(async () => {
         const { actionButtons } = await app.areas.load('actionButtons');
-        return actionButtons.getAvailableButtons(buttons, this.model.module, this.model.id);
+        const { model } = this;
+        const present = await actionButtons.getAvailableButtons(buttons, model.module, model.id);
+        return present.filter((button) => actionButtons.isPermitted(button, model));
       })
       // The buttons load with the next response for the record.
       .catch(() => []);

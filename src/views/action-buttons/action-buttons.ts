@@ -8,16 +8,16 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { getEditForm } from '../edit/edit-view';
 import { ActionFailure } from './action-failure';
-import { assignRecord } from './assign-record';
+import { assignRecord, canAssign } from './assign-record';
 import { composeMail } from './compose-mail';
-import { createRecord } from './create-record';
+import { canStart, createRecord } from './create-record';
 import { evaluateFormulas, isTrue } from './formulas';
 import { mergeTemplate } from './merge-template';
 import { offerWebClient } from './offer-web-client';
 import { openAddress } from './open-address';
 import { readButtons } from './read-buttons';
 import { StepNotes } from './step-notes';
-import { updateRecord } from './update-record';
+import { canUpdate, updateRecord } from './update-record';
 
 declare module '../../app/start-up/tarvo' {
   interface Tarvo {
@@ -58,6 +58,14 @@ const BUILT_IN: Record<string, ActionHandler> = {
   'compose-email': composeMail,
   'document-merge': mergeTemplate,
   [NOT_SUPPORTED]: (_properties, { model }) => offerWebClient(model),
+};
+
+/** Whether the user may take a step, for the types that need a right. */
+const RIGHTS: Record<string, (properties: ButtonAction['properties'], model: TarvoBean) => boolean> = {
+  'create-record': ({ module }) => canStart(String(module)),
+  'update-record': canUpdate,
+  'assign-record': (_properties, model) => canAssign(model),
+  'compose-email': () => canStart('Emails'),
 };
 
 /** The available actions of buttons, by type of step. */
@@ -115,6 +123,15 @@ export const actionButtons = {
     // Without a response, it is unknown whether these buttons may be shown, so hide them.
     const answers = await evaluateFormulas({ module, id: recordId }, formulas).catch(() => new Map());
     return buttons.filter(({ buttonId, formula }) => formula === undefined || isTrue(answers.get(buttonId)));
+  },
+
+  /** Whether the user may take the remaining steps of a button, or some of them if it goes on after errors. */
+  isPermitted({ buttonId, actions, stopOnError }: ActionButton, model: TarvoBean): boolean {
+    const done = unfinished.of(model);
+    const rest = actions.filter(({ id }) => !done.has(`${buttonId} ${id}`));
+    const isAllowed = ({ actionType, properties }: ButtonAction) =>
+      RIGHTS[actionType]?.(properties, model) ?? true;
+    return stopOnError ? rest.every(isAllowed) : rest.some(isAllowed);
   },
 
   /** Runs the steps one by one. Runs none of them if only the web client supports one. */

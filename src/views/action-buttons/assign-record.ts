@@ -1,15 +1,18 @@
 import { app } from '../../framework/app';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { ActionHandler } from './action-buttons';
 import { demandAccess } from './action-failure';
 import { refresh, saveUnseen, tellOfSuccess } from './save-values';
 
 const FIELDS = ['assigned_user_id', 'assigned_user_name'];
 
+export function canAssign(model: TarvoBean): boolean {
+  return model.hasEditAccess() && FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field));
+}
+
 /** Assigns a record to a user. */
 export const assignRecord: ActionHandler = async ({ id, name }, { model, seen }) => {
-  demandAccess(
-    model.hasEditAccess() && FIELDS.every((field) => app.acl.hasAccessToModel('edit', model, field)),
-  );
+  demandAccess(canAssign(model));
   await saveUnseen(model, { assigned_user_id: id, assigned_user_name: name }, seen);
   tellOfSuccess(model.id, 'LBL_ASSIGN_SUCCESS', { userName: name });
   await refresh(model);

@@ -1,6 +1,5 @@
 import { logError } from '../../app/logger';
 import { checkConnection } from '../../app/utils/connection';
-import { canCreateModule } from '../../framework/access/record-abilities';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -9,11 +8,12 @@ import { openForm } from '../actions/dynamic-forms';
 import { shouldUseKorvelEmailClient } from '../actions/email-participants';
 import type { ActionHandler } from './action-buttons';
 import { ActionFailure, demandAccess, demandDone } from './action-failure';
+import { canStart } from './create-record';
 import { askForButtons, isTrue } from './formulas';
 
 /** Opens an e-mail that the server has prepared for the record. */
 export const composeMail: ActionHandler = async ({ id, emailToFormula, zulo }, { model }) => {
-  demandAccess(app.acl.hasAccess('edit', 'Emails') && canCreateModule('Emails'));
+  demandAccess(canStart('Emails'));
   demandDone(checkConnection('action_button_compose'));
   const isOnShow = app.controller.layoutManager.watchShown();
   const answer = await askForButtons(isTrue(zulo) ? 'evaluateBPMEmailTemplate' : 'evaluateEmailTemplate', {

@@ -46,6 +46,11 @@ const APPOINTMENTS = ['Calls', 'Meetings'];
  */
 const unconfirmed = new StepNotes(() => new Map<string, string>());
 
+/** Whether the user may create records of the module and complete them. */
+export function canStart(module: string): boolean {
+  return app.acl.hasAccess('edit', module) && canCreateModule(module);
+}
+
 /**
  * Creates a record with values of the current one. Saves it at once, or opens a form so that the user can check it
  * first.
@@ -55,7 +60,7 @@ export async function createRecord(
   { model, view }: ButtonTarget,
 ): Promise<void> {
   const module = String(properties.module);
-  demandAccess(app.acl.hasAccess('edit', module) && canCreateModule(module));
+  demandAccess(canStart(module));
   const isOnShow = app.controller.layoutManager.watchShown();
   const source = await readWhole(model, view.isEditView());
   const isCopy = isTrue(properties.copyFromParent);

@@ -1,4 +1,5 @@
 import { mapKeys, pickBy } from 'lodash-es';
+import type { ButtonAction } from '../../fields/actionbutton/action-button';
 import { app } from '../../framework/app';
 import { canBeCopied } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
@@ -13,12 +14,17 @@ import { demandValid, refresh, saveUnseen, tellOfSuccess } from './save-values';
 
 const FAILURE = 'LBL_ACTION_UPDATE_FAILURE';
 
+export function canUpdate({ fieldsToBeUpdated }: ButtonAction['properties'], model: TarvoBean): boolean {
+  const entries = readEntries(model, fieldsToBeUpdated);
+  const isAllowed = entries.every(({ field }) => app.acl.hasAccessToModel('edit', model, field.name));
+  return model.hasEditAccess() && isAllowed;
+}
+
 /** Changes fields of a record. Saves them at once, or opens the record's form so that the user can check them first. */
 export const updateRecord: ActionHandler = async ({ fieldsToBeUpdated, autoSave }, { model, view, seen }) => {
   const { id, module } = model;
+  demandAccess(canUpdate({ fieldsToBeUpdated }, model));
   const entries = readEntries(model, fieldsToBeUpdated);
-  const isAllowed = entries.every(({ field }) => app.acl.hasAccessToModel('edit', model, field.name));
-  demandAccess(model.hasEditAccess() && isAllowed);
   const isOnShow = app.controller.layoutManager.watchShown();
   const isSaved = isTrue(autoSave);
   const isInForm = view.isEditView() && !isSaved;

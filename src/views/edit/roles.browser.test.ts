@@ -229,6 +229,15 @@ test('a form that a button opens only shows what the user may enter in it', asyn
   expect(await form.save()).toMatchObject({ result: 'saved' });
 });
 
+test('a user who may only edit their own records is not offered to win the deal of a colleague', async () => {
+  await continueWithRights({ Opportunities: { edit: 'owner' } }, network);
+  const { assigned_user_id } = await read('Opportunities/opportunity-30');
+  expect(assigned_user_id).not.toBe('user-sally');
+  app.controller.navigate('Opportunities/opportunity-30');
+  await expect.element(page.getByRole('button', { name: 'Follow-up deal' })).toBeVisible();
+  expect(page.getByRole('button', { name: 'Won' }).query()).toBeNull();
+});
+
 const noCosts = { fields: { discount_price: hidden, likely_case: hidden } };
 const noTeams = { fields: { team_name: closed, currency_id: closed } };
 
