@@ -84,6 +84,8 @@ export class OfflineSession {
     addCrashReportBreadcrumb('offline.preparedb');
     await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset(), startOver });
     await this.#encrypt();
+    app.events.off('offline:api:read:success', this.#finishTables);
+    app.events.once('offline:api:read:success', this.#finishTables);
     this.#bulkLoader.update();
     // A sync of the app has stopped it.
     if (this.#leave) this.#layers.syncManager.start();
@@ -136,6 +138,7 @@ export class OfflineSession {
     app.events.on('offline:tx:success', reloadSeries);
     this.#leave = () => {
       app.events.off('offline:api:read:success', this.#cleanUp);
+      app.events.off('offline:api:read:success', this.#finishTables);
       app.events.off('network:changed', this.#catchUp);
       app.events.off('offline:tx:success', reloadSeries);
       addCrashReportBreadcrumb('offline.uninitialize');
@@ -154,6 +157,11 @@ export class OfflineSession {
     if (this.#hasWifi && !hadWifi) this.#layers.storage.log.endRests();
     this.#layers.push.endRest();
     this.#layers.syncManager.sync();
+  };
+
+  /** Not before the first screen has its records. */
+  readonly #finishTables = (): void => {
+    this.#layers.storage.setup.finish();
   };
 
   /** Asks the questions again that the user has closed without an answer. */

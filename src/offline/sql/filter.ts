@@ -3,11 +3,12 @@ import { phpStrToTime } from '../../framework/format/php-str-to-time';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { membersOf } from '../../framework/utils/members';
 import { getTimestamp } from '../../framework/utils/timing';
+import type { SqlValue } from '../../plugins/platform-calls';
 import { kindOf, parseRange, type Span, spanOf, type ValueKind } from './filter-values';
+import { contains, listForms, matchText } from './folded-text';
 import type { ListParameters } from './list-statements';
 import type { ModuleTable } from './module-table';
-import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
-import { matchText } from './text-match';
+import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN, marks } from './statement';
 
 /** What is filtered, and the current user. */
 export interface FilterSubject {
@@ -108,7 +109,8 @@ function compileField(work: Work, name: string, argument: unknown): Condition {
   const kind = field && kindOf(field);
   if (!kind) throw new Unsupported();
   work.fields.push(known);
-  const column = `d.${ident(known === 'date_modified' ? '_client_date_modified' : known)}`;
+  const stored = `d.${ident(known === 'date_modified' ? '_client_date_modified' : known)}`;
+  const column = { stored, compared: kind === 'text' ? work.table.comparable(known) : read(kind, stored) };
   const operators = isPlainObject(argument) ? Object.entries(membersOf(argument)) : [['$equals', argument]];
   const conditions = operators.map(([operator, value]) =>
     compileOperator(String(operator), kind, column, value),
@@ -116,7 +118,13 @@ function compileField(work: Work, name: string, argument: unknown): Condition {
   return allOf(conditions) ?? NOTHING;
 }
 
-type Operator = (kind: ValueKind, column: string, value: unknown) => Condition;
+interface Column {
+  stored: string;
+  /** What the values of a filter are compared with. */
+  compared: string;
+}
+
+type Operator = (kind: ValueKind, column: Column, value: unknown) => Condition;
 
 const OPERATORS: Record<string, Operator> = {
   $equals: equals,
@@ -148,7 +156,7 @@ const OPPOSITES: Record<string, string> = {
   $not_null: '$empty',
 };
 
-function compileOperator(name: string, kind: ValueKind, column: string, value: unknown): Condition {
+function compileOperator(name: string, kind: ValueKind, column: Column, value: unknown): Condition {
   const opposite = Object.hasOwn(OPPOSITES, name) ? OPPOSITES[name] : undefined;
   const known = opposite ?? (name === '$is_null' ? '$empty' : name);
   const build = Object.hasOwn(OPERATORS, known) ? OPERATORS[known] : undefined;
@@ -158,20 +166,21 @@ function compileOperator(name: string, kind: ValueKind, column: string, value: u
   return opposite ? { ...condition, sql: `(${condition.sql}) IS NOT 1` } : condition;
 }
 
-function equals(kind: ValueKind, column: string, value: unknown): Condition {
+function equals(kind: ValueKind, column: Column, value: unknown): Condition {
   if (kind === 'tags' || kind === 'teams') return hasEntry(kind, column, value);
   const span = getSpan(kind, value);
   return span ? within(kind, column, span) : isEmptyColumn(kind, column);
 }
 
 /** Both ends are included. A missing end means no limit. */
-function between(kind: ValueKind, column: string, ends: unknown): Condition {
+function between(kind: ValueKind, column: Column, ends: unknown): Condition {
   const [first, last] = toList(ends);
   return within(kind, column, [getSpan(kind, first)?.[0], getSpan(kind, last)?.[1]]);
 }
 
-function within(kind: ValueKind, column: string, [from, to]: (Span[number] | undefined)[]): Condition {
-  if (from !== undefined && from === to) return { sql: `${read(kind, column)} = ?`, params: [from] };
+function within(kind: ValueKind, column: Column, [from, to]: (Span[number] | undefined)[]): Condition {
+  if (from !== undefined && from === to)
+    return isOneOf(column, kind === 'text' ? listForms(String(from)) : [from]);
   const ends = [
     from === undefined || compare(kind, column, '>=', from),
     to === undefined || compare(kind, column, '<=', to),
@@ -179,44 +188,48 @@ function within(kind: ValueKind, column: string, [from, to]: (Span[number] | und
   return allOf(ends.filter((end) => end !== true)) ?? hasValue(kind, column);
 }
 
+function isOneOf({ compared }: Column, values: SqlValue[]): Condition {
+  return { sql: `${compared} COLLATE NOCASE IN (${marks(values)})`, params: values };
+}
+
 /** Depending on the column type, an empty text is less or greater than all other values, so exclude it. */
-function compare(kind: ValueKind, column: string, operator: string, value?: Span[number]): Condition {
+function compare(kind: ValueKind, column: Column, operator: string, value?: Span[number]): Condition {
   const isSet = hasValue(kind, column);
-  return value === undefined
-    ? isSet
-    : { sql: `(${isSet.sql} AND ${read(kind, column)} ${operator} ?)`, params: [value] };
+  if (value === undefined) return isSet;
+  const [form = value] = kind === 'text' ? listForms(String(value)) : [value];
+  return { sql: `(${isSet.sql} AND ${column.compared} ${operator} ? COLLATE NOCASE)`, params: [form] };
 }
 
 function like(
   kind: ValueKind,
-  column: string,
+  column: Column,
   value: unknown,
   toPattern: (text: string) => string,
 ): Condition {
   // Other kinds are stored in a different format than the server's.
   if (!['text', 'integer', 'date'].includes(kind)) throw new Unsupported();
   if (toList(value).some((text) => String(text).length > LONGEST_PATTERN)) throw new Unsupported();
-  const patterns = toList(value).map((text) => matchText(column, toPattern(String(text))));
+  const patterns = toList(value).map((text) => matchText(column.compared, String(text), toPattern));
   return allOf([hasValue(kind, column), anyOf(patterns) ?? NEVER]) ?? NEVER;
 }
 
 /** Searches the JSON text of the list: tags by name or id, teams by id. */
-function hasEntry(kind: 'tags' | 'teams', column: string, value: unknown): Condition {
+function hasEntry(kind: 'tags' | 'teams', column: Column, value: unknown): Condition {
   if (isEmpty(value)) return isEmptyColumn(kind, column);
   const members = kind === 'tags' ? ['name', 'id'] : ['id'];
-  const list = kind === 'tags' ? column : 'd."team_name"';
-  const patterns = members.map((member) => `%"${member}":${JSON.stringify(String(value))}%`);
-  return anyOf(patterns.map((pattern) => ({ sql: `${list} LIKE ?`, params: [pattern] }))) ?? NEVER;
+  const list = kind === 'tags' ? column.stored : 'd."team_name"';
+  const entries = members.map((member) => `"${member}":${JSON.stringify(String(value))}`);
+  return anyOf(entries.map((entry) => contains(list, entry))) ?? NEVER;
 }
 
-function isEmptyColumn(kind: ValueKind, column: string): Condition {
+function isEmptyColumn(kind: ValueKind, { stored }: Column): Condition {
   if (kind === 'flag') return NEVER;
   const empty = kind === 'tags' || kind === 'teams' ? `IN ('', '[]')` : `= ''`;
-  return { sql: `(${column} IS NULL OR ${column} ${empty})`, params: [] };
+  return { sql: `(${stored} IS NULL OR ${stored} ${empty})`, params: [] };
 }
 
-function hasValue(kind: ValueKind, column: string): Condition {
-  return kind === 'flag' ? NOTHING : { sql: `${column} <> ''`, params: [] };
+function hasValue(kind: ValueKind, { stored }: Column): Condition {
+  return kind === 'flag' ? NOTHING : { sql: `${stored} <> ''`, params: [] };
 }
 
 /** A flag without a value counts as off. A field that has become a date can still have times on the device. */

@@ -100,7 +100,7 @@ export function buildSqlReplaceRelationship(
   if (link.type === 'column') return [setParent(model, link, pair, options.ts)];
   const directions = link.isMutual ? [pair, { id: pair.relatedId, relatedId: pair.id }] : [pair];
   return [
-    ...directions.flatMap((each) => leavePartners(link, each, options)),
+    ...directions.flatMap((each) => leavePartners(model, link, each, options)),
     addPair(link, pair, options),
     ...showPartners(model, link, pair, options.shown),
   ];
@@ -113,7 +113,7 @@ export function buildDeleteRelationship(
   pair: Pair,
   { ts, shown }: Pick<LinkOptions, 'ts' | 'shown'> = {},
 ): SqlStatement[] {
-  if (link.type === 'column') return [clearParent(link, pair, ts)];
+  if (link.type === 'column') return [clearParent(model, link, pair, ts)];
   return [removePair(link, pair, ts), ...showPartners(model, link, pair, shown)];
 }
 
@@ -128,7 +128,9 @@ function setParent(model: OfflineModel, link: ColumnLink, pair: Pair, ts?: strin
   const { child, parent } = orderPair(link, pair);
   const { columns, roles } = link;
   return update(child.module, { sql: '"id" = ?', params: [child.id] }, [
-    ...(columns.name ? [nameOf(model, parent.module, { sql: '?', params: [parent.id] }, columns)] : []),
+    ...(columns.name
+      ? nameOf(model, [child.module, parent.module], { sql: '?', params: [parent.id] }, columns)
+      : []),
     set(columns.id, parent.id),
     ...Object.entries(roles).map(([column, role]) => set(column, role)),
     ...(ts ? [set('_client_date_modified', ts)] : []),
@@ -136,13 +138,13 @@ function setParent(model: OfflineModel, link: ColumnLink, pair: Pair, ts?: strin
 }
 
 /** Only clears the parent if the child still has this one. */
-function clearParent(link: ColumnLink, pair: Pair, ts?: string): SqlStatement {
+function clearParent(model: OfflineModel, link: ColumnLink, pair: Pair, ts?: string): SqlStatement {
   const { child, parent } = orderPair(link, pair);
   const { columns, roles } = link;
   const where = { sql: `"id" = ? AND ${ident(columns.id)} = ?`, params: [child.id, parent.id] };
   const cleared = [columns.id, columns.name, ...Object.keys(roles)].filter((column) => column !== undefined);
   return update(child.module, where, [
-    ...cleared.map((column) => set(column, '')),
+    ...cleared.flatMap((column) => setShown(model, child.module, column, '')),
     ...(ts ? [set('_client_date_modified', ts)] : []),
   ]);
 }
@@ -171,6 +173,7 @@ function addPair(
 
 /** Removes the previous partner of a record that can have only one, or unmarks the previous main partner. */
 function leavePartners(
+  model: OfflineModel,
   link: TableLink,
   pair: Pair,
   { isMain = true, isFirst = false }: LinkOptions,
@@ -185,7 +188,7 @@ function leavePartners(
     };
     if (isSingle[end]) {
       const removal = { sql: `DELETE FROM ${ident(table)} WHERE ${others.sql}`, params: others.params };
-      return [...hidePartner(link, OTHER[end], others), removal];
+      return [...hidePartner(model, link, OTHER[end], others), removal];
     }
     const isReplaced = isMain && !(isFirst && end === 'own');
     return flagged === end && isReplaced ? update(table, others, [set('primary_flag', 0)]) : [];
@@ -193,11 +196,11 @@ function leavePartners(
 }
 
 /** Clears the fields of a record that loses its only partner to another record. */
-function hidePartner(link: TableLink, end: End, pairs: Condition): SqlStatement[] {
+function hidePartner(model: OfflineModel, link: TableLink, end: End, pairs: Condition): SqlStatement[] {
   if (!link.isSingle[end]) return [];
   const module = end === 'own' ? link.module : link.relatedModule;
   const loser = `SELECT ${ident(link.columns[end])} FROM ${ident(link.table)} WHERE ${pairs.sql}`;
-  const cleared = getShownColumns(link, end).map((column) => set(column, ''));
+  const cleared = getShownColumns(link, end).flatMap((column) => setShown(model, module, column, ''));
   return cleared.length ? [update(module, { sql: `"id" IN (${loser})`, params: pairs.params }, cleared)] : [];
 }
 
@@ -227,7 +230,7 @@ function showPartners(model: OfflineModel, link: TableLink, pair: Pair, shown: E
     if (!fields || shown.includes(end) || !(link.isSingle[end] || link.flagged === end)) return [];
     const partner = findShown(link, end, ids[end]);
     return update(modules[end], { sql: '"id" = ?', params: [ids[end]] }, [
-      ...(fields.name ? [nameOf(model, modules[OTHER[end]], partner, fields)] : []),
+      ...(fields.name ? nameOf(model, [modules[end], modules[OTHER[end]]], partner, fields) : []),
       { sql: `${ident(fields.id)} = COALESCE(${partner.sql}, '')`, params: partner.params },
     ]);
   });
@@ -267,7 +270,11 @@ export function buildSqlUpdateChildren(
     .filter((child) => model.metadata.modules?.[child]?.fields?.parent_name)
     .map((table) => ({ table, id: 'parent_id', name: 'parent_name' }));
   return uniqWith([...linked, ...children], isEqual).map((shown) =>
-    update(shown.table, { sql: `${ident(shown.id)} = ?`, params: [id] }, [set(shown.name, name)]),
+    update(
+      shown.table,
+      { sql: `${ident(shown.id)} = ?`, params: [id] },
+      setShown(model, shown.table, shown.name, name),
+    ),
   );
 }
 
@@ -297,23 +304,43 @@ export function buildSqlCleanRelationships(
       update(
         link.relatedModule,
         { sql: `${ident(columns.id)} IN (${marks(some)})`, params: some },
-        cleared.map((column) => set(column, null)),
+        cleared.flatMap((column) => setShown(model, link.relatedModule, column, null)),
       ),
     );
   });
 }
 
 /**
- * Sets the name of a related record. If that record isn't stored, keeps the name that is shown for the same id, or notes
- * that the name isn't known.
+ * Sets the name of a related record, in all its columns. If that record isn't stored, keeps the name that is shown for the same
+ * id, or notes that the name isn't known.
  */
-function nameOf(model: OfflineModel, module: string, id: Condition, shown: RelateColumns): Condition {
-  const column = ident(shown.name ?? '');
-  const kept = `CASE WHEN ${id.sql} IS NULL THEN '' WHEN ${ident(shown.id)} = ${id.sql} THEN ${column} END`;
-  const keptParams = [...id.params, ...id.params];
-  if (!model.table(module)?.hasColumn('name')) return { sql: `${column} = ${kept}`, params: keptParams };
-  const stored = `(SELECT n."name" FROM ${ident(module)} AS n WHERE n."id" = ${id.sql})`;
-  return { sql: `${column} = COALESCE(${stored}, ${kept})`, params: [...id.params, ...keptParams] };
+function nameOf(
+  model: OfflineModel,
+  [module, relatedModule]: [string, string],
+  id: Condition,
+  shown: RelateColumns,
+): Condition[] {
+  const related = model.table(relatedModule);
+  const sources = related?.hasColumn('name') ? related.columnsOf('name') : [];
+  const read = (source?: string) =>
+    source
+      ? `(SELECT n.${ident(source)} FROM ${ident(relatedModule)} AS n WHERE n."id" = ${id.sql})`
+      : 'NULL';
+  const columns = model.table(module)?.columnsOf(shown.name ?? '') ?? [];
+  return columns.map((column, index) => {
+    const kept = `CASE WHEN ${id.sql} IS NULL THEN '' WHEN ${ident(shown.id)} = ${id.sql} THEN ${ident(column)} END`;
+    const source = sources[index];
+    const count = 2 + (sources.length ? 1 : 0) + (source ? 1 : 0);
+    return {
+      sql: `${ident(column)} = CASE WHEN ${read(sources[0])} IS NULL THEN ${kept} ELSE ${read(source)} END`,
+      params: Array.from({ length: count }, () => id.params).flat(),
+    };
+  });
+}
+
+/** Sets a column in which a record shows a related one. */
+function setShown(model: OfflineModel, module: string, column: string, value: SqlValue): Condition[] {
+  return model.table(module)?.set(column, value) ?? [set(column, value)];
 }
 
 function set(column: string, value: SqlValue): Condition {

@@ -1,11 +1,11 @@
 import type { SqlStatement } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
 import { convertReadRecordsFilter, type FilterSubject, NEVER } from './filter';
+import { matchText, matchWord, splitWords } from './folded-text';
 import { findRelated } from './link-statements';
 import type { Link } from './links';
 import type { ModuleTable } from './module-table';
 import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
-import { matchText } from './text-match';
 
 /** The parameters of a list request, named as in the query string. */
 export interface ListParameters {
@@ -68,58 +68,54 @@ function selectPage(
   };
 }
 
-/** Searches for a text in the search fields. A text with wildcards must match from the start of the value. */
+/**
+ * Finds the records that contain every word in one of the search fields. A text with wildcards must match from the start of a
+ * field.
+ */
 export function buildSearchQuery({ table, searchFields }: ListSubject, q?: string): Condition | undefined {
-  if (!q) return undefined;
-  const text = q.trim();
-  if (text.length > LONGEST_PATTERN) return NEVER;
-  const isPattern = /[?*]/.test(q);
-  // GLOB would be case-sensitive.
-  const pattern = isPattern ? `${text.replaceAll('*', '%').replaceAll('?', '_')}%` : `%${text}%`;
-  const conditions = searchFields.map(({ name, type }): Condition => {
-    const column = `d.${ident(name)}`;
-    if (type === 'fullname' && !isPattern) return matchWords(column, text);
-    const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
-    if (isText || isPattern) return matchText(column, pattern);
-    return { sql: `${column} = ?`, params: [table.toColumn(name, text) ?? text] };
-  });
-  return anyOf(conditions) ?? NEVER;
-}
-
-/** No name has more words, and the database refuses statements with thousands of conditions. */
-const MOST_WORDS = 20;
-
-/** Users see and type names in any order, as in "Lopes, Teresa" and "Teresa Lopes". */
-function matchWords(column: string, text: string): Condition {
-  const words = text.split(/[\s,]+/, MOST_WORDS).filter(Boolean);
-  return allOf(words.map((word) => matchText(column, `%${word}%`))) ?? NEVER;
+  const text = q?.trim();
+  if (!text) return undefined;
+  if (text.length > LONGEST_PATTERN || !searchFields.length) return NEVER;
+  const texts = searchFields.map(({ name }) => table.comparable(name));
+  if (/[?*]/.test(text)) {
+    const toPattern = (part: string) => `${part.replaceAll('*', '%').replaceAll('?', '_')}%`;
+    return anyOf(texts.map((column) => matchText(column, text, toPattern)));
+  }
+  // No word contains the line break.
+  const all = `(${texts.join(" || '\n' || ")})`;
+  return allOf(splitWords(text).map((word) => matchWord(all, word)));
 }
 
 const OTHER_COLUMNS: Record<string, string> = { date_modified: '_client_date_modified', email: 'email1' };
 
-/** Sorts by the requested columns, as far as the table has them; by default, by the last change. */
-export function buildOrderBy(table: ModuleTable, orderBy = ''): string {
-  const items = orderBy.split(',').flatMap((item) => {
+/** Sorts by the requested columns; then by id, so that pages follow each other. */
+export function buildOrderBy(table: ModuleTable, orderBy?: string): string {
+  const columns = [...listSortColumns(table, orderBy), { column: 'id', isDown: false }];
+  return columns
+    .map(({ column, isDown }) => `${getSortKey(table, column)} COLLATE NOCASE${isDown ? ' DESC' : ''}`)
+    .join(', ');
+}
+
+interface SortColumn {
+  column: string;
+  isDown: boolean;
+}
+
+/** The columns that an order names, as far as the table has them; by default, the date of the last change. */
+export function listSortColumns(table: ModuleTable, orderBy = ''): SortColumn[] {
+  const found = orderBy.split(',').flatMap((item) => {
     const [, name = '', direction = ''] = /^\s*(?:\w+\.)?(\w+)(?:[:\s]\s*(asc|desc))?\s*$/i.exec(item) ?? [];
-    const columns = name === 'name' ? getNameOrder(table) : [OTHER_COLUMNS[name] ?? name];
+    const columns = name === 'name' ? table.nameOrder : [OTHER_COLUMNS[name] ?? name];
     const known = columns.filter((column) => table.hasColumn(column));
-    return known.map((column) => `${getSortKey(table, column)} ${direction.toUpperCase()}`.trim());
+    return known.map((column) => ({ column, isDown: direction.toLowerCase() === 'desc' }));
   });
-  return items.length ? items.join(', ') : 'd."_client_date_modified" DESC';
+  return found.length ? found : [{ column: '_client_date_modified', isDown: true }];
 }
 
 /** Records without a number come before all numbers, as on the server. The database would put their empty text last. */
 function getSortKey(table: ModuleTable, column: string): string {
-  const key = `d.${ident(column)}`;
   const isText = getSqlTypeByMetaType(table.field(column)?.type) === DEFAULT_TEXT_COLUMN_TYPE;
-  return isText ? key : `NULLIF(${key}, '')`;
-}
-
-/** People are sorted by last name, then by first name. */
-export function getNameOrder(table: ModuleTable): string[] {
-  const field = table.field('name');
-  const columns = [field?.sort_on, field?.sort_on2].filter(
-    (column) => typeof column === 'string' && column !== '',
-  );
-  return columns.length ? columns.map(String) : ['name'];
+  if (!isText) return `NULLIF(d.${ident(column)}, '')`;
+  // An index helps to sort by dates.
+  return table.columnsOf(column).length > 1 ? table.comparable(column) : `d.${ident(column)}`;
 }

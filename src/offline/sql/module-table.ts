@@ -5,7 +5,8 @@ import type { Attributes } from '../../framework/records/model';
 import type { SqlRow, SqlStatement, SqlValue } from '../../plugins/platform-calls';
 import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
 import { parseJson, readNames, toAclText, toColumnValue, toFieldValue, toTimestamp } from './column-values';
-import { forIds, ident, idents, marks } from './statement';
+import { isFolded, toFolded } from './folded-text';
+import { type Condition, forIds, ident, idents, marks } from './statement';
 
 /** Columns that every table has besides the module's own fields. */
 export const basicOfflineFields: FieldDefinition[] = [
@@ -34,6 +35,9 @@ const NAME_LISTS = ['_erased_fields', '_known_lists'];
 /** Notes in an update that the device may lack values of a record, or records in its lists. */
 export const NOT_WHOLE = `"_is_whole" = 0, "_known_lists" = '[]'`;
 
+/** The column for the folded form of a field's text. */
+const toFoldedColumn = (name: string) => `_folded_${name}`;
+
 /** The columns by which lists are sorted and filtered most often. */
 const USUAL_INDEXES = [
   ['date_entered'],
@@ -45,6 +49,8 @@ export interface TableIndex {
   name: string;
   columns: string[];
   collation?: string;
+  /** What is indexed instead of the columns themselves. */
+  expressions?: string[];
 }
 
 export interface ModuleTableOptions {
@@ -64,12 +70,15 @@ export class ModuleTable {
   readonly definition: ModuleMetadata;
   /** The stored fields. */
   readonly fields: FieldDefinition[];
+  /** The columns that hold the record. */
   readonly columns: string[];
   readonly attachments?: AttachmentList;
+  /** The columns by which records are sorted when a list is sorted by name: for people, the last name and the first name. */
+  readonly nameOrder: string[];
+  /** The fields whose texts have a folded form in another column. */
+  readonly #folded: string[];
   readonly #fields: Map<string, FieldDefinition>;
   readonly #emptyRow: SqlRow;
-  /** Replaces the whole row with the same id. */
-  readonly #sqlCreate: string;
 
   constructor(name: string, definition: ModuleMetadata, options: ModuleTableOptions = {}) {
     this.name = name;
@@ -78,8 +87,11 @@ export class ModuleTable {
     this.fields = [...basicOfflineFields, ...listStoredFields(definition, this.attachments?.field)];
     this.columns = [...Object.keys(DEVICE_COLUMNS), ...this.fields.map((field) => field.name)];
     this.#fields = new Map(this.fields.map((field) => [field.name, field]));
+    this.#folded = this.fields.filter((field) => isFolded(field, definition)).map((field) => field.name);
+    const { sort_on, sort_on2 }: Partial<FieldDefinition> = this.#fields.get('name') ?? {};
+    const parts = [sort_on, sort_on2].filter((part) => typeof part === 'string' && this.#fields.has(part));
+    this.nameOrder = parts.length ? parts.map(String) : ['name'];
     this.#emptyRow = Object.fromEntries(this.columns.map((column) => [column, null]));
-    this.#sqlCreate = `REPLACE INTO ${ident(name)} (${idents(this.columns)}) VALUES (${marks(this.columns)})`;
   }
 
   hasColumn(name: string): boolean {
@@ -90,20 +102,39 @@ export class ModuleTable {
     return name === 'id' ? { name, type: 'id' } : this.#fields.get(name);
   }
 
+  /** All columns that tell the value of a field. Whoever empties one has to empty them all. */
+  columnsOf(name: string): string[] {
+    return this.#folded.includes(name) ? [name, toFoldedColumn(name)] : [name];
+  }
+
+  /** The text of a field as searches, filters and sort orders compare it, with `COLLATE NOCASE`. Never null. */
+  comparable(name: string, table = 'd.'): string {
+    const [own = '', folded] = this.columnsOf(name).map((column) => `${table}${ident(column)}`);
+    // Like on the server, people without a last name come last.
+    const isLastName = this.nameOrder.length > 1 && this.nameOrder[0] === name;
+    const forms = isLastName ? [`NULLIF(${own}, '')`, 'char(65535)'] : [own, "''"];
+    return `COALESCE(${[folded, ...forms].filter(Boolean).join(', ')})`;
+  }
+
   /** Each column with its declaration. */
   declarations(): [column: string, declaration: string][] {
     return [
       ...Object.entries(DEVICE_COLUMNS),
       ...this.fields.map(({ name, type }): [string, string] => [name, getSqlTypeByMetaType(type)]),
+      ...this.#folded.map((name): [string, string] => [toFoldedColumn(name), 'TEXT']),
     ];
   }
 
   /** Indexes for the usual sort orders and for the search fields. */
   indexes(searchFields: FieldDefinition[]): TableIndex[] {
     const usual = USUAL_INDEXES.filter((columns) => columns.every((column) => this.hasColumn(column)));
-    const searched = searchFields.map(({ name, type }) => {
+    const searched = searchFields.map(({ name, type }): TableIndex => {
       const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
-      return this.index([name], isText ? 'COLLATE NOCASE' : undefined);
+      if (!isText) return this.index([name]);
+      // Lists that are sorted by a single column have this order.
+      const order = name === this.nameOrder[0] ? this.nameOrder : [name];
+      const expressions = [...order.map((column) => this.comparable(column, '')), ident('id')];
+      return { ...this.index(['sorted', name], 'COLLATE NOCASE'), expressions };
     });
     return [...usual.map((columns) => this.index(columns)), ...searched];
   }
@@ -168,13 +199,51 @@ export class ModuleTable {
 
   /** Writes a new row, or only the columns that have changed, because updating indexes takes time. */
   write(row: SqlRow, stored?: SqlRow): SqlStatement[] {
-    const toStored = (column: string) => row[column] ?? null;
-    if (!stored) return [{ sql: this.#sqlCreate, params: this.columns.map(toStored) }];
-    const changed = this.columns.filter((column) => toStored(column) !== (stored[column] ?? null));
+    if (!stored) return [this.#replace(row)];
+    const changed = this.columns.filter((column) => (row[column] ?? null) !== (stored[column] ?? null));
     if (!changed.length) return [];
-    const changes = changed.map((column) => `${ident(column)} = ?`).join(', ');
-    const sql = `UPDATE ${ident(this.name)} SET ${changes} WHERE "id" = ?`;
-    return [{ sql, params: [...changed.map(toStored), toStored('id')] }];
+    const changes = changed.flatMap((column) => this.set(column, row[column] ?? null));
+    const sql = `UPDATE ${ident(this.name)} SET ${changes.map((change) => change.sql).join(', ')} WHERE "id" = ?`;
+    return [{ sql, params: [...changes.flatMap(({ params }) => params), row.id ?? null] }];
+  }
+
+  /** Phones limit the number of values in a statement, and few texts need a folded form. */
+  #replace(row: SqlRow): SqlStatement {
+    const folded = this.#folded.filter((name) => toFolded(row[name]) !== null);
+    const columns = [...this.columns, ...folded.map(toFoldedColumn)];
+    const params = [
+      ...this.columns.map((column) => row[column] ?? null),
+      ...folded.map((name) => toFolded(row[name])),
+    ];
+    return {
+      sql: `REPLACE INTO ${ident(this.name)} (${idents(columns)}) VALUES (${marks(columns)})`,
+      params,
+    };
+  }
+
+  /** Assigns a value to all columns of a field, for an update. */
+  set(name: string, value: SqlValue): Condition[] {
+    const [own = name, ...others] = this.columnsOf(name);
+    return [
+      { sql: `${ident(own)} = ?`, params: [value] },
+      ...others.map((column) => ({ sql: `${ident(column)} = ?`, params: [toFolded(value)] })),
+    ];
+  }
+
+  /** Some rows after the one with the given id, with their texts and the folded forms. */
+  selectTexts(after: string, limit: number): SqlStatement {
+    const columns = ['id', ...this.#folded.flatMap((name) => this.columnsOf(name))];
+    const sql = `SELECT ${idents(columns)} FROM ${ident(this.name)} WHERE "id" > ? ORDER BY "id" LIMIT ?`;
+    return { sql, params: [after, limit] };
+  }
+
+  /** Corrects the folded forms of a row from `selectTexts`. */
+  foldTexts(row: SqlRow): SqlStatement[] {
+    const outdated = this.#folded.filter((name) => row[toFoldedColumn(name)] !== toFolded(row[name]));
+    if (!outdated.length) return [];
+    const changes = outdated.map((name) => `${ident(toFoldedColumn(name))} = ?`).join(', ');
+    const params = [...outdated.map((name) => toFolded(row[name])), row.id ?? null];
+    return [{ sql: `UPDATE ${ident(this.name)} SET ${changes} WHERE "id" = ?`, params }];
   }
 
   /** The rows of the given records, including deleted ones. */

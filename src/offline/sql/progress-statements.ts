@@ -1,9 +1,9 @@
 import type { SqlStatement } from '../../plugins/platform-calls';
 
-/** Statements on `_progress`: where the parts of the exchange with the server continue, as JSON. */
+/** Statements on `_progress`: where work continues that takes longer than one run of the app, as JSON. */
 
-/** The pull of changes, and the download of the user's records. */
-export type ProgressPart = 'pull' | 'download';
+/** The pull of changes, the download of the user's records, and the folding of texts after an update. */
+export type ProgressPart = 'pull' | 'download' | 'texts';
 
 export const selectAllProgress: SqlStatement = { sql: 'SELECT part, value FROM _progress' };
 

@@ -163,8 +163,8 @@ function addColumn(table: string, [name, declaration]: Column): SqlStatement {
 }
 
 function createIndexes({ name: table, indexes = [] }: TableDeclaration): SqlStatement[] {
-  return indexes.map(({ name, columns, collation }) => {
-    const parts = columns.map((column) => [ident(column), collation].filter(Boolean).join(' '));
+  return indexes.map(({ name, columns, collation, expressions = columns.map(ident) }) => {
+    const parts = expressions.map((value) => [value, collation].filter(Boolean).join(' '));
     return { sql: `CREATE INDEX IF NOT EXISTS ${ident(name)} ON ${ident(table)} (${parts.join(', ')})` };
   });
 }

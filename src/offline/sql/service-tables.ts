@@ -8,7 +8,7 @@ export interface TableDeclaration {
   name: string;
   columns: [name: string, declaration: string][];
   key?: string[];
-  indexes?: { name: string; columns: string[]; collation?: string }[];
+  indexes?: { name: string; columns: string[]; collation?: string; expressions?: string[] }[];
 }
 
 const KEY = `${TEXT} PRIMARY KEY`;
@@ -53,7 +53,7 @@ export const serviceTables = {
       ['action', TEXT],
     ],
   },
-  /** How far records were exchanged with the server. See `progress-statements.ts`. */
+  /** How far records were exchanged with the server, and folded. See `progress-statements.ts`. */
   progress: {
     name: '_progress',
     columns: [

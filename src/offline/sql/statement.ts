@@ -10,7 +10,7 @@ export interface Condition {
 const MOST_VALUES = 900;
 
 /** The database refuses search patterns longer than about 50,000 bytes. */
-export const LONGEST_PATTERN = 10_000;
+export const LONGEST_PATTERN = 5_000;
 
 /** The number of rows when all are wanted. */
 export const NO_LIMIT = -1;

@@ -77,12 +77,16 @@ function hideTotals(row: SqlRow, closed: string[]): SqlValue {
  * Empties the columns of the records without changes. If a record has its own rights on these fields, they can be outdated, or
  * allow the user more than the module, so the next pull reads it again.
  */
-function emptyOthers({ name: module }: ModuleTable, closed: string[]): SqlStatement[] {
+function emptyOthers(table: ModuleTable, closed: string[]): SqlStatement[] {
+  const { name: module } = table;
   const anyOfThem = (build: (column: string) => string) => closed.map(build).join(' OR ');
   const isFull = anyOfThem((column) => `d.${ident(column)} IS NOT NULL`);
   const hasRights = anyOfThem(() => 'instr(d."_acl", ?) > 0');
   const select = `SELECT d."id" FROM ${ident(module)} AS d WHERE ${NOT_WAITING.sql} AND (${isFull})`;
-  const changes = closed.map((column) => `${ident(column)} = NULL`).join(', ');
+  const changes = closed
+    .flatMap((name) => table.columnsOf(name))
+    .map((column) => `${ident(column)} = NULL`)
+    .join(', ');
   const isPulled = app.config.offline.syncManager.executors.wins.enabled;
   const mark = {
     sql:

@@ -81,6 +81,8 @@ export interface StorageSetup {
     metadata: Metadata,
     options: { serverTime: string; startOver?: Deletion },
   ): Promise<{ storageRebuilt: boolean }>;
+  /** Does what is left of a migration, for which no screen waits. A later start continues it if it fails. */
+  finish(): Promise<void>;
   /** How many changes wait to be sent, of any user. Works without tables too. */
   countChanges(): Promise<number>;
   /** Whether there are waiting changes of another user or for another server. */
@@ -123,6 +125,8 @@ export interface StoredRecords {
   readRecordsByIds(module: string, ids: string[]): Promise<StoredRecord[]>;
   /** Whether the device can apply the filter, and the fields that the filter and the sort order need. */
   checkFilter(module: string, parameters: ListParameters): { isSupported: boolean; fields: string[] };
+  /** The fields that decide whether a list has a record, and where. */
+  getDecidingFields(module: string, parameters: ListParameters): string[];
   /** The last viewed records, newest first, with the time of the view as `_last_viewed_date`. */
   readRecents(modules: string[], limit: number): Promise<StoredRecord[]>;
   /** When records were last viewed, by id. */
@@ -241,6 +245,11 @@ export interface ChangeLog {
   readTransactions(page: { offset?: number; limit: number }): Promise<LogEntry[]>;
   /** Returns the ids of the records whose own values, or the value of one field, wait to be sent. */
   findUnsent(ids: string[], field?: string): Promise<Set<string>>;
+  /**
+   * Returns the ids of the records whose unsent changes can move them in a list, or out of it: changes of the deciding fields,
+   * or of the link that the list shows.
+   */
+  findMoved(ids: string[], decidingFields: string[], owner?: LinkPath): Promise<Set<string>>;
   /** Whether changes of parts wait to be sent: the line items of a quote or deal. */
   hasUnsentParts(record: RecordReference): Promise<boolean>;
   /** The links that later changes add to a new record. */

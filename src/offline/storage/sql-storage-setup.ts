@@ -27,6 +27,7 @@ import {
 } from '../sql/schema';
 import { serviceTables, type TableDeclaration } from '../sql/service-tables';
 import { removeClosedValues } from './closed-values';
+import { foldStoredTexts, planFolding } from './fold-stored-texts';
 import { OfflineError } from './offline-error';
 import type { Deletion, StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
@@ -151,6 +152,7 @@ export class SqlStorageSetup implements StorageSetup {
           // What the server had no place for may have one again.
           ...(isKept ? [forgetErrors(NO_PLACE)] : []),
           ...(isOfFormerVersion ? this.#takeOverProgress() : []),
+          ...(isKept ? [planFolding(model.modules.filter((name) => schema.tables.has(name)))] : []),
           ...storeSnapshot(snapshot),
         ]);
       try {
@@ -172,6 +174,10 @@ export class SqlStorageSetup implements StorageSetup {
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
+  }
+
+  finish(): Promise<void> {
+    return foldStoredTexts(this.#session).catch(() => {}); // the session has logged the failure
   }
 
   initializedTime(): Promise<string | undefined> {

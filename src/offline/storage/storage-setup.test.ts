@@ -307,6 +307,42 @@ test('records stay usable while a full phone has no space to update their tables
   expect(await next.setup.check(device.metadata)).toBe('ready');
 });
 
+test('records of an earlier version are found at once as they are written, and later without their accents', async () => {
+  const records = Array.from({ length: 600 }, (_, index) => ({ id: `b${index}`, name: `Müller ${index}` }));
+  await device.storage.copies.saveRecords({ module: 'Accounts', records });
+  const run = async (sql: string) => (await device.database.transaction([{ sql }])).flat();
+  for (const { name } of await run(`SELECT name FROM sqlite_master WHERE name LIKE 'Accounts_sorted_%'`)) {
+    await run(`DROP INDEX "${name}"`);
+  }
+  for (const { name } of await run(
+    `SELECT name FROM pragma_table_info('Accounts') WHERE name LIKE '_folded_%'`,
+  )) {
+    await run(`ALTER TABLE Accounts DROP COLUMN "${name}"`);
+  }
+  await run(`UPDATE _snapshot SET value = REPLACE(value, '"layout"', '"former"')`);
+  const count = async ({ records: stored }: SqlStorage, q: string) =>
+    (await stored.search(['Accounts'], { q, max_num: 1000 })).length;
+
+  const storage = restart();
+  expect(await storage.setup.check(device.metadata)).toBe('outdated');
+  await migrate(storage);
+  expect([await count(storage, 'müller'), await count(storage, 'muller')]).toEqual([600, 0]);
+  app.config.offline.debug.outOfSpace = true;
+  await storage.setup.finish();
+  app.config.offline.debug.outOfSpace = false;
+  const finishing = storage.setup.finish();
+  // The app ends after the first step.
+  expect(await count(storage, 'muller')).toBe(499);
+  const next = restart();
+  await finishing;
+
+  expect(await next.setup.check(device.metadata)).toBe('ready');
+  await next.changes.update('Accounts', { id: 'b599', name: 'Möller' });
+  await next.setup.finish();
+  expect([await count(next, 'muller'), await count(next, 'moller')]).toEqual([599, 1]);
+  expect((await next.log.countTransactions()).totalTransactions).toBe(2);
+});
+
 test('a failed migration changes nothing', async () => {
   Object.assign(device.metadata.modules?.Accounts?.fields ?? fields, { 'new\0': { name: 'new\0' } });
   const storage = restart();

@@ -4,7 +4,8 @@ import { getTimestamp } from '../../../framework/utils';
 import type { SqlRow } from '../../../plugins/platform-calls';
 import { readText } from '../../sql/column-values';
 import { convertReadRecordsFilter, isFilterSupported } from '../../sql/filter';
-import { buildSqlSelectMany, buildSqlSelectManyRelated, getNameOrder } from '../../sql/list-statements';
+import { fold } from '../../sql/folded-text';
+import { buildSqlSelectMany, buildSqlSelectManyRelated, listSortColumns } from '../../sql/list-statements';
 import { NO_LIMIT } from '../../sql/statement';
 import { findRecents, readLastViewed, updateLastViewed } from '../../sql/view-statements';
 import type { LinkPath, RecordListParameters, StoredRecord, StoredRecords } from '../offline-storage';
@@ -123,8 +124,18 @@ export class SqlStoredRecords implements StoredRecords {
     if (!table) return { isSupported: false, fields: [] };
     const subject = this.#session.subject(module);
     const filtered = convertReadRecordsFilter(subject, parameters)?.fields ?? [];
-    const ordered = /\bname\b/.test(parameters.order_by ?? '') ? getNameOrder(table) : [];
+    const ordered = /\bname\b/.test(parameters.order_by ?? '') ? table.nameOrder : [];
     return { isSupported: isFilterSupported(subject, parameters), fields: [...filtered, ...ordered] };
+  }
+
+  getDecidingFields(module: string, parameters: RecordListParameters): string[] {
+    const table = this.#session.model.table(module);
+    if (!table) return [];
+    const { fields } = this.checkFilter(module, parameters);
+    const { q, order_by } = parameters;
+    // Search results have the server's order.
+    const others = q ? this.getSearchFields(module) : map(listSortColumns(table, order_by), 'column');
+    return [...fields, ...others];
   }
 
   /** First finds out which records these are, because reading the last ones of each module takes longer. */
@@ -240,7 +251,9 @@ export class SqlStoredRecords implements StoredRecords {
 }
 
 function compareKeys(a: unknown, b: unknown): number {
-  return typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b));
+  if (typeof a === 'number' && typeof b === 'number') return a - b;
+  const [first = '', second = ''] = [a, b].map((key) => fold(String(key)));
+  return first === second ? 0 : first < second ? -1 : 1;
 }
 
 /** Converts rows to records as the user sees them. */
