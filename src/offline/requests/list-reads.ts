@@ -3,7 +3,12 @@ import type { ListPage, QueryParams, RequestOptions } from '../../framework/api/
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
-import type { OfflineStorage, RecordListParameters, StoredRecord } from '../storage/offline-storage';
+import type {
+  LinkPath,
+  OfflineStorage,
+  RecordListParameters,
+  StoredRecord,
+} from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { addFormFields } from './known-values';
 import type { ListAnswers } from './list-answers';
@@ -14,6 +19,14 @@ import type { RecordsPlace, ServerCalls } from './server-calls';
 
 /** The database limits the size of a statement. */
 const IDS_AT_ONCE = 100;
+
+/** The device's part of a list, to show the user's own changes in the server's page. */
+interface OwnList {
+  readStored(): Promise<Attributes[]>;
+  modules: string[];
+  wanted: RecordListParameters;
+  owner?: LinkPath;
+}
 
 /** Reads lists of records, by module, link, collection field or search. */
 export class ListReads {
@@ -70,9 +83,8 @@ export class ListReads {
           // New records move the others down, so read everything that is left for the last page.
           const max_num =
             page.next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
-          return this.#arrange(page, copies, async () =>
-            isSupported ? read({ ...wanted, max_num }) : copies,
-          );
+          const readStored = async () => (isSupported ? read({ ...wanted, max_num }) : copies);
+          return this.#arrange(page, copies, { readStored, modules: [module], wanted, owner });
         },
         describeChange: ({ next_offset }) => ({
           module,
@@ -91,7 +103,7 @@ export class ListReads {
   async #arrange(
     { records = [], next_offset = -1 }: ServerPage,
     copies: Attributes[],
-    readStored: () => Promise<Attributes[]>,
+    { readStored, modules, wanted, owner }: OwnList,
   ): Promise<ListPage> {
     const byId = keyBy(copies, 'id');
     // A copy has the date of the last version that the device has got as a whole.
@@ -102,8 +114,11 @@ export class ListReads {
     const { totalTransactions } = await this.#storage.log.countTransactions();
     if (!totalTransactions) return { records: known, next_offset };
     const stored = await readStored();
-    const unsent = await this.#storage.log.findUnsent([...records, ...stored].map(({ id }) => String(id)));
-    return { records: addOwnChanges(known, { stored, unsent }), next_offset };
+    const ids = [...records, ...stored].map(({ id }) => String(id));
+    const unsent = await this.#storage.log.findUnsent(ids);
+    const deciding = modules.flatMap((module) => this.#storage.records.getDecidingFields(module, wanted));
+    const moved = await this.#storage.log.findMoved(ids, deciding, owner);
+    return { records: addOwnChanges(known, { stored, unsent, moved }), next_offset };
   }
 
   /** Reads the device's version of the records of several modules, if it stores the module. */
@@ -218,7 +233,11 @@ export class ListReads {
         readAgain: wanted.q
           ? undefined
           : async (page) =>
-              this.#arrange(page, await this.#readEach(page), async () => (await readStored()).records),
+              this.#arrange(page, await this.#readEach(page), {
+                readStored: async () => (await readStored()).records,
+                modules,
+                wanted,
+              }),
         describeChange: () => ({ mixedCollection: true, requestParams: parameters }),
       },
     });

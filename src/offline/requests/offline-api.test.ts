@@ -362,13 +362,16 @@ test('a contact keeps its first account when it is linked to another one', async
   ]);
 });
 
-test.each(['pa%r', 'pa*r'])('a search for %s marks the matches, and escapes all other markup', async (q) => {
-  await list();
-  setOnline(false);
-  const [answer] = await ask((callbacks) => app.api.search({ q, module_list: 'Accounts' }, callbacks));
-  const highlighted = { name: { text: '<strong>Paper</strong> &amp; Sons' } };
-  expect(answer).toMatchObject({ records: [{ id: 'a2', _search: { highlighted } }] });
-});
+test.each(['pa*r', 'pap sons', 'Pâper'])(
+  'a search for %s marks the matches, and escapes all other markup',
+  async (q) => {
+    await list();
+    setOnline(false);
+    const [answer] = await ask((callbacks) => app.api.search({ q, module_list: 'Accounts' }, callbacks));
+    const highlighted = { name: { text: '<strong>Paper</strong> &amp; Sons' } };
+    expect(answer).toMatchObject({ records: [{ id: 'a2', _search: { highlighted } }] });
+  },
+);
 
 test('a write that the server has accepted is reported as saved, even if the device fails to store it', async () => {
   await phone.setFull(true);

@@ -16,10 +16,10 @@ test.each([
 ])("merges the server's page with %s", (_what, server, device, expected) => {
   const stored = parse(device);
   const unsent = new Set(stored.filter(({ isOwn }) => isOwn).map(({ id }) => id));
-  expect(addOwnChanges(parse(server), { stored, unsent })).toEqual(parse(expected));
+  expect(addOwnChanges(parse(server), { stored, unsent, moved: unsent })).toEqual(parse(expected));
 });
 
 test('records leave the list when the user deletes them, or changes them so that they no longer match', () => {
-  const changes = { stored: parse('a c'), unsent: new Set(['b']) };
-  expect(addOwnChanges(parse('a b c'), changes)).toEqual(parse('a c'));
+  const changes = { stored: parse('a d'), unsent: new Set(['b', 'c']), moved: new Set(['b']) };
+  expect(addOwnChanges(parse('a b c d'), changes)).toEqual(parse('a c d'));
 });

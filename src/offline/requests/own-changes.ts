@@ -6,15 +6,20 @@ interface OwnChanges {
   stored: Attributes[];
   /** Ids of the records with unsent changes. */
   unsent: Set<string>;
+  /** Those whose unsent changes can move them in the list, or out of it. */
+  moved: Set<string>;
 }
 
 /**
  * Merges the user's own changes into a page of the server. The server decides which records are on the page and their
- * order, except for records with unsent changes: they are shown where and as the device has them.
+ * order, except for records with unsent changes: they are shown where and as the device has them. If the device doesn't find
+ * one, it only leaves the page when the user has changed what decides that.
  */
-export function addOwnChanges(records: Attributes[], { stored, unsent }: OwnChanges): Attributes[] {
+export function addOwnChanges(records: Attributes[], { stored, unsent, moved }: OwnChanges): Attributes[] {
   const own = new Map(stored.filter(({ id }) => unsent.has(String(id))).map((record) => [record.id, record]));
-  const known = records.map((record) => (unsent.has(String(record.id)) ? own.get(record.id) : record));
+  const known = records.map(
+    (record) => own.get(record.id) ?? (moved.has(String(record.id)) ? undefined : record),
+  );
   const result = compact(known);
   for (const [index, record] of stored.entries()) {
     if (!own.has(record.id) || result.includes(record)) continue;

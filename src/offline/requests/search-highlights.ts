@@ -2,11 +2,12 @@ import { escapeRegExp } from 'lodash-es';
 import type { Highlight } from '../../framework/api/global-search';
 import { app } from '../../framework/app';
 import { markPart } from '../../framework/utils/text';
+import { fold, splitWords } from '../sql/folded-text';
 import type { StoredRecord } from '../storage/offline-storage';
 import { mayRead } from '../storage/records/readable';
 
-/** These stand for any text; "_" and "?" for a single character. */
-const WILDCARDS = /[%*_?]/g;
+/** These stand for any text, and for a single character. */
+const WILDCARDS = /[*?]/g;
 
 /** Whether the search text consists of wildcards only. */
 export function checkIsEmptyQuery(query = ''): boolean {
@@ -22,7 +23,7 @@ const WORD_END = /^[^\s:;,<>]*/;
  * doesn't contain it.
  */
 function findEnd(text: string, part: string, from: number): number | undefined {
-  const wanted = new RegExp(part.split(/[_?]/).map(escapeRegExp).join('.'), 'gi');
+  const wanted = new RegExp(part.split('?').map(escapeRegExp).join('.'), 'gi');
   wanted.lastIndex = from;
   return wanted.exec(text) ? wanted.lastIndex : undefined;
 }
@@ -32,7 +33,7 @@ function findEnd(text: string, part: string, from: number): number | undefined {
  * because a single regular expression with several wildcards can take seconds.
  */
 export function findHit(text: string, query: string): { start: number; end: number } | undefined {
-  const parts = query.trim().split(/[%*]+/).filter(Boolean);
+  const parts = query.trim().split(/\*+/).filter(Boolean);
   const [first = '', ...others] = parts;
   let end = findEnd(text, first, 0);
   const start = (end ?? 0) - first.length;
@@ -47,6 +48,18 @@ export function findHit(text: string, query: string): { start: number; end: numb
   };
 }
 
+/** Finds the query or else one of its words, whatever their accents are. */
+function findAnyHit(text: string, query: string): ReturnType<typeof findHit> {
+  const folded = fold(text);
+  // If folding has changed the length, its positions don't fit the text.
+  const searched = folded.length === text.length ? folded : text;
+  for (const part of [query, ...splitWords(query)]) {
+    const hit = findHit(searched, fold(part));
+    if (hit) return hit;
+  }
+  return undefined;
+}
+
 /** Marks the matches in a record, as the server's search does. */
 export function highlight(record: StoredRecord, searchFields: string[], query?: string): StoredRecord {
   if (!query || checkIsEmptyQuery(query)) return record;
@@ -55,7 +68,7 @@ export function highlight(record: StoredRecord, searchFields: string[], query?: 
   for (const name of searchFields.filter((field) => mayRead(module, field))) {
     const value = record[name];
     const text = typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-    const hit = findHit(text, query);
+    const hit = findAnyHit(text, query);
     if (!hit) continue;
     const { vname: label = name } = app.metadata.getField({ module, name }) ?? {};
     highlighted[name] = { module, text: markPart(text, hit.start, hit.end, 'strong'), label };
