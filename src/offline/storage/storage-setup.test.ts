@@ -124,7 +124,7 @@ test.each([
   const save = (module: string, ...some: Attributes[]) => copies.saveRecords({ module, records: some });
   await save(
     'Accounts',
-    { id: 'a2', name: 'Ropes', phone_office: '030 1' },
+    { id: 'a2', name: 'Ropes', phone_office: '030 1 (Büro)' },
     { id: 'a3', phone_office: '030 2' },
   );
   await save('Leads', { id: 'l1', last_name: 'Rope' }, { id: 'l2', last_name: 'Roper' });
@@ -145,7 +145,11 @@ test.each([
   }
   const readAll = () =>
     device.database.transaction([
-      { sql: `SELECT id, phone_office FROM Accounts WHERE id <> 'a1' ORDER BY id` },
+      // Texts with accents are stored in a second form.
+      {
+        sql: `SELECT id, COALESCE(phone_office, _folded_phone_office) AS phone_office FROM Accounts
+          WHERE id <> 'a1' ORDER BY id`,
+      },
       { sql: 'SELECT id FROM Leads' },
     ]);
   const storage = restart();
