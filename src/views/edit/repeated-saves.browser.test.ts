@@ -4,7 +4,7 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf } from '../../framework/utils/members';
+import { listOf, membersOf } from '../../framework/utils/members';
 import { convertLead } from '../actions/convert-records';
 import appointments from '../appointments';
 import emails from '../emails';
@@ -254,6 +254,72 @@ test.each(cases)(
     expect(showConfirm).not.toHaveBeenCalledWith(app.lang.get('ERR_MOBILE_CONFLICT'), expect.anything());
   },
   60_000,
+);
+
+const lineItemForms = {
+  Quotes: {
+    items: 'Products',
+    add: (form: EditView) => {
+      const lineItems = getLineItems(form);
+      return lineItems.addItem(lineItems.ensureDefaultGroup(), 'products');
+    },
+    remove: (form: EditView, item: TarvoBean) => getLineItems(form).removeItem(item),
+  },
+  Opportunities: {
+    items: 'RevenueLineItems',
+    add: ({ parts }: EditView) => {
+      if (parts instanceof RliCollectionEditView) parts.addNewRLItem();
+      return parts?.records?.at(-1);
+    },
+    remove: ({ parts }: EditView, item: TarvoBean) => {
+      const index = parts?.records?.indexOf(item) ?? -1;
+      document.querySelectorAll<HTMLElement>('.line-item__delete')[index]?.click();
+    },
+  },
+};
+
+test.each([
+  ['Quotes', 'open'],
+  ['Quotes', 'closed'],
+  ['Opportunities', 'open'],
+  ['Opportunities', 'closed'],
+] as const)(
+  '%s: line items that the user changes after the answer to the first save was lost are saved as they are, form %s',
+  async (module, fate) => {
+    await start();
+    const { items, add, remove } = lineItemForms[module];
+    const countItems = async () => Number(await count(items));
+    const { form, record } = await openForm(`${module}/create`);
+    const { id, name } = account;
+    record.set({ name: 'Ovens', account_id: id, account_name: name });
+    record.set({ billing_account_id: id, billing_account_name: name });
+    const enter = (to: EditView, values: object) =>
+      add(to)?.set({ discount_price: 10, likely_case: 10, ...values });
+    enter(form, { name: 'Changed', quantity: 1 });
+    enter(form, { name: 'Removed' });
+    const before = await countItems();
+    network.failWrite('answer spoilt');
+    await form.save();
+
+    if (fate === 'closed') app.controller.clean({ disposeAll: true });
+    const { form: same } = fate === 'closed' ? await openForm(`${module}/create`) : { form };
+    const find = (wanted: string) => same.parts?.records?.find((item) => item.get('name') === wanted);
+    find('Changed')?.set('quantity', 7);
+    const removed = find('Removed');
+    if (removed) remove(same, removed);
+    enter(same, { name: 'Added', quantity: 2 });
+    expect(await same.save()).toEqual({ result: 'saved' });
+    const query = { filter: [{ name: { $in: ['Changed', 'Removed', 'Added'] } }], order_by: 'name:desc' };
+    const { records } = await read(items, query);
+    const stored = listOf(records).map((item) => [item.name, item.quantity]);
+    expect([stored, await countItems()]).toEqual([
+      [
+        ['Changed', 7],
+        ['Added', 2],
+      ],
+      before + 2,
+    ]);
+  },
 );
 
 test('a new meeting is saved without a guest whom a colleague has deleted, and the user is told once', async () => {

@@ -150,6 +150,11 @@ class UnsavedPart extends UnsavedRecord {
     return union(getUnsavedFields(this.record), this.unansweredFields);
   }
 
+  /** The request for the form's record may have created this one, too, with what the user had entered by then. */
+  protected override getFieldsChangedSinceSent(): string[] {
+    return getUnsavedFields(this.record);
+  }
+
   override giveUp(server: Attributes): void {
     super.giveUp(server);
     this.#form.startAgain?.();

@@ -164,7 +164,7 @@ export abstract class UnsavedRecord {
   }
 
   #pickChanged(isWanted: (name: string) => boolean): Attributes {
-    const changed = this.stored ? this.changedFields : this.#getFieldsChangedSinceSent();
+    const changed = this.stored ? this.changedFields : this.getFieldsChangedSinceSent();
     const { attributes } = this.record;
     const reentered = listReentered(this.amounts, this.seen ?? attributes, attributes);
     const names = difference(union(changed, reentered), this.separateFields).filter(isWanted);
@@ -175,7 +175,8 @@ export abstract class UnsavedRecord {
     return isCalculatedByServer(this.record.getFieldDefinition(name));
   }
 
-  #getFieldsChangedSinceSent(): string[] {
+  /** The fields of a new record that may differ from what an earlier request has sent. */
+  protected getFieldsChangedSinceSent(): string[] {
     return union(this.#parts.lists, ...this.unanswered.map(({ values }) => this.findChanges(values)));
   }
 

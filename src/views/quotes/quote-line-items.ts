@@ -298,7 +298,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     this.#removedItems.clear();
     this.#removedGroups.clear();
     this.quote.set({ [GROUPS]: stored }, FROM_SERVER);
-    const entered = this.enterDraft(draft);
+    const entered = this.#enter(draft);
     for (const [index, record] of former.entries()) {
       const successor = entered[index];
       if (successor && record.isNew()) this.#successors.set(record, successor);
@@ -392,14 +392,18 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     };
   }
 
-  /**
-   * Restores a draft. Keeps what other users have added since, and doesn't restore what they have removed. Returns the
-   * draft's groups and items in their order.
-   */
-  enterDraft({ groups, removed }: LineItemsDraft): (TarvoBean | undefined)[] {
-    const entered: (TarvoBean | undefined)[] = [];
+  enterDraft(draft: LineItemsDraft): void {
     // The draft contains a new quote completely, including its initial content.
     if (this.quote.isNew()) this.#bundles?.reset();
+    this.#enter(draft);
+  }
+
+  /**
+   * Puts a draft on top of the present content. Keeps what other users have added since, and doesn't restore what they have
+   * removed. Returns the draft's groups and items in their order.
+   */
+  #enter({ groups, removed }: LineItemsDraft): (TarvoBean | undefined)[] {
+    const entered: (TarvoBean | undefined)[] = [];
     // Removed items go first, so that they don't push others to a later position.
     for (const group of this.groups) {
       for (const item of this.getItems(group)) if (removed.includes(item.id ?? '')) this.removeItem(item);
