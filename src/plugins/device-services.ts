@@ -5,8 +5,8 @@ import { _normalizeUrl, isServerAddress } from '../framework/utils/urls';
 import type { AddressRequest } from './address-request';
 import { type CallOrigin, describeCallOrigin } from './call-origin';
 import { type Choices, choose } from './choices';
-import { chooseDocument, type OpenedDocument, prepareDocument } from './documents';
-import { prepareTokens } from './download-file';
+import { chooseDocument, findLargeFile, type OpenedDocument, prepareDocument } from './documents';
+import { downloadFile, prepareTokens } from './download-file';
 import { findEnvelope } from './envelope-app';
 import { callNative } from './native-bridge';
 import type { ImportedFile, ManagedConfig, NativeParameter } from './native-calls';
@@ -127,6 +127,11 @@ export abstract class DeviceServices {
   /** Shows a document. If there are several, the user chooses one. */
   async openDoc(documents: Record<string, OpenedDocument>[]): Promise<void> {
     const chosen = await chooseDocument(documents);
+    const largeFile = chosen && findLargeFile(chosen);
+    if (largeFile) {
+      if (app.tarvo.utils.checkConnection('multi_attach')) await downloadFile(largeFile);
+      return;
+    }
     const isDownload =
       chosen?.url && !chosen.fsEntry && app.tarvo.utils.isOnline() && isServerAddress(chosen.url);
     if (!chosen || (isDownload && !(await prepareTokens()))) return;

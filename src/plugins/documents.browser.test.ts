@@ -53,6 +53,25 @@ test.each([
   expect(Reflect.get(calls[0]?.[1] ?? {}, 'oauthToken')).toBe(oauthToken);
 });
 
+test('a file that is too large for the page is downloaded without a token in its address, and a link is opened', async () => {
+  usePhone();
+  const url = `${OWN}?platform=mobile&download_token={download_token}`;
+  await app.deviceServices.openDoc([{ Film: { url, openExternally: true } }]);
+  const address = `${OWN}?platform=mobile`;
+  expect(calls).toEqual([['xhrDownloadFile', { url: address, oauthToken: 'secret' }, undefined]]);
+  for (const link of ['https://other.example/rest/v11/film', 'https://crm.example/site/#Notes/n1']) {
+    await app.deviceServices.openDoc([{ Link: { url: link, openExternally: true, noCache: false } }]);
+  }
+  expect(calls.slice(1).map(([action]) => action)).toEqual(['browse', 'browse']);
+
+  window.nativeBridge = undefined;
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('film'));
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  await app.deviceServices.openDoc([{ Film: { url, openExternally: true } }]);
+  const headers = { 'OAuth-Token': 'secret' };
+  expect(fetch).toHaveBeenCalledWith(address, expect.objectContaining({ headers }));
+});
+
 test.each([
   [{ errorCode: 4 }, "Can't reach the server.", ['downloadFile']],
   [{ errorCode: 5 }, 'Unable to download the file.', ['downloadFile', 'showWebPage']],

@@ -1,3 +1,4 @@
+import { getRestPath } from '../framework/api/urls';
 import { app } from '../framework/app';
 import type { DocumentEntry } from '../framework/records/documents/document-entries';
 import { _normalizeUrl, isServerAddress } from '../framework/utils/urls';
@@ -33,6 +34,15 @@ export function prepareDocument(document: OpenedDocument): OpenedDocument {
   const url = fillTokens(_normalizeUrl(document.url));
   if (document.noCache === false) return { ...document, url };
   return { ...document, url: bypassCache(url), noCache: false };
+}
+
+/**
+ * The address of a file on the server that is too large for the page. It has no tokens, because they would end up in histories
+ * and logs. Undefined for links, which the browser opens.
+ */
+export function findLargeFile({ openExternally, fsEntry, url = '' }: OpenedDocument): string | undefined {
+  if (!openExternally || fsEntry || !isServerAddress(url) || !getRestPath(url)) return undefined;
+  return url.replace(/(?<=[?&])(download|oauth)_token=[^&#]*&?/g, '').replace(/[?&]$/, '');
 }
 
 /**

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { startApp } from '../test-app';
 import { fetchFile, readFileName } from './download-file';
 
 test.each([
@@ -12,6 +13,7 @@ test.each([
 });
 
 test('takes a page for a file only if it has a name, because a proxy can answer instead of the server', async () => {
+  startApp();
   const answer = (headers = {}) =>
     vi.fn(async () => new Response('<p>', { headers: { 'Content-Type': 'text/html', ...headers } }));
   vi.stubGlobal('fetch', answer());

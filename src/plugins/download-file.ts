@@ -48,7 +48,9 @@ export async function fetchFile(
   fallbackName = 'download',
   { signal, onData }: { signal?: AbortSignal; onData?: () => void } = {},
 ): Promise<File> {
-  const answer = await fetch(url, { signal }).catch(() => undefined);
+  const token = isServerAddress(url) && app.api.getOAuthToken();
+  const headers: HeadersInit = token ? { 'OAuth-Token': token } : {};
+  const answer = await fetch(url, { headers, signal }).catch(() => undefined);
   if (!answer?.ok || isForeignPage(answer)) {
     const { status } = answer ?? {};
     const reason = status ? { errorCode: 1, httpErrorCode: status } : { errorCode: 4 };
