@@ -15,17 +15,22 @@ const PICKERS = new Map<unknown, Picker>([
     ([tag, screen]) => [tag, ...castArray(membersOf(screen).layouts).slice(0, 2).map(getViewName)],
   ],
   ['APPEVENT', pickAppEvent],
-  [
-    'CMPEVENT',
-    (items) =>
-      items[1] === 'container:view:create' ? [...items.slice(0, 2), membersOf(items[2]).name] : items,
-  ],
+  ['CMPEVENT', pickComponentEvent],
 ]);
 
-/** Makes items safe to print: short, without secrets, and never the live objects. */
+/** Events with the text that a user searches for. */
+const SEARCHES: unknown[] = ['search:text', 'search'];
+
+/** What users search for, in addresses of requests, and the person in that of a call. */
+const PRIVATE = /([?&](?:q|filter)(?:(?:\[|%5B)[^=&\s]*)?=|\bcreateCall\?)[^&#\s"']+/gi;
+
+/** Makes items safe to print: short, without secrets and searches, and never the live objects. */
 export function toPrintable(items: unknown[], isDetailed: boolean): unknown[] {
   const pick = PICKERS.get(items[0]);
-  return (pick ? pick(items) : items).map((item) => print(item, isDetailed));
+  return (pick ? pick(items) : items).map((item) => {
+    const printed = print(item, isDetailed);
+    return typeof printed === 'string' ? printed.replace(PRIVATE, '$1***') : printed;
+  });
 }
 
 function print(item: unknown, isDetailed: boolean): unknown {
@@ -40,6 +45,12 @@ function print(item: unknown, isDetailed: boolean): unknown {
     // Components refer to themselves, which JSON can't represent.
     return Object.prototype.toString.call(item);
   }
+}
+
+function pickComponentEvent(items: unknown[]): unknown[] {
+  const [tag, name, view] = items;
+  if (SEARCHES.includes(name)) return [tag, name];
+  return name === 'container:view:create' ? [tag, name, membersOf(view).name] : items;
 }
 
 function pickAppEvent(items: unknown[]): unknown[] {

@@ -2,6 +2,7 @@ import { inspect } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { RestClient } from '../framework/api/rest-client';
 import { FakeNetwork } from '../framework/api/test-network';
+import { buildEndpointUrl } from '../framework/api/urls';
 import { app } from '../framework/app';
 import { EventHub } from '../framework/event-hub';
 import { logAppEvents } from './log-wiring';
@@ -65,6 +66,18 @@ test.each<[items: unknown[], line: unknown[], detailed?: unknown[]]>([
   [
     ['APPEVENT', 'app:login:success', { access_token: 'a' }, 'mia'],
     ['APPEVENT', 'app:login:success'],
+  ],
+  [
+    ['CMPEVENT', 'search:text', 'Lopes'],
+    ['CMPEVENT', 'search:text'],
+  ],
+  [
+    ['NAVIGATE', { url: 'createCall?Outbound/2026-05-01/0/5/Held/true/c1/Ann%20Lopes' }],
+    ['NAVIGATE', 'createCall?***', undefined],
+  ],
+  [
+    [buildEndpointUrl('/rest', 'Leads', '', {}, { q: 'Lopes', filter: [{ name: 'Ann' }], max_num: 5 })],
+    ['/rest/Leads?q=***&filter%5B0%5D%5Bname%5D=***&max_num=5'],
   ],
   [
     ['CMPEVENT', 'container:view:create', view],

@@ -115,7 +115,8 @@ function onLogout(): void {
  * reports the state of calls.
  */
 function onNativeMessage(message: NativeMessage): void {
-  logProd(`Received native message: ${JSON.stringify(message)}`);
+  // The state of a call can come with its number.
+  logProd('Received native message:', message.target);
   if (message.target === 'redirect' && message.path) app.controller.openFromOutside(message.path);
   else if (message.target === 'telephony') app.telephony.callStateChanged(message.calls);
 }
