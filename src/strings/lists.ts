@@ -22,6 +22,7 @@ export const lists = {
   LBL_ACTIONS_SELECT_DELETE_CONFIRM: 'Are you sure you want to delete selected record(s)?',
   LBL_ACTIONS_MASS_DELETE_PROGRESS: 'Deleting… {{{count}}} out of {{{total}}}',
   LBL_MOBILE_MASS_DELETE_FAILED: '{{{count}}} could not be deleted.',
+  LBL_MOBILE_MASS_DELETE_UNCLEAR: '{{{count}}} may have been deleted. The list shows it when it loads again.',
   LBL_ACTIONS_MASS_EMAIL_EMPTY: 'No valid email found in the selected records',
   LBL_EXPORT_CSV: 'Export CSV',
   LBL_ERR_EXPORTING_CSV: 'Export failed',

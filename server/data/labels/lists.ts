@@ -85,6 +85,7 @@ export const listLabels = {
   LBL_ACTIONS_SELECT_DELETE_CONFIRM: 'Sollen die ausgewählten Datensätze gelöscht werden?',
   LBL_ACTIONS_MASS_DELETE_PROGRESS: '{{{count}}} von {{{total}}} gelöscht …',
   LBL_MOBILE_MASS_DELETE_FAILED: '{{{count}}} ließen sich nicht löschen.',
+  LBL_MOBILE_MASS_DELETE_UNCLEAR: 'Vielleicht gelöscht: {{{count}}}. Die Liste zeigt es, wenn sie neu lädt.',
   LBL_ACTIONS_MASS_EMAIL_EMPTY: 'Keiner der Datensätze hat eine gültige E-Mail-Adresse',
   TPL_MASSDELETE_SUCCESS: texts('{{{num}}} deleted.', '{{{num}}} gelöscht.'),
   TPL_MASSUPDATE_WARNING_PERMISSION: texts(

@@ -54,6 +54,11 @@ export function mayHaveArrived(error: unknown): boolean {
   return !(error instanceof HttpError) || (!UNREAD.includes(error.status) && error.code !== 'invalid_grant');
 }
 
+/** Whether a failed request leaves open what the server has done. Asking again could do it twice. */
+export function isUnclear(error: HttpError): boolean {
+  return !error.isRefusal && mayHaveArrived(error);
+}
+
 /** The sign-in has expired, or the app has to sync with the server first. The user must be told. */
 const FOR_THE_USER = [401, 412, 433];
 

@@ -1,10 +1,26 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
-import { getMergeType, type MergeWay } from './merge-document';
+import { startApp } from '../../test-app';
+import { getMergeType, type MergeWay, performDocMerge } from './merge-document';
 
 const letter = { file_ext: 'docx' };
 const labels = { ...letter, label_merging: '1' };
 const slides = { file_ext: 'pptx' };
+
+test.each([
+  ['may exist although the answer was lost', 0, true],
+  ['was refused', 422, false],
+])('tells after a failure when the document %s', async (_what, status, mayExist) => {
+  const network = startApp();
+  Object.assign(app, { network: { type: 'wifi' } });
+  const end = performDocMerge(app.data.createBean('Accounts', { id: 'a1' }), 'merge', letter);
+  const request = await network.next('DocumentMerge/merge');
+  await (status ? request.answer({ error: 'invalid_parameter' }, status) : request.fail('error'));
+  expect(await end).toBe(false);
+  const alerts = vi.mocked(app.alert.show).mock.calls.flatMap(([, options]) => options?.messages ?? []);
+  expect(alerts.join(' ').includes('may have been created nevertheless')).toBe(mayExist);
+});
 
 test.each<[MergeWay, Attributes, one: string | undefined, several: string | undefined]>([
   ['merge', letter, 'merge', 'multimerge'],

@@ -9,7 +9,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { isOn } from '../../framework/utils/is-on';
-import { mayHaveArrived } from '../../offline/requests/failures';
+import { isUnclear } from '../../offline/requests/failures';
 import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
 
@@ -95,7 +95,7 @@ export async function performDocMerge(
     () => true,
     (error: unknown) => {
       if (!(error instanceof HttpError)) throw error;
-      if (mayHaveArrived(error)) warnOfSecond();
+      if (isUnclear(error)) warnOfSecond();
       return false;
     },
   );

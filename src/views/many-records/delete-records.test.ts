@@ -63,3 +63,14 @@ test.each([
   });
   expect(network.sent.filter(({ url }) => url.includes('MassUpdate'))).toEqual([]);
 });
+
+test('does not know what became of the records when the answer gets lost, and then the network', async () => {
+  const { result } = start(25);
+  for (const _attempt of range(4)) {
+    const request = await network.next('MassUpdate');
+    network.sent.length = 0;
+    await request.fail('error');
+  }
+  await (await network.next('Opportunities?')).fail('error');
+  expect(await result).toMatchObject({ deleted: [], unclear: { length: 20 }, kept: { length: 5 } });
+});

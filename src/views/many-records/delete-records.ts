@@ -3,12 +3,15 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf, recordsOf } from '../../framework/utils/members';
+import { isUnclear } from '../../offline/requests/failures';
 import { SESSION_ENDED } from './read-records';
 
 export interface DeletionResult {
   deleted: TarvoBean[];
   /** Records that the server refused to delete, and those that were left when an error ended the deletion. */
   kept: TarvoBean[];
+  /** Records that the server may have deleted. It could no longer be asked. */
+  unclear: TarvoBean[];
   /** Protected records, and records that the user may not delete. They were never sent. */
   leftOut: TarvoBean[];
   /** What ended the deletion early. */
@@ -26,22 +29,32 @@ export async function deleteRecords(
 ): Promise<DeletionResult> {
   const [allowed, leftOut] = partition(records, (record) => record.hasDeleteAccess());
   const deleted: TarvoBean[] = [];
-  const report = (error?: HttpError) => ({ deleted, kept: difference(allowed, deleted), leftOut, error });
+  const report = (error?: HttpError, unclear: TarvoBean[] = []) => ({
+    deleted,
+    kept: difference(allowed, deleted, unclear),
+    unclear,
+    leftOut,
+    error,
+  });
   let count = 0;
   let retries = RETRIES;
   for (const part of chunk(records, app.config.massUpdate.chunkSize)) {
     count += part.length;
     onProgress(count);
     const due = intersection(part, allowed);
+    let hasArrived = false;
     while (due.length) {
       const kept = await deletePart(due, module).catch(toHttpError);
       if (!(kept instanceof HttpError)) {
         deleted.push(...difference(due, kept));
         break;
       }
+      hasArrived ||= isUnclear(kept);
       if (!retries || kept.code === SESSION_ENDED) {
         // Some may be gone although no answer said so.
-        deleted.push(...difference(due, await findKept(due, module).catch(() => due)));
+        const found = await findKept(due, module).catch(() => undefined);
+        if (!found && hasArrived) return report(kept, due);
+        deleted.push(...difference(due, found ?? due));
         return report(kept);
       }
       retries -= 1;

@@ -20,17 +20,32 @@ test('removes deleted records from all screens, as if each had been deleted indi
 });
 
 test.each([
-  ['why the server refuses', 4, { error_message: 'Locked' }, 422, ['Locked']],
+  [
+    'why the server refuses',
+    4,
+    { error: 'locked', error_message: 'Locked' },
+    422,
+    ['Locked'],
+    '1 could not be deleted.',
+  ],
   [
     'that the server has failed',
     4,
     {},
     500,
     [['Something went wrong on the server.', 'Please try again later.']],
+    '1 may have been deleted. The list shows it when it loads again.',
   ],
   // The app has already told the user.
-  ['nothing more when the session has ended', 1, { error: 'invalid_grant' }, 401, []],
-])('says how many records are left, and %s', async (_what, attempts, answer, status, reasons) => {
+  [
+    'nothing more when the session has ended',
+    1,
+    { error: 'invalid_grant' },
+    401,
+    [],
+    '1 could not be deleted.',
+  ],
+])('says how many records are left, and %s', async (_what, attempts, answer, status, reasons, text) => {
   const network = startApp();
   const dialogs = { showConfirm: async () => true };
   Object.assign(app, { dialogs, overlayManager: { show: vi.fn(), hide: vi.fn() } });
@@ -41,7 +56,7 @@ test.each([
   await end;
   const alerts = vi.mocked(app.alert.show).mock.calls.map(([, options]) => options);
   expect(alerts.filter((alert) => alert?.level === 'error').map((alert) => alert?.messages)).toEqual(reasons);
-  expect(alerts.at(-1)).toMatchObject({ level: 'warning', messages: ['1 could not be deleted.'] });
+  expect(alerts.at(-1)).toMatchObject({ level: 'warning', messages: [text] });
 });
 
 test('deletes records with waiting changes, also one that the server has refused to create', async () => {

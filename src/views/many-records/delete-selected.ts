@@ -42,7 +42,7 @@ export async function deleteSelected(list: InnerListView, selected: BeanCollecti
   }
 }
 
-function showResult({ deleted, kept, leftOut, error }: DeletionResult): void {
+function showResult({ deleted, kept, unclear, leftOut, error }: DeletionResult): void {
   if (error && error.status >= 500) {
     const messages = ['ERR_HTTP_500_TEXT_LINE1', 'ERR_HTTP_500_TEXT_LINE2'].map((label) =>
       app.lang.get(label),
@@ -54,10 +54,11 @@ function showResult({ deleted, kept, leftOut, error }: DeletionResult): void {
   const messages = [
     deleted.length && app.lang.get('TPL_MASSDELETE_SUCCESS', undefined, { num: deleted.length }),
     kept.length && app.lang.get('LBL_MOBILE_MASS_DELETE_FAILED', undefined, { count: kept.length }),
+    unclear.length && app.lang.get('LBL_MOBILE_MASS_DELETE_UNCLEAR', undefined, { count: unclear.length }),
     leftOut.length &&
       app.lang.get('TPL_MASSUPDATE_WARNING_PERMISSION', undefined, { remain: leftOut.length }),
   ].filter((text) => typeof text === 'string');
-  const level = kept.length || leftOut.length ? 'warning' : 'success';
+  const level = kept.length || unclear.length || leftOut.length ? 'warning' : 'success';
   if (messages.length) app.alert.show('mass_delete_alert', { level, messages, autoClose: true });
 }
 
