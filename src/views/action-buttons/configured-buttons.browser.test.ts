@@ -254,20 +254,24 @@ test.each([
   expect(await read(deal.address)).toMatchObject({ next_step: 'Celebrate', ...theirs, ...expected });
 });
 
-test('a button with several steps goes on where it has failed, also after a sync', async () => {
+test.each([
+  // The user knows that the first letter may exist.
+  ['answer lost', 1],
+  ['refused', 0],
+] as const)('a button with several steps goes on after "%s", also after a sync', async (fault, letters) => {
   const getState = async () => {
     const { description, status } = await read('Cases/case-1');
-    const letters = String(description).split('We have sent a letter.').length - 1;
-    return [(await listIds('DocumentMerges')).length, letters, status];
+    const notes = String(description).split('We have sent a letter.').length - 1;
+    return [(await listIds('DocumentMerges')).length, notes, status];
   };
   await sendAsColleague('PUT', 'Cases/case-1', { status: 'New' });
   const [merges = 0] = await getState();
   vi.spyOn(app.dialogs, 'showAlert').mockResolvedValue();
-  network.failEachOnce('refused');
+  network.failEachOnce(fault);
   for (const state of [
-    [merges, 0, 'New'],
-    [Number(merges) + 1, 0, 'New'],
-    [Number(merges) + 1, 1, 'Closed'],
+    [Number(merges) + letters, 0, 'New'],
+    [Number(merges) + letters + 1, letters, 'New'],
+    [Number(merges) + letters + 1, 1, 'Closed'],
   ]) {
     app.controller.clean({ disposeAll: true });
     app.controller.navigate('Cases/case-1');

@@ -14,6 +14,7 @@ import { choose } from '../../plugins/choices';
 import { pick } from '../../ui/pick';
 
 const MERGES = 'DocumentMerges';
+const FAILURE = 'merge_error';
 
 /** Whether the document keeps the template's format or is converted to PDF. */
 export type MergeWay = 'merge' | 'convert';
@@ -72,10 +73,11 @@ export async function performDocMerge(
   template: Attributes,
 ): Promise<boolean> {
   if (!checkConnection('merge-offline')) return false;
+  app.alert.dismiss(FAILURE);
   const mergeType = getMergeType(way, template, subject instanceof BeanCollection);
   if (!mergeType) {
     const messages = app.lang.get('LBL_MERGE_NOT_SUPPORTED', MERGES);
-    app.alert.show('merge_error', { level: 'error', messages, autoClose: true });
+    app.alert.show(FAILURE, { level: 'error', messages, autoClose: true });
     return false;
   }
   const { id, name, use_revisions } = template;
@@ -104,7 +106,7 @@ export async function performDocMerge(
 /** The server may have created the document although it didn't say so. Another attempt would create a second one. */
 function warnOfSecond(): void {
   const messages = compact([takeFailureText(), app.lang.get('LBL_MOBILE_MERGE_UNCLEAR')]);
-  app.alert.show('merge_error', { level: 'error', messages, autoClose: false, closeable: true });
+  app.alert.show(FAILURE, { level: 'error', messages, autoClose: false, closeable: true });
 }
 
 const describe = (record: TarvoBean) => ({
