@@ -19,11 +19,11 @@ export function readButtons(definitions: unknown): ActionButton[] {
   });
 }
 
-function readAction(definition: Record<string, unknown>): ButtonAction | undefined {
+function readAction(definition: Record<string, unknown>, key: string): ButtonAction | undefined {
   const { id, actionType, properties, orderNumber } = definition;
   if (!actionType) return undefined;
   return {
-    id: String(id ?? ''),
+    id: String(id ?? key),
     orderNumber: Number(orderNumber) || 0,
     actionType: String(actionType),
     properties: membersOf(properties),
@@ -32,7 +32,7 @@ function readAction(definition: Record<string, unknown>): ButtonAction | undefin
 
 function readEntries<Item>(
   definitions: unknown,
-  read: (members: Record<string, unknown>) => Item | undefined,
+  read: (members: Record<string, unknown>, key: string) => Item | undefined,
 ): Item[] {
-  return Object.values(membersOf(definitions)).flatMap((entry) => read(membersOf(entry)) ?? []);
+  return Object.entries(membersOf(definitions)).flatMap(([key, entry]) => read(membersOf(entry), key) ?? []);
 }
