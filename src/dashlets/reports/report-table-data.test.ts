@@ -31,6 +31,9 @@ it('starts with the sort column of the report, and keeps it visible', () => {
     ['LBL_SUM', false],
     ['LBL_AVG', false],
   ]);
+  // Two columns that stay would leave a phone no room to scroll.
+  const bySum = buildColumns({ ...settings, listOrderBy: [{ name: 'amount' }] });
+  expect(bySum.filter(({ isFreezed }) => isFreezed)).toMatchObject([{ label: 'LBL_SUM' }]);
 });
 
 it('finds the cells of each column in any order, even if two columns have the same name', () => {

@@ -72,17 +72,18 @@ export function getColumnsFromMeta({
   return Array.isArray(columns) ? columns : [];
 }
 
-/** Returns the default columns. The sort column comes first and stays visible. */
+/** Returns the default columns. The sort column comes first and stays visible. Others can have the same name. */
 export function buildColumns(settings: DashletSettings): Column[] {
   const tables = membersOf(settings.fullTableList);
   const [first] = Array.isArray(settings.listOrderBy) ? settings.listOrderBy : [];
-  const columns = getColumnsFromMeta(settings).map(
-    ({ name = '', label = '', table_key = 'self' }): Column => {
-      const module = String(membersOf(tables[table_key]).module ?? '');
-      const type = module ? app.metadata.getField({ module, name })?.type : undefined;
-      return { name, label, module, type, table: table_key, isFreezed: name === first?.name };
-    },
-  );
+  const given = getColumnsFromMeta(settings);
+  const sorted = given.find(({ name }) => name === first?.name);
+  const columns = given.map((column): Column => {
+    const { name = '', label = '', table_key = 'self' } = column;
+    const module = String(membersOf(tables[table_key]).module ?? '');
+    const type = module ? app.metadata.getField({ module, name })?.type : undefined;
+    return { name, label, module, type, table: table_key, isFreezed: column === sorted };
+  });
   return sortBy(columns, ({ isFreezed }) => !isFreezed);
 }
 
