@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { getShape, layOutFunnel, stackSlices } from './funnel-layout';
 
-const ROOM = { width: 400, height: 440 };
+const ROOM = { width: 400, height: 440, leastLabel: 75 };
 
 it.each([
   ['one slice', [5], [440]],

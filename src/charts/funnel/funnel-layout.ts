@@ -41,14 +41,25 @@ export interface FunnelLayout {
   sideStart: number;
 }
 
-/** Writes the label of a slice within a given width. */
-type Write = (index: number, room: number, isSide: boolean) => Size & { lines: string[] };
+/** The space for a label. */
+interface LabelRoom {
+  /** The width of a line, for labels that can wrap. */
+  line: number;
+  /** The width for labels that are cut off. */
+  whole: number;
+}
 
-/** Lays out the slices from the narrow bottom to the wide top. Their labels are on them or to their left. */
+/** Writes the label of a slice. */
+type Write = (index: number, room: LabelRoom) => Size & { lines: string[] };
+
+/**
+ * Lays out the slices from the narrow bottom to the wide top. Their labels are on them or to their left, where each has
+ * at least the given width.
+ */
 export function layOutFunnel(
   amounts: readonly number[],
   total: number,
-  room: Size,
+  room: Size & { leastLabel: number },
   write: Write,
 ): FunnelLayout {
   let shape = getShape(room, 0);
@@ -56,12 +67,17 @@ export function layOutFunnel(
   let labels: Label[] = [];
   let sideStart = 0;
   for (let round = 0; round < ROUNDS; round += 1) {
-    labels = slices.map((slice, index) => placeInside(slice, shape, (width) => write(index, width, false)));
+    labels = slices.map((slice, index) =>
+      placeInside(slice, shape, (width) => write(index, { line: width, whole: width })),
+    );
     const margin = (room.width - shape.base) / 2;
     const sides = labels.flatMap((label, index) => {
       const slice = slices[index];
       if (!label.isSide || !slice) return [];
-      Object.assign(label, write(index, Math.max(margin, 0) + SLOPE * slice.top, true), { top: slice.top });
+      const line = Math.max(margin, 0) + SLOPE * slice.top;
+      Object.assign(label, write(index, { line, whole: getSideRoom(label, slice, room) }), {
+        top: slice.top,
+      });
       return [{ label, slice, amount: amounts[index] ?? 0 }];
     });
     const shown = chooseLabels(sides, shape.length);
@@ -79,6 +95,13 @@ export function layOutFunnel(
     slices = stackSlices(amounts, total, shape);
   }
   return { shape, slices, labels, sideStart };
+}
+
+/** Returns the width between the edge and the funnel, less what the line to the slice needs. */
+function getSideRoom({ top, height }: Label, { bottom }: Slice, room: Size & { leastLabel: number }): number {
+  const margin = Math.max(room.width - room.height / 1.1, room.leastLabel);
+  const leader = 3 * GAP + SLOPE * Math.abs(top + height + GAP - bottom);
+  return Math.max(margin + SLOPE * bottom - leader, room.leastLabel);
 }
 
 export function getShape({ width, height }: Size, left: number): Shape {

@@ -18,7 +18,7 @@ import { translation } from '../utility/geometry';
 import { breakLines } from '../utility/lines';
 import { toAmount } from '../utility/numbers';
 import { colorLinearGradient, createTexture, type GradientPlacement } from '../utility/svg-definitions';
-import { measureTexts, stringEllipsify } from '../utility/text';
+import { getLetterSize, measureTexts, stringEllipsify } from '../utility/text';
 import { type FunnelLayout, getLeaders, getWidth, layOutFunnel } from './funnel-layout';
 
 interface FunnelSettings extends SliceSettings {
@@ -91,6 +91,7 @@ export function funnel(): FunnelModel {
       {
         width: settings.width - margin.left - margin.right,
         height: settings.height - margin.top - margin.bottom,
+        leastLabel: settings.minLabelWidth,
       },
       createWriter(points, group),
     );
@@ -101,7 +102,7 @@ export function funnel(): FunnelModel {
 
   /** Measures the labels once, so that they can be fitted to any width. */
   function createWriter(points: readonly SlicePoint[], group: Node): Parameters<typeof layOutFunnel>[3] {
-    const { width, height, wrapLabels, minLabelWidth } = settings;
+    const { width, wrapLabels, minLabelWidth } = settings;
     const widest = Math.max(minLabelWidth, 0.4 * width);
     const keys = points.map((point) => String(settings.fmtKey(point) ?? ''));
     const words = keys.map((key) => (wrapLabels ? key.split(/\s+/).filter(Boolean) : [key]));
@@ -109,7 +110,7 @@ export function funnel(): FunnelModel {
     const sizes = measureTexts([...words.flat(), ...values, 'n n', 'nn', '...'], group, 'fv-label');
     const [spaced = 0, joined = 0, dots = 0] = sizes.slice(-3).map((size) => size.width);
     const textHeight = Math.max(...sizes.map((size) => size.height));
-    const letterSize = Number.parseFloat(getComputedStyle(group.node() ?? document.body).fontSize);
+    const letterSize = getLetterSize(group);
     let next = 0;
     const measured = words.map((own) =>
       own.map((text) => {
@@ -118,13 +119,12 @@ export function funnel(): FunnelModel {
         return { text: stringEllipsify(text, group, widest), width: widest };
       }),
     );
-    return (index, room, isSide) => {
+    return (index, room) => {
       const valueWidth = sizes[next + index]?.width ?? 0;
-      let lines = breakLines(measured[index] ?? [], spaced - joined, room);
+      let lines = breakLines(measured[index] ?? [], spaced - joined, room.line);
       if (!wrapLabels) {
-        const least = isSide ? Math.max(width - height / 1.1 + room, minLabelWidth) : room;
-        const text = stringEllipsify(keys[index], group, least);
-        lines = [{ text, width: Math.min(least, lines[0]?.width ?? 0) }];
+        const text = stringEllipsify(keys[index], group, room.whole);
+        lines = [{ text, width: Math.min(room.whole, lines[0]?.width ?? 0) }];
       }
       const last = lines[MOST_LINES - 1];
       if (last && lines.length > MOST_LINES) {

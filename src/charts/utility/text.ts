@@ -5,6 +5,10 @@ const DOTS = '...';
 /** A text that is cut shorter than this is useless. */
 const SHORTEST = 30;
 
+/** Returns the size of the letters in a drawing. Users can enlarge them. */
+export const getLetterSize = (container: Node) =>
+  Number.parseFloat(getComputedStyle(container.node() ?? document.body).fontSize);
+
 /** Returns the widths of texts in a drawing. */
 export function stringSetLengths(texts: readonly unknown[], container: Node, classes = ''): number[] {
   return measureTexts(texts, container, classes).map(({ width }) => width);
