@@ -12,7 +12,7 @@ import { escapeHtml } from '../parts/tooltip';
 import { type ScatterModel, scatter } from '../scatter/scatter-model';
 import { translation } from '../utility/geometry';
 import { isNumeric, numberFormatSI } from '../utility/numbers';
-import { ellipsifyAll } from '../utility/text';
+import { ellipsifyAll, getLetterSize } from '../utility/text';
 import {
   type Bubble,
   type BubbleItem,
@@ -77,7 +77,8 @@ export interface BubbleChart
   yAxisLabel: Axis['axisLabel'];
 }
 
-const LEAST_LABEL = 75;
+/** In em. */
+const LEAST_LABEL = 6.25;
 /** The areas of the smallest and largest bubble. */
 const SIZES: [number, number] = [256, 1024];
 const LARGEST_RADIUS = Math.sqrt(SIZES[1] / Math.PI);
@@ -141,7 +142,7 @@ export function bubbleChart(): BubbleChart {
     const texts = bands.map(({ key, y }, index) =>
       isNumeric(key) ? settings.yValueFormat(y, index, key, isMoney) : key,
     );
-    const shortTexts = ellipsifyAll(texts, group, Math.max(LEAST_LABEL, width / 5));
+    const shortTexts = ellipsifyAll(texts, group, Math.max(LEAST_LABEL * getLetterSize(group), width / 5));
     xAxis
       .orient('bottom')
       .scale(model.xScale())

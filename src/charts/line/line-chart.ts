@@ -19,7 +19,7 @@ import type { MenuEntry } from '../parts/menu';
 import { type Domain, findDomain, padSinglePoints } from '../scatter/point-scales';
 import { getDateFormatUTC, isValidDate } from '../utility/dates';
 import { translation } from '../utility/geometry';
-import { stringEllipsify } from '../utility/text';
+import { getLetterSize, stringEllipsify } from '../utility/text';
 import { prepareLines } from './line-data';
 import { type LineModel, type LinePoint, type LineSeries, line } from './line-model';
 
@@ -77,8 +77,8 @@ const INTERPOLATIONS: Record<string, string> = {
   Monotone: 'monotone',
   Cardinal: 'cardinal',
 };
-/** Enough for a month with its year. */
-const LEAST_LABEL = 100;
+/** In em: enough for a month with its year. */
+const LEAST_LABEL = 8.5;
 const SINGLE_POINT_TICKS = 5;
 
 /** Shows how the amounts of several series change, as lines or areas. */
@@ -104,7 +104,9 @@ export function lineChart(): LineChart {
     const y = { axis: yAxis, group: keepChild(wrap, 'g', 'fv-axis-wrap fv-axis-y') };
     const lines = keepChild(wrap, 'g', 'fv-line-wrap').datum(series);
     setScales(series);
-    setAxes((text) => stringEllipsify(text, x.group, Math.max(LEAST_LABEL, width / 5)));
+    setAxes((text) =>
+      stringEllipsify(text, x.group, Math.max(LEAST_LABEL * getLetterSize(x.group), width / 5)),
+    );
     model.width(width).height(height);
     lines.call(model);
     const inset = model.padData() ? settings.pointRadius : 0;

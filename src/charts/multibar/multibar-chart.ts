@@ -18,7 +18,7 @@ import type { MenuEntry } from '../parts/menu';
 import { getDateFormatUTC, isValidDate } from '../utility/dates';
 import { translation } from '../utility/geometry';
 import { countSigFigsAfter, numberFormatSI } from '../utility/numbers';
-import { ellipsifyAll } from '../utility/text';
+import { ellipsifyAll, getLetterSize } from '../utility/text';
 import { getContentLength } from './bar-layout';
 import { type BarGroup, prepareBars } from './multibar-data';
 import { type BarPoint, type BarSeries, type MultibarModel, multibar } from './multibar-model';
@@ -83,7 +83,8 @@ export interface MultibarChart
 /** The width of a bar including its gap, in pixels. A column of stacked bars is wider. */
 const BAR = 32;
 const COLUMN = 72;
-const LEAST_LABEL = 75;
+/** In em. */
+const LEAST_LABEL = 6.25;
 /** The space for one label on a vertical axis, and on a horizontal one. */
 const UPRIGHT_STEP = 48;
 const LEVEL_STEP = 75;
@@ -188,7 +189,7 @@ export function multibarChart(): MultibarChart {
     const texts = shownGroups.map(({ label, group: groupIndex }, index) =>
       xValueFormat(getGroupKey({ groupIndex }), index, label, isDate, dateFormat),
     );
-    const labelWidth = Math.max(LEAST_LABEL, vertical ? 2 * getBase() : width / 5);
+    const labelWidth = Math.max(LEAST_LABEL * getLetterSize(group), vertical ? 2 * getBase() : width / 5);
     const shortTexts = ellipsifyAll(texts, group, labelWidth);
     xAxis
       .orient(vertical ? 'bottom' : 'left')

@@ -22,7 +22,7 @@ import { dateFormat, parseLabel } from '../utility/dates';
 import { translation } from '../utility/geometry';
 import { buildLocality, type Locality, type LocalityChanges } from '../utility/locality';
 import { numberFormatSI, toAmount, toShare } from '../utility/numbers';
-import { ellipsifyAll } from '../utility/text';
+import { ellipsifyAll, getLetterSize } from '../utility/text';
 import { type PointReaders, preparePareto } from './pareto-data';
 import { drawQuotas, getQuotaEntries, measureQuotas, type Quota, readQuotas } from './quotas';
 
@@ -109,7 +109,8 @@ const LINE_LEGEND = { close: 'Hide line legend', open: 'Show line legend', noLab
 const LINE_COLORS = { c1: '#1A8221', c2: '#62B464' };
 /** The area of a point with a radius of 6. */
 const POINT_SIZE = 36 * Math.PI;
-const LEAST_LABEL = 75;
+/** In em. */
+const LEAST_LABEL = 6.25;
 const WIDEST_GROUP = 120;
 
 const bold = (value: unknown) => `<b>${escapeHtml(value)}</b>`;
@@ -221,7 +222,11 @@ export function paretoChart(): ParetoChart {
     const texts = groups.map(({ label, group: groupIndex }, index) =>
       settings.xValueFormat(getGroupKey({ groupIndex }), index, label, isDate),
     );
-    const shortTexts = ellipsifyAll(texts, group, Math.max(LEAST_LABEL, 2 * (bars.stacked() ? 72 : 32)));
+    const shortTexts = ellipsifyAll(
+      texts,
+      group,
+      Math.max(LEAST_LABEL * getLetterSize(group), 2 * (bars.stacked() ? 72 : 32)),
+    );
     xAxis
       .orient('bottom')
       .scale(bars.xScale())

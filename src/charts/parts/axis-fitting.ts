@@ -55,17 +55,16 @@ export function fitLabels(labels: Labels, room: Room, wishes: Wishes): Fitting {
     const staggered: Fitting = { ...flat, way: 'staggered' };
     if (!doOverlap(staggered, 2, room.hasEnds)) return staggered;
   }
-  const turned = settle(
-    'turned',
-    labels.sizes.map((size) => turnBox(size, wishes.angle)),
-    labels,
-    room,
-    wishes.angle,
-  );
+  const sizes = labels.sizes.map((size) => turnBox(size, wishes.angle));
+  const turned = settle('turned', sizes, labels, room, wishes.angle);
   // Between two ends there are only a few labels.
   const every = room.hasEnds ? 1 : countCovered(turned.places, labels.sizes, wishes.angle);
-  return { ...turned, every };
+  return { ...settle('turned', leaveOut(sizes, every), labels, room, wishes.angle), every };
 }
+
+/** Returns the sizes for a layout with only every n-th label. The others need no space. */
+export const leaveOut = (sizes: readonly Size[], every: number): Size[] =>
+  sizes.map((size, index) => (index % every === 0 ? size : { width: 0, height: 0 }));
 
 /** Returns the bounding box of a rotated text. */
 function turnBox({ width, height }: Size, degrees: number): Size {

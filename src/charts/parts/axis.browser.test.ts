@@ -39,6 +39,17 @@ it.each<[way: string, length: number, set: (axis: Axis) => Axis, shape: RegExp]>
   if (!way.startsWith('turned')) expect(doCover(shown)).toBe(false);
 });
 
+it('cuts the last line of a long label, so that it fits with its ellipsis', () => {
+  const label = 'Waiting for the responsible supervisor of the department';
+  const axis = fravel.models
+    .axis()
+    .wrapTicks(true)
+    .valueFormat(() => label);
+  const { shown } = drawAxis(axis, scaleBand<string | number>().domain([0, 1, 2, 3]).range([0, 320]));
+  expect(shown[0]?.lastChild?.textContent).toMatch(/^\S+\.\.\.$/);
+  expect(doCover(shown)).toBe(false);
+});
+
 it('shows the ends of its scale, and leaves out ticks that are too close', () => {
   const axis = fravel.models.axis().orient('left').tickSize(-200);
   const { group, shown } = drawAxis(axis, scaleLinear([-4, 101], [400, 0]));

@@ -7,8 +7,8 @@ import { type Drawable, keepChild, type Node, toNode } from '../base/selections'
 import { angleToRadians, translation } from '../utility/geometry';
 import { breakLines } from '../utility/lines';
 import { isNumeric } from '../utility/numbers';
-import { getTextBBox, measureTexts, stringEllipsify } from '../utility/text';
-import { fitLabels, isBackwards, normalize, type Size } from './axis-fitting';
+import { getLetterSize, getTextBBox, measureTexts, stringEllipsify } from '../utility/text';
+import { fitLabels, isBackwards, leaveOut, normalize, type Size } from './axis-fitting';
 
 type Side = 'bottom' | 'top' | 'left' | 'right';
 
@@ -170,14 +170,18 @@ export function axis(): Axis {
     );
     const highest = Math.max(0, ...sizes.map(({ height }) => height));
     if (isUpright()) {
-      const widest = Math.max(0, ...sizes.map(({ width }) => width));
       const places = getPlaces(labels, 0);
       const [first = 0, second = first] = places;
+      // Ticks need some distance, but groups can be closer together.
+      const every =
+        settings.showMaxMin || first === second
+          ? 1
+          : Math.max(1, Math.ceil((0.8 * highest) / Math.abs(second - first)));
+      const widest = Math.max(0, ...leaveOut(sizes, every).map(({ width }) => width));
       return {
         labels: placeLabels(labels, sizes, places),
         angle: 0,
-        // Ticks need some distance, but groups can be closer together.
-        every: first === second ? 1 : Math.ceil((0.8 * highest) / Math.abs(second - first)),
+        every,
         overhang: { left: 0, right: 0 },
         textHeight: highest,
         thickness: settings.tickPadding + widest,
@@ -231,16 +235,21 @@ export function axis(): Axis {
         .split(/\s+/)
         .filter(Boolean);
     });
-    const widths = measureTexts([...words.flat(), 'n n', 'nn'], group).map(({ width }) => width);
-    const blank = (widths.at(-2) ?? 0) - (widths.at(-1) ?? 0);
-    const lineHeight = Number.parseFloat(getComputedStyle(group.node() ?? document.body).fontSize);
+    const widths = measureTexts([...words.flat(), 'n n', 'nn', '...'], group).map(({ width }) => width);
+    const [spaced = 0, joined = 0, dots = 0] = widths.slice(-3);
+    const blank = spaced - joined;
+    const lineHeight = getLetterSize(group);
     let next = 0;
     return words.map((own) => {
       const [first, ...others] = own.map((text) => ({ text, width: widths[next++] ?? 0 }));
       const lines = first ? [first, ...breakLines(others, blank, room)] : [];
       const last = lines[MOST_LINES - 1];
-      // The ellipsis replaces a word.
-      if (last && lines.length > MOST_LINES) last.text = `${last.text.replace(/ \S+$/, '')}...`;
+      if (last && lines.length > MOST_LINES) {
+        const most = room - LABEL_GAP;
+        const isRoomy = last.width + dots <= most;
+        last.text = isRoomy ? `${last.text}...` : stringEllipsify(`${last.text}...`, group, most);
+        last.width = isRoomy ? last.width + dots : most;
+      }
       lines.splice(MOST_LINES);
       return {
         lines: lines.map(({ text }) => text),
