@@ -176,7 +176,7 @@ export class CloudDriveDashlet extends DashletView {
     const { path, isShared } = known.path.length ? known : await this.drive.findFolderOf(this.#owner);
     const folder = path.at(-1);
     if (folder && !isFolderExisting(folder)) return { path, isShared, items: [] };
-    const place = { path: path.length ? path : [OWN_ROOT], isShared };
+    const place = { path: path.length ? path : [isShared ? SHARED_ROOT : OWN_ROOT], isShared };
     return { ...place, ...(await this.drive.loadFiles(place, this.#sorting)) };
   }
 
