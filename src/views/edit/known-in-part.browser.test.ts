@@ -1,16 +1,21 @@
 import { omit, pick } from 'lodash-es';
 import { expect, onTestFinished, test } from 'vitest';
+import { openMemoryDatabase } from '../../../phone/memory-database';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
+import { createFileStore } from '../../offline/storage/test-storage';
 import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
 import { duplicateRecord } from '../actions/dynamic-forms';
 import appointments from '../appointments';
 import quotes from '../quotes';
 import { convertToQuote } from '../quotes/conversions';
+import { DraftStore } from './draft-store';
+import type { EditView } from './edit-view';
+import { FormDrafts } from './form-drafts';
 import { TestDevice } from './simulation/test-device';
-import { openForm, read, startWithServer, waitForForm } from './test-server-form';
+import { openForm, read, showConfirm, startWithServer, waitForForm } from './test-server-form';
 
 /*
  * Without a network, people open records that the phone has only seen in a list. What it doesn't know of them isn't empty.
@@ -96,6 +101,40 @@ test('a checkbox that the phone does not know says so, and is not saved as unche
   expect((await form.save()).result).toBe('saved');
   expect(await device.readLog()).not.toContain('on_credit_hold');
 });
+
+test.each<[when: string, learn: (form: EditView) => unknown]>([
+  [
+    'opens again',
+    (form) => {
+      form.keepChanges();
+      app.controller.clean({ disposeAll: true });
+      return openForm(`${ACCOUNT}/edit`);
+    },
+  ],
+  [
+    'gets the whole record',
+    (form) => form.readStoredRecord({ date_modified: String(form.model?.get('date_modified')) }),
+  ],
+])(
+  'a text that was written without knowing the former one needs a decision after its form %s',
+  async (_when, learn) => {
+    const device = await loseNetwork(ACCOUNT, { fields: [] });
+    app.augment('drafts', new FormDrafts(new DraftStore(openMemoryDatabase, createFileStore())), true);
+    const { form, record } = await openForm(`${ACCOUNT}/edit`);
+    form.unsaved?.begin();
+    record.set('description', 'Own text');
+    Object.assign(app, { network: { type: 'wifi' } });
+    const records = [await read(ACCOUNT)];
+    await device.layers.storage.copies.saveRecords({ module: 'Accounts', records, isWhole: true });
+    await learn(form);
+    const { form: same } = await waitForForm();
+    await expect.poll(() => same.model?.get('website')).toBeTruthy();
+    expect(same.model?.get('description')).toBe('Own text');
+    showConfirm.mockClear();
+    expect((await same.save()).result).toBe('saved');
+    expect(showConfirm).toHaveBeenCalledWith(expect.stringContaining('Description'), expect.anything());
+  },
+);
 
 test('a required value that the phone does not know needs not be entered again', async () => {
   const path = 'RevenueLineItems/line-item-1';

@@ -1,4 +1,4 @@
-import { difference, intersection, omit, pick, pickBy, union } from 'lodash-es';
+import { difference, intersection, omit, omitBy, pick, pickBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import { enterValues } from '../../fields/currency/choose-currency';
@@ -8,6 +8,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import { FILE_DETAILS, toFileVersion } from '../../framework/records/documents/file-version';
+import { hasValueOf } from '../../framework/records/known-values';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import {
   ADOPTED,
@@ -115,11 +116,14 @@ export class UnsavedForm extends UnsavedRecord {
 
   /**
    * The user can change values while the form is loading. If somebody else has changed the same ones, the form stays at
-   * the version that this user has seen. The server then reports a conflict when the form is saved.
+   * the version that this user has seen. The server then reports a conflict when the form is saved. The same goes for values
+   * that the phone didn't have.
    */
   #getSeenVersion(answer: Attributes, entered: string[]): Attributes {
     const { seen } = this;
-    if (!seen?.date_modified || isSameVersion(seen, answer)) return {};
+    const isOfThisVersion =
+      seen && isSameVersion(seen, answer) && !entered.some((name) => this.isUnseen(name));
+    if (!seen?.date_modified || isOfThisVersion) return {};
     const own = { ...pick(this.record.attributes, entered), ...this.#typedValues };
     const changed = this.compare(own, answer);
     return changed.length ? this.#pickSeen(seen, changed) : {};
@@ -129,7 +133,8 @@ export class UnsavedForm extends UnsavedRecord {
   #pickSeen(seen: Attributes, changed: string[]): Attributes {
     const amounts = changed.includes('currency_id') ? this.amounts : [];
     const details = changed.some((name) => this.files.has(name)) ? FILE_DETAILS : [];
-    return pick(seen, ['date_modified', ...changed, ...amounts, ...details]);
+    const names = ['date_modified', ...changed, ...amounts, ...details].filter((name) => name in seen);
+    return Object.fromEntries(names.map((name) => [name, hasValueOf(seen, name) ? seen[name] : undefined]));
   }
 
   /** The name of a chosen file doesn't tell whether the server has it. */
@@ -375,7 +380,7 @@ export class UnsavedForm extends UnsavedRecord {
     return {
       values,
       initial: isUnsent ? this.#before : undefined,
-      before: pick(this.stored, Object.keys(values)),
+      before: omitBy(pick(this.stored, Object.keys(values)), (_value, name) => this.isUnseen(name)),
       labels: labelTexts(this.record, values, this.#before),
       editable: Object.keys(own).filter((name) => app.acl.hasAccessToModel('edit', this.record, name)),
       conversion: this.record.conversion,
@@ -403,7 +408,8 @@ export class UnsavedForm extends UnsavedRecord {
       // What the form begins with, such as the line item of a converted record, is already part of the new record.
       this.#form.parts?.discardChanges();
     }
-    if (this.stored) this.noteStored({ ...this.stored, ...draft.before });
+    const before = Object.fromEntries(Object.keys(draft.values).map((name) => [name, draft.before[name]]));
+    if (this.stored) this.noteStored({ ...this.stored, ...before });
     this.unanswered = draft.unanswered;
     this.isHalfSaved = draft.isHalfSaved;
     for (const [field, operation] of draft.files) this.files.set(field, operation);

@@ -41,7 +41,7 @@ export abstract class UnsavedRecord {
     this.#parts = new SentParts(record);
   }
 
-  /** The record as the server last sent it; null for a new one. */
+  /** The record as the server last sent it; null for a new one. What the user couldn't see of it is undefined. */
   abstract get stored(): Attributes | null;
 
   /** The version that the user has changed. */
@@ -117,7 +117,9 @@ export abstract class UnsavedRecord {
 
   /** Whether the user couldn't see the value of a field, because the device had the record only in part. */
   isUnseen(name: string): boolean {
-    return this.stored !== null && !hasValueOf(this.stored, name);
+    const { stored } = this;
+    if (!stored) return false;
+    return (name in stored && stored[name] === undefined) || !hasValueOf(stored, name);
   }
 
   /** Whether a change may replace something that the user couldn't see. */
