@@ -170,6 +170,20 @@ test.each([undefined, 0, 1, 2, 3, 4])(
   },
 );
 
+test('a question about another record only opens after the answer to the first one', async () => {
+  await server.act('POST Accounts', { id: 'a2', name: 'Mill' });
+  const { changes, copies } = phone.layers.storage;
+  const records = [structuredClone(server.crm.records.get('Accounts', 'a2'))];
+  await copies.saveRecords({ module: 'Accounts', records, isWhole: true });
+  await changes.update('Accounts', { id: 'a2', name: 'own' });
+  vi.setSystemTime(Date.now() + 60_000);
+  await server.act('PUT Accounts/a2', { name: 'theirs' });
+  await meetConflict();
+  await answer(2);
+  await answer(2);
+  expect([phone.questions, await phone.readLog()]).toEqual([[], []]);
+});
+
 test('nobody is asked about the values of a record that the user has deleted since', async () => {
   await meetConflict();
   await answer(0);

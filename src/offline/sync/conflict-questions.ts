@@ -2,6 +2,7 @@ import { logError } from '../../app/logger';
 import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
 import { app } from '../../framework/app';
 import { getRecordName } from '../../framework/records/record-names';
+import { SerialQueue } from '../../framework/utils/serial-queue';
 import type { ServerCalls } from '../requests/server-calls';
 import type { LogRow } from '../sql/log-row';
 import { announceUpdate } from '../storage/log/storage-events';
@@ -23,6 +24,8 @@ export class ConflictQuestions {
   readonly #executor: Executor;
   /** The records that the user is being asked about, or will be soon. */
   readonly #open = new Set<string>();
+  /** A question must not open over another one, just where the user is about to tap. */
+  readonly #turns = new SerialQueue();
   readonly #life = new AbortController();
 
   constructor(storage: OfflineStorage, server: ServerCalls, executor: Executor) {
@@ -41,7 +44,8 @@ export class ConflictQuestions {
     const { _tx_bean_id: id } = row;
     if (this.#open.has(id)) return;
     this.#open.add(id);
-    app.interruptions.admit(async () => {
+    this.#turns.run(async () => {
+      await new Promise<void>((resolve) => app.interruptions.admit(resolve));
       const isDecided = await this.#askNow(row, record).catch(logError);
       this.#open.delete(id);
       if (isDecided) this.askAgain(id);
