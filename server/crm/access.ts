@@ -77,6 +77,12 @@ export function mayField(
   });
 }
 
+/** A copy of a record without the values that the user may not see. */
+export function visiblePart(user: CrmUser, record: StoredRecord): StoredRecord {
+  const hidden = Object.keys(record).filter((name) => !mayField(user, 'read', record._module, name, record));
+  return { ...record, ...Object.fromEntries(hidden.map((name) => [name, undefined])) };
+}
+
 /** The access maps that apply. Only "no" denies access, and a record's own map doesn't restrict administrators. */
 function limitsFor(user: CrmUser, module: string, record?: StoredRecord): Record<string, unknown>[] {
   const ofModule = Object.hasOwn(user.acl, module) ? user.acl[module] : undefined;

@@ -1,3 +1,4 @@
+import { mayField } from './access.ts';
 import { type Comparable, isBelow } from './field-kinds.ts';
 import { comparableField } from './filter.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -38,7 +39,10 @@ export function sortRecords(scope: Scope, records: StoredRecord[], orderBy: stri
 export function sortKeyOf(scope: Scope, name: string): (record: StoredRecord) => SortKey {
   const field = scope.crm.schema.module(scope.module).fields.get(name);
   // People are sorted by last name and then by first name, though both are in one field.
-  const names = [field?.sort_on ?? name, field?.sort_on2].filter((part) => typeof part === 'string');
+  const sources = [field?.sort_on, field?.sort_on2]
+    .filter((part) => typeof part === 'string')
+    .filter((part) => mayField(scope.user, 'read', scope.module, part));
+  const names = sources.length ? sources : [name];
   const [first, ...others] = names.map((part) => comparableField(scope, part));
   return (record) => {
     const key = firstOf(first?.read(record));

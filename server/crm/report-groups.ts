@@ -2,6 +2,7 @@ import { groupBy, meanBy, sumBy } from 'lodash-es';
 import { lists } from '../data/index.ts';
 import type { Grouping, Summary } from '../data/reports.ts';
 import type { Language } from '../module-definition.ts';
+import { mayField } from './access.ts';
 import { toDay, toFlag } from './field-kinds.ts';
 import { nameFormatOf, readerOf } from './field-readers.ts';
 import type { StoredRecord } from './record-store.ts';
@@ -61,7 +62,7 @@ export function groupRecords(
   const choices = Object.entries(lists[String(field?.options)]?.[language] ?? {});
   const flags = new Map(Object.entries(lists.dom_switch_bool?.[language] ?? {}));
   const placeOf = (record: StoredRecord): Place => {
-    const value = read?.(record);
+    const value = mayField(user, 'read', module, name, record) ? read?.(record) : undefined;
     if (field?.type === 'bool')
       return toFlag(value) ? [0, String(flags.get('on'))] : [1, String(flags.get('off'))];
     if (value === undefined || value === null || value === '') return ['', ''];
@@ -79,14 +80,15 @@ export function groupRecords(
     });
 }
 
-/** Calculates a figure for a group. Amounts are in the user's currency. */
+/** Calculates a figure for a group from the amounts that the user may see, in the user's currency. */
 export function summarize(
-  { user }: Scope,
+  { user, module }: Scope,
   { name, group_function }: Summary,
   records: StoredRecord[],
 ): number {
   if (group_function === 'count') return records.length;
+  const known = records.filter((record) => mayField(user, 'read', module, name, record));
   const amountOf = (record: StoredRecord) => (Number(record[name]) || 0) / (Number(record.base_rate) || 1);
-  const value = group_function === 'sum' ? sumBy(records, amountOf) : meanBy(records, amountOf);
+  const value = group_function === 'sum' ? sumBy(known, amountOf) : meanBy(known, amountOf);
   return Math.round(toOwnCurrency(user, value || 0) * 100) / 100;
 }

@@ -1,10 +1,11 @@
-import { demand, may } from '../crm/access.ts';
+import { may, mayField } from '../crm/access.ts';
 import { nameFormatOf, nameOf, readerOf } from '../crm/field-readers.ts';
 import { presenterOf, requestedFields } from '../crm/record-answer.ts';
 import { cutPage, selectRecords } from '../crm/record-list.ts';
 import { readOrder, sortByKey, sortKeyOf } from '../crm/record-order.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { findHits, wordsOf } from '../crm/search.ts';
+import type { CrmUser } from '../crm/users.ts';
 import { ApiError } from '../http/api-error.ts';
 import { bodyMembers, isObject } from '../http/api-request.ts';
 import type { Call } from './call.ts';
@@ -21,13 +22,14 @@ export function listCalendars(call: Call) {
   const { calendarFilter, calendars } = bodyMembers(request.body);
   const own = () => {
     const owner = crm.records.get('Users', user.id);
-    return [...crm.records.all('Calendar')].map((calendar) => ({ calendar, owner }));
+    return [...crm.records.all('Calendar')]
+      .filter((calendar) => isOpen(user, calendar))
+      .map((calendar) => ({ calendar, owner }));
   };
   const choices = calendarFilter === 'other_calendars' ? readChoices(call, calendars) : own();
   const readName = readerOf(crm, user, 'Calendar', 'name');
-  const present = choices.filter(({ calendar }) => may(user, 'list', moduleOf(calendar)));
   return {
-    calendars: present.map(({ calendar, owner }) => {
+    calendars: choices.map(({ calendar, owner }) => {
       const ownerName = nameOf(crm, owner, nameFormatOf(user));
       const isTeam = owner._module === 'Teams';
       return {
@@ -83,13 +85,21 @@ export function listUsersAndTeams({ crm, user, request }: Call) {
   };
 }
 
-/** Reads `{ calendarId, userId, teamId }`. Skips calendars and owners that no longer exist. */
+/** Without its dates, an event has no place in a calendar. */
+function isOpen(user: CrmUser, calendar: StoredRecord): boolean {
+  const module = moduleOf(calendar);
+  const dates = [calendar.event_start, calendar.event_end].map(String);
+  return may(user, 'list', module) && dates.every((name) => mayField(user, 'read', module, name));
+}
+
+/** Reads `{ calendarId, userId, teamId }`. Skips calendars and owners that no longer exist or are closed to the user. */
 function readChoices({ crm, user }: Call, list: unknown): Choice[] {
   const entries = (Array.isArray(list) ? list : []).filter(isObject);
   return entries.flatMap(({ id, calendarId, userId, teamId }) => {
     const calendar = crm.records.find('Calendar', calendarId || id);
     const owner = userId ? crm.records.find('Users', userId) : crm.records.find('Teams', teamId);
-    return calendar && owner && may(user, 'view', owner._module, owner) ? [{ calendar, owner }] : [];
+    if (!calendar || !owner || !isOpen(user, calendar)) return [];
+    return may(user, 'view', owner._module, owner) ? [{ calendar, owner }] : [];
   });
 }
 
@@ -97,7 +107,6 @@ function findEvents(call: Call, calendar: StoredRecord, owner: StoredRecord, [fr
   const { crm, user } = call;
   const module = moduleOf(calendar);
   const { event_start: start, event_end: end } = calendar;
-  demand(user, 'list', module);
   // Events without a start, such as most tasks, are shown at their end.
   const hasBegun = [
     { [`${start}`]: { $lte: to } },

@@ -1,3 +1,4 @@
+import { map } from 'lodash-es';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { reports } from '../data/reports.ts';
 import { startServer, type TestClient, type TestServer } from '../test-client.ts';
@@ -216,4 +217,30 @@ it('the stream lists posts and changes, with their comments', async () => {
   });
   const ofLin = await (await server.signIn('lin')).send(`GET Activities/${id}`);
   expect(ofLin.body.last_comment.created_by_name).toBe('Brandt, Sally');
+});
+
+it('what a user may not see is missing in reports, forecasts and the calendar, and empties no list', async () => {
+  const hidden = { read: 'no' };
+  const acl = {
+    Opportunities: { fields: { amount: hidden } },
+    RevenueLineItems: { fields: { likely_case: hidden } },
+    Contacts: { fields: { last_name: hidden } },
+    Tasks: { fields: { date_due: hidden } },
+  };
+  const noa = await server.signIn('noa');
+  const calendarFilter = { calendarFilter: 'my_calendars' };
+  const { calendars } = (await noa.send('POST Calendar/calendars', { body: calendarFilter })).body;
+  await server.control.send('POST rights', { body: { user: 'user-noa', acl } });
+  const table = await noa.send('POST Reports/retrieveSavedReportsRecords', {
+    body: { record: 'open-deals' },
+  });
+  expect(table.body.grandTotal).toMatchObject([{ value: '€0' }]);
+  const { id } = (await get('Forecasts/init')).defaultSelections.timeperiod_id;
+  expect((await noa.send(`GET Forecasts/${id}/progressRep/user-noa`)).body).toMatchObject({ amount: 0 });
+  const period = { startDate: '2026-01-01T00:00:00Z', endDate: '2026-12-31T00:00:00Z' };
+  const events = await noa.send('POST Calendar/getEvents', {
+    body: { calendarConfigurations: calendars, ...period },
+  });
+  expect([events.status, map(events.body.data, 'module').includes('Tasks')]).toEqual([200, false]);
+  expect((await noa.send('GET recent')).body.records).not.toEqual([]);
 });

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { mapKeys, mapValues, partition, sumBy } from 'lodash-es';
-import { demand } from '../crm/access.ts';
+import { demand, visiblePart } from '../crm/access.ts';
 import { selectRecords } from '../crm/record-list.ts';
 import type { StoredRecord } from '../crm/record-store.ts';
 import { languageOf } from '../crm/report-groups.ts';
@@ -172,7 +172,7 @@ export function readDealStatistics({ crm, user, names }: Call) {
   const outcomeOf = ({ sales_stage }: StoredRecord) =>
     sales_stage === 'Closed Won' ? 'won' : sales_stage === 'Closed Lost' ? 'lost' : 'active';
   const outcomes = ['won', 'lost', 'active'].map((outcome) => {
-    const own = deals.filter((deal) => outcomeOf(deal) === outcome);
+    const own = deals.map((deal) => visiblePart(user, deal)).filter((deal) => outcomeOf(deal) === outcome);
     return [outcome, { amount_usdollar: sumAmounts(own, 'amount'), count: own.length }];
   });
   return Object.fromEntries(outcomes);
@@ -200,7 +200,8 @@ function findItems(call: Call, { start, end }: TimePeriod, people: string[]): St
     { date_closed: { $lt: end } },
     { sales_stage: { $not_in: forecastsConfig.sales_stage_lost } },
   ];
-  return selectRecords({ crm, user, module }, crm.records.all(module), { filter });
+  const items = selectRecords({ crm, user, module }, crm.records.all(module), { filter });
+  return items.map((item) => visiblePart(user, item));
 }
 
 /** A manager, followed by the people who report to them. */
