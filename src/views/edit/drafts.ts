@@ -1,10 +1,12 @@
-import { mapValues, omit, pickBy } from 'lodash-es';
+import { compact, mapValues, omit, pickBy } from 'lodash-es';
 import { describeUser } from '../../app/navigation/navigation-history';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import type { Conversion, TarvoBean } from '../../framework/records/tarvo-bean';
+import { recordsOf } from '../../framework/utils/members';
 import type { Opening } from '../actions/dynamic-forms';
+import { getPartId, type SentLists } from './sent-parts';
 import type { FileOperation } from './unsaved-form';
 import type { SentSave } from './unsaved-record';
 
@@ -29,6 +31,8 @@ export interface Draft {
   files: [field: string, operation: FileOperation][];
   /** Saves without a response. */
   unanswered: SentSave[];
+  /** The related records that these saves have sent. */
+  sentParts: SentLists;
   isHalfSaved: boolean;
   /** What was entered next to the record, in the form's own format. */
   parts?: unknown;
@@ -96,26 +100,50 @@ export function copyEntered(values: Attributes): Attributes {
   return { ...copyAttributes(omit(values, Object.keys(lists))), ...mapValues(lists, copyList) };
 }
 
-function copyList(list: unknown): unknown {
+/** A record in a collection-type field. */
+interface ListEntry {
+  id?: string;
+  values: Attributes;
+  newId?: string;
+}
+
+function copyList(list: unknown): ListEntry[] | undefined {
   if (!(list instanceof MixedBeanCollection)) return undefined;
-  return list.map(({ attributes, newId }) => ({ values: copyAttributes(attributes), newId }));
+  return list.map(({ id, newId, attributes }) => ({ id, newId, values: copyAttributes(attributes) }));
 }
 
 /** Writes the values of a draft to its record. */
-export function enterAgain(record: TarvoBean, values: Attributes): void {
+export function enterAgain(
+  record: TarvoBean,
+  { values, initial, before, sentParts }: Pick<Draft, 'values' | 'initial' | 'before' | 'sentParts'>,
+): void {
   const lists = record.getCollectionFields(values);
   record.set(omit(values, Object.keys(lists)), { isDraft: true });
-  for (const [name, entries] of Object.entries(lists)) chooseAgain(record.get(name), entries);
+  for (const [name, entries] of Object.entries(lists)) {
+    const list = record.getRecords(name);
+    if (!list || !Array.isArray(entries)) continue;
+    // The form has filled in the lists of a new record again. The draft has that, too.
+    const seen: { id?: unknown }[] = initial ? list.models : recordsOf(before[name]);
+    chooseAgain(list, entries, compact(seen.map(({ id }) => id)), (sentParts[name] ?? []).map(getPartId));
+  }
 }
 
-/** Restores a list entry by entry, so that the next save only links and unlinks the differences. */
-function chooseAgain(present: unknown, entries: unknown): void {
-  if (!(present instanceof MixedBeanCollection) || !Array.isArray(entries)) return;
-  const ids = entries.map(({ values }) => values.id);
-  // The form may have filled in new records, such as the recipient of a reply. The draft has them, too.
-  present.remove(present.filter(({ id }) => !id || !ids.includes(id)));
-  for (const { values, newId } of entries) {
-    const record = present.add(values);
-    record.newId ??= newId;
+/**
+ * Restores a list entry by entry, so that the next save only links and unlinks the differences. What others have added to
+ * the list since the user saw it stays, and what they have removed doesn't return. The server may also have what was sent.
+ */
+function chooseAgain(
+  list: MixedBeanCollection,
+  entries: ListEntry[],
+  seen: unknown[],
+  sent: unknown[],
+): void {
+  const ids: unknown[] = entries.map(getPartId);
+  const isRemoved = (id: unknown) => [...seen, ...sent].includes(id) && !ids.includes(id);
+  list.remove(list.filter(({ id }) => !id || isRemoved(id)));
+  for (const { values, ...entry } of entries) {
+    const id = getPartId(entry);
+    const isKnown = id && (list.get(id) || seen.includes(id));
+    if (!isKnown) Object.assign(list.add(values), { newId: entry.newId });
   }
 }

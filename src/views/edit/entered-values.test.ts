@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { app } from '../../framework/app';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { isSameValue } from '../../framework/records/same-value';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { setUpApp } from '../../framework/records/test-app';
 import { copyEntered, enterAgain } from './drafts';
 import { tidyEmailAddresses } from './email-addresses';
+import { getPartId } from './sent-parts';
 
 beforeEach(setUpApp);
 
@@ -47,17 +49,20 @@ test.each<[own: unknown, server: unknown, isSame: boolean]>([
   expect(isSameValue(own, server)).toBe(isSame);
 });
 
-test('restores chosen, removed and new records with the same ids', () => {
-  const guests = ['c1', 'c2'].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' }));
-  const open = () =>
-    app.data.createBean('Accounts', { id: 'a1' }).set({ people: [guests[0]] }, { method: 'read' });
-  const [record, later] = [open(), open()];
+test('restores chosen, removed and new records with the same ids, and leaves what others have added and removed', () => {
+  const guests = ['c1', 'c2', 'c3', 'c4'].map((id) => ({ id, _module: 'Contacts', _link: 'contacts' }));
+  const [removed, chosen, gone, added] = guests;
+  const open = (...people: unknown[]) =>
+    app.data.createBean('Accounts', { id: 'a1' }).set({ people }, { method: 'read' });
+  const [record, later] = [open(removed, gone), open(removed, added)];
+  const before = copyAttributes(record.attributes);
   const people = getPeople(record);
   people?.remove('c1');
-  people?.add(guests.slice(1));
+  people?.add([chosen ?? {}]);
   const made = people?.add({ name: 'Ann', _module: 'Contacts', _link: 'contacts' });
   if (made) made.newId = 'new';
-  enterAgain(later, copyEntered({ people }));
+  enterAgain(later, { values: copyEntered({ people }), before, sentParts: {} });
+  expect(getPeople(later)?.map(getPartId)).toEqual(['c4', 'c2', 'new']);
   expect(getPeople(later)?.getDelta()).toEqual({
     contacts: {
       create: [expect.objectContaining({ id: 'new', name: 'Ann' })],

@@ -1,11 +1,23 @@
 import { isString } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { isWhole } from '../../framework/api/whole-collections';
+import { app } from '../../framework/app';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
 import { membersOf, recordsOf } from '../../framework/utils/members';
+
+/** Identifies a sent record in a draft. */
+interface SentPart {
+  _module: string;
+  _link?: unknown;
+  id?: string;
+  newId?: string;
+}
+
+/** Sent records by field. */
+export type SentLists = Record<string, SentPart[]>;
 
 /**
  * Records that are sent inside collection-type fields: new ones, such as the recipients of an e-mail, and links to existing
@@ -60,7 +72,7 @@ export class SentParts {
       if (!list) continue;
       const parts = this.#sent.get(name);
       const entries = recordsOf(server[name]);
-      const arrived = [...(parts ?? [])].filter(({ id, newId }) => has(entries, id ?? newId));
+      const arrived = [...(parts ?? [])].filter((part) => has(entries, getPartId(part)));
       for (const part of arrived) parts?.delete(part);
       noteStored(list, arrived);
       follow(list, server[name]);
@@ -71,7 +83,38 @@ export class SentParts {
   forget(): void {
     this.#sent.clear();
   }
+
+  getDraft(): SentLists {
+    const describe = ({ module, id, newId, attributes }: TarvoBean) => ({
+      _module: module,
+      _link: attributes._link,
+      id,
+      newId,
+    });
+    return Object.fromEntries([...this.#sent].map(([name, parts]) => [name, [...parts].map(describe)]));
+  }
+
+  /**
+   * Continues with the lists of a draft, which have been entered already. The user may have removed some of the sent records,
+   * and the server's answer may have brought others.
+   */
+  enterDraft(lists: SentLists): void {
+    for (const [name, parts] of Object.entries(lists)) {
+      const list = this.#record.getRecords(name);
+      if (!list) continue;
+      const linked = getChangedIds(list, 'add');
+      const sent = parts.map(
+        ({ newId, ...part }) =>
+          list.find((each) => getPartId(each) === (part.id ?? newId)) ??
+          Object.assign(app.data.createBean(part._module, part), { newId }),
+      );
+      const isOpen = (part: TarvoBean) => !part.id || linked.includes(part.id) || !list.models.includes(part);
+      this.#sent.set(name, new Set(sent.filter(isOpen)));
+    }
+  }
 }
+
+export const getPartId = ({ id, newId }: Pick<SentPart, 'id' | 'newId'>): string | undefined => id ?? newId;
 
 const has = (entries: Attributes[], id: unknown) => entries.some((entry) => entry.id === id);
 
@@ -79,7 +122,7 @@ const has = (entries: Attributes[], id: unknown) => entries.some((entry) => entr
 function noteStored(list: MixedBeanCollection, arrived: TarvoBean[]): void {
   const removed = arrived.filter((part) => !list.models.includes(part));
   list.remove(arrived);
-  for (const part of arrived) part.set({ id: part.id ?? part.newId });
+  for (const part of arrived) part.set({ id: getPartId(part) });
   list.add(arrived, FROM_SERVER);
   list.remove(removed);
 }

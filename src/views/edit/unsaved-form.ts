@@ -388,6 +388,7 @@ export class UnsavedForm extends UnsavedRecord {
       created: (this.#isForNewRecord && this.record.id && this.stored) || undefined,
       files: [...this.files],
       unanswered: this.unanswered,
+      sentParts: this.sentParts.getDraft(),
       isHalfSaved: this.isHalfSaved,
       parts: (this.isHalfSaved || parts?.hasChanges()) && parts?.getDraft(),
     };
@@ -413,7 +414,8 @@ export class UnsavedForm extends UnsavedRecord {
     this.unanswered = draft.unanswered;
     this.isHalfSaved = draft.isHalfSaved;
     for (const [field, operation] of draft.files) this.files.set(field, operation);
-    enterAgain(this.record, draft.values);
+    enterAgain(this.record, draft);
+    this.sentParts.enterDraft(draft.sentParts);
     this.record.conversion = draft.conversion;
     if (draft.parts) this.#form.parts?.enterDraft(draft.parts);
   }

@@ -33,12 +33,12 @@ export abstract class UnsavedRecord {
    * one.
    */
   abstract newId: string;
-  readonly #parts: SentParts;
+  protected readonly sentParts: SentParts;
   protected unanswered: SentSave[] = [];
 
   constructor(record: TarvoBean) {
     this.record = record;
-    this.#parts = new SentParts(record);
+    this.sentParts = new SentParts(record);
   }
 
   /** The record as the server last sent it; null for a new one. What the user couldn't see of it is undefined. */
@@ -91,7 +91,7 @@ export abstract class UnsavedRecord {
 
   /** Records what is being sent. `endSave` reports how the save ended. */
   startSave(fields: string[]): SentSave {
-    this.#parts.note(difference(fields, this.separateFields));
+    this.sentParts.note(difference(fields, this.separateFields));
     const save = { fields, values: copyAttributes(this.record.attributes) };
     this.unanswered = [...this.unanswered, save];
     return save;
@@ -100,12 +100,12 @@ export abstract class UnsavedRecord {
   endSave(save: SentSave, isSaved: boolean): void {
     // This response settles all earlier saves.
     this.unanswered = isSaved ? [] : without(this.unanswered, save);
-    if (isSaved) this.#parts.forget();
+    if (isSaved) this.sentParts.forget();
   }
 
   /** The server can't find something that the save refers to. Returns whether the record can be sent without it. */
   dropDeletedLinks(): Promise<boolean> {
-    return this.#parts.dropDeleted();
+    return this.sentParts.dropDeleted();
   }
 
   /** Names of the fields in which the user's work or somebody else's would be lost. */
@@ -146,7 +146,7 @@ export abstract class UnsavedRecord {
 
   /** Adds the changes of others to the user's lists of related records. */
   protected mergeRecords(server: Attributes, fields: string[]): void {
-    this.#parts.merge(server, fields);
+    this.sentParts.merge(server, fields);
   }
 
   protected get amounts(): string[] {
@@ -179,7 +179,7 @@ export abstract class UnsavedRecord {
 
   /** The fields of a new record that may differ from what an earlier request has sent. */
   protected getFieldsChangedSinceSent(): string[] {
-    return union(this.#parts.lists, ...this.unanswered.map(({ values }) => this.findChanges(values)));
+    return union(this.sentParts.lists, ...this.unanswered.map(({ values }) => this.findChanges(values)));
   }
 
   /** Continues from the server's record and puts the given user values on top. */

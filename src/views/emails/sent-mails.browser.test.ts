@@ -129,6 +129,38 @@ test.each<[what: string, change: (mail: TarvoBean) => void, recipients: string[]
   },
 );
 
+test.each([
+  ['new', () => writeMail(ann)],
+  ['stored', openDraft],
+])(
+  'a %s draft that was closed before the answer arrived has the same people and files, and those that are removed then stay out',
+  async (_kind, open) => {
+    const { form, record } = await open();
+    form.unsaved?.begin();
+    for (const person of [bo, cy]) addRecipient(record, person);
+    addFiles(form, 'plan.pdf', 'wrong.pdf');
+    network.failWrite('answer lost', 2);
+    await save(form, 'Draft');
+    const address = app.navigation.history.getCurrentUrl();
+    app.controller.clean({ disposeAll: true });
+
+    const { form: same, record: mail } = await openForm(address);
+    const files = mail.getRecords('attachments_collection');
+    expect([getAddresses(mail), files?.map((file) => file.get('name'))]).toEqual([
+      ['ann@x.example', 'bo@x.example', 'cy@x.example'],
+      ['plan.pdf', 'wrong.pdf'],
+    ]);
+    const people = mail.getRecords('to_collection');
+    people?.remove(people.at(1)?.cid ?? '');
+    files?.remove(files.at(1)?.cid ?? '');
+    expect(await save(same, 'Ready')).toBe('saved');
+    expect(await readOutbox()).toMatchObject([
+      { recipients: ['ann@x.example', 'cy@x.example'], files: ['plan.pdf'] },
+    ]);
+    expect(showConfirm).not.toHaveBeenCalled();
+  },
+);
+
 test('offers to send a corrected mail as a new one if the former has gone although its answer was lost', async () => {
   const { form, record } = await writeMail(ann);
   addFiles(form, 'plan.pdf', 'wrong.pdf');
