@@ -112,6 +112,10 @@ export const offline = {
     '{{count}} changes have not been sent. Log in again to send them. Somebody else who logs in here can delete them.',
   LBL_OFFLINE_STAY: 'Stay',
   LBL_OFFLINE_SIGN_OUT: 'Log out',
+  LBL_OFFLINE_SERVER_MOVED:
+    'Your changes for {{{former}}} have not been sent. Is {{{present}}} the same server with a new address? Then take them along.',
+  LBL_OFFLINE_LEAVE_BEHIND: "Don't take along",
+  LBL_OFFLINE_TAKE_ALONG: 'Take along',
   LBL_OFFLINE_FOREIGN_CHANGES:
     'Changes of another user or for another server wait on this device to be sent. They are lost when you log in.',
   LBL_OFFLINE_SIGN_IN: 'Log in',

@@ -119,6 +119,10 @@ export const offlineLabels = {
     '{{count}} Änderungen sind nicht gesendet. Melden Sie sich wieder an, um sie zu senden. Wer sich hier sonst anmeldet, kann sie löschen.',
   LBL_OFFLINE_STAY: 'Bleiben',
   LBL_OFFLINE_SIGN_OUT: 'Abmelden',
+  LBL_OFFLINE_SERVER_MOVED:
+    'Ihre Änderungen für {{{former}}} sind nicht gesendet. Ist {{{present}}} derselbe Server mit neuer Adresse? Dann nehmen Sie sie mit.',
+  LBL_OFFLINE_LEAVE_BEHIND: 'Nicht mitnehmen',
+  LBL_OFFLINE_TAKE_ALONG: 'Mitnehmen',
   LBL_OFFLINE_FOREIGN_CHANGES:
     'Auf diesem Gerät warten Änderungen eines anderen Benutzers oder für einen anderen Server darauf, gesendet zu werden. Sie gehen verloren, wenn Sie sich anmelden.',
   LBL_OFFLINE_SIGN_IN: 'Anmelden',

@@ -1,10 +1,60 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 import { DatabaseKeeper } from './database-keeper';
 
 beforeAll(startServices);
+
+interface Result {
+  isIn: boolean;
+  waiting: number;
+  questions: RegExp[];
+}
+
+test.each<[what: string, siteId: string, answers: boolean[], result: Result]>([
+  [
+    'are taken along if the user says that it is the same',
+    'sample-crm',
+    [true],
+    { isIn: true, waiting: 1, questions: [/crm\.example.*new\.example/] },
+  ],
+  [
+    'stay while the user decides nothing',
+    'sample-crm',
+    [false, false],
+    { isIn: false, waiting: 1, questions: [/new\.example/, /lost/] },
+  ],
+  ['are never offered to another one', 'other-crm', [true], { isIn: true, waiting: 0, questions: [/lost/] }],
+])('changes for a server with a new address %s', async (_what, site_id, answers, result) => {
+  const server = new TestServer();
+  const phone = await TestPhone.create(server);
+  await phone.layers.storage.changes.create('Accounts', { id: 'a1', name: 'Bakery' });
+  phone.layers.syncManager.stop();
+  const questions: string[] = [];
+  const showConfirm = async (question: string) => {
+    questions.push(question);
+    return answers.shift() ?? false;
+  };
+  Object.assign(app, { dialogs: { showConfirm } });
+  const { siteUrl } = app.config;
+  const info = vi.spyOn(app.metadata, 'getServerInfo').mockReturnValue({ site_id });
+  onTestFinished(() => {
+    app.config.siteUrl = siteUrl;
+    info.mockRestore();
+  });
+  app.config.siteUrl = 'https://new.example';
+  const takeOver = () => new DatabaseKeeper(phone.layers).takeOver();
+  const isIn = await takeOver();
+  const waiting = (await phone.readLog()).length;
+  expect({ isIn, waiting, questions }).toEqual({
+    ...result,
+    questions: result.questions.map((text) => expect.stringMatching(text)),
+  });
+  // The next start asks nothing if this was settled.
+  questions.length = 0;
+  expect([await takeOver(), questions.length > 0]).toEqual([isIn, !isIn]);
+});
 
 test('a user who signs out is only asked about changes that the server does not take', async () => {
   const server = new TestServer();

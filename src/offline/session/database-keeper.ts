@@ -1,5 +1,6 @@
 import { isOnline } from '../../app/utils/connection';
 import { app } from '../../framework/app';
+import { stripHttpPrefix } from '../../framework/utils/urls';
 import type { OfflineLayers } from '../offline-layers';
 import { isForUser } from '../requests/failures';
 import { judgeError } from '../sync/judge-answer';
@@ -33,12 +34,17 @@ export class DatabaseKeeper {
   }
 
   /**
-   * Deletes the data of another user after a sign-in. Returns false if the new user decides to keep that user's
-   * changes.
+   * Deletes the data of another user or server after a sign-in. Returns false if the new user decides to keep the changes in
+   * it.
    */
   async takeOver(): Promise<boolean> {
     const { setup } = this.#layers.storage;
     if (!(await setup.hasForeignChanges())) return true;
+    const former = await setup.findFormerAddress();
+    if (former && (await isStillThatServer(former))) {
+      await setup.followServer();
+      return true;
+    }
     const isAgreed = await app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_FOREIGN_CHANGES'), {
       action: app.lang.get('LBL_OFFLINE_SIGN_IN'),
       isDestructive: true,
@@ -84,4 +90,12 @@ export class DatabaseKeeper {
   #count(): Promise<number | undefined> {
     return this.#layers.storage.setup.countChanges().catch(() => undefined);
   }
+}
+
+/** Only the user knows whether the server has moved. A copy for tests must not get their changes. */
+function isStillThatServer(former: string): Promise<boolean> {
+  const addresses = { former, present: stripHttpPrefix(app.config.siteUrl) };
+  return app.dialogs.showConfirm(app.lang.get('LBL_OFFLINE_SERVER_MOVED', undefined, addresses), {
+    buttonLabels: [app.lang.get('LBL_OFFLINE_LEAVE_BEHIND'), app.lang.get('LBL_OFFLINE_TAKE_ALONG')],
+  });
 }

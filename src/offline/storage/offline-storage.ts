@@ -87,6 +87,10 @@ export interface StorageSetup {
   countChanges(): Promise<number>;
   /** Whether there are waiting changes of another user or for another server. */
   hasForeignChanges(): Promise<boolean>;
+  /** The address that the records are from, if the user is the same and the server may just have a new address. */
+  findFormerAddress(): Promise<string | undefined>;
+  /** The server has a new address. The records on the device, with their changes, now belong to that. */
+  followServer(): Promise<void>;
   /** The server's time when the tables were created. The first pull starts there. */
   initializedTime(): Promise<string | undefined>;
   /** Deletes everything. Keeps everything if changes wait, unless `withChanges` is set. Returns whether it was deleted. */

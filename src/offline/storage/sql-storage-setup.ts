@@ -37,6 +37,8 @@ interface Snapshot {
   version: string;
   userId: string;
   siteUrl: string;
+  /** The id that the server has given itself. It stays when the address changes, but a copy of the server has the same. */
+  siteId?: string;
   /** The server's time when the tables were created. */
   serverTime: string;
   /** Tables of modules and of links. */
@@ -137,6 +139,7 @@ export class SqlStorageSetup implements StorageSetup {
         version: STORAGE_VERSION,
         userId: String(app.user.id),
         siteUrl: getSite(),
+        siteId: getSiteId(),
         serverTime: isKept ? previous.serverTime : serverTime,
         tables: uniq([...schema.tables.keys(), ...tables.map(({ name }) => name)]),
         layout: getLayout(tables),
@@ -196,6 +199,24 @@ export class SqlStorageSetup implements StorageSetup {
     });
   }
 
+  findFormerAddress(): Promise<string | undefined> {
+    return this.#run(async () => {
+      const { siteId, siteUrl, userId } = (await this.#getSnapshot()) ?? {};
+      const isPossible = siteId && siteId === getSiteId() && userId === app.user.id;
+      return isPossible && siteUrl !== getSite() ? siteUrl : undefined;
+    });
+  }
+
+  followServer(): Promise<void> {
+    return this.#run(async () => {
+      const snapshot = await this.#getSnapshot();
+      if (!snapshot) return;
+      const next = { ...snapshot, siteUrl: getSite() };
+      await this.#session.write(storeSnapshot(next));
+      this.#snapshot = next;
+    });
+  }
+
   drop(options: Deletion = {}): Promise<boolean> {
     return this.#session.run(() => this.#deleteAll(options));
   }
@@ -242,9 +263,11 @@ export class SqlStorageSetup implements StorageSetup {
   async #followRights(model: OfflineModel, snapshot: Snapshot): Promise<void> {
     const rights = getRights();
     const isChanged = rights !== snapshot.rights;
-    if (!isChanged && snapshot.isClean) return;
+    // Earlier versions haven't stored it.
+    const siteId = getSiteId() ?? snapshot.siteId;
+    if (!isChanged && snapshot.isClean && siteId === snapshot.siteId) return;
     try {
-      const next = { ...snapshot, rights, isClean: await removeClosedValues(this.#session) };
+      const next = { ...snapshot, rights, siteId, isClean: await removeClosedValues(this.#session) };
       await this.#session.write([
         ...(isChanged ? declareTables(model).flatMap(forgetWholeness) : []),
         // What the user had no right to change may be allowed now.
@@ -377,6 +400,8 @@ function isOfThisUser({ userId, siteUrl }: Snapshot): boolean {
 }
 
 const getSite = () => normalize(app.config.siteUrl);
+
+const getSiteId = () => app.metadata.getServerInfo().site_id;
 
 /** The same server address can be written in several ways. */
 function normalize(siteUrl = ''): string {
