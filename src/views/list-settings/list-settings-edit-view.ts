@@ -1,10 +1,12 @@
-import { omit, times } from 'lodash-es';
+import { isEqual, omit, times } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { Drag } from '../../ui/touch/drag';
 import type { GestureStart } from '../../ui/touch/gestures';
+import { SettingsGuard } from '../edit/settings-guard';
 import type { ListSettingsData } from '../filters/filter-screens';
 import { type ListLayout, PANELS_KEYS, type PanelKey } from '../list/list-layout';
 import {
@@ -58,6 +60,12 @@ export class ListSettingsEditView extends StaticView {
   isStudioConfig = false;
   filterText = '';
   #arrangement!: Arrangement;
+  /** How the fields are arranged in the lists. */
+  #stored!: Arrangement;
+  readonly #guard = new SettingsGuard(this, () => {
+    const [present, stored] = [this.#arrangement, this.#stored].map((each) => toLayout(each, true));
+    return !isEqual(present, stored);
+  });
   #drag?: Drag;
   #filterTimer = 0;
 
@@ -82,6 +90,7 @@ export class ListSettingsEditView extends StaticView {
     const { arranged } = options.data ?? {};
     const stored = app.listLayouts.getListConfig(this.module ?? '', this.listViewMetaRef);
     this.isStudioConfig = arranged?.isSavedByUser === false;
+    this.#stored = this.#arrange(stored);
     this.#arrangement = this.#arrange(this.isStudioConfig ? undefined : (arranged ?? stored));
   }
 
@@ -219,6 +228,10 @@ export class ListSettingsEditView extends StaticView {
 
   // Saving
 
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#guard.answer(question);
+  }
+
   onHeaderSaveClick(): boolean {
     if (hasShownFields(this.#arrangement)) this.#save();
     else {
@@ -233,6 +246,7 @@ export class ListSettingsEditView extends StaticView {
     const stored = omit(app.listLayouts.getListConfigs(module), '_hash');
     const layout = { ...stored[listViewMetaRef], ...toLayout(this.#arrangement, !this.isStudioConfig) };
     app.listLayouts.saveListConfig({ module, layouts: { ...stored, [listViewMetaRef]: layout } });
+    this.#guard.isSettled = true;
     this.propagateComponentAction({ name: 'list:settings:save', options: { module } });
     app.controller.goBack();
     app.trigger('app:list:fields:changed');

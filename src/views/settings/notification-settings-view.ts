@@ -1,11 +1,13 @@
-import { compact, pickBy } from 'lodash-es';
+import { compact, isEmpty, pickBy } from 'lodash-es';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import { NotificationSettings } from '../../app/push/push-notifications';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { checkConnection } from '../../app/utils/connection';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
+import { SettingsGuard } from '../edit/settings-guard';
 
 declare module '../../ui/component-registry' {
   interface ViewTypes {
@@ -37,6 +39,7 @@ export class NotificationSettingsView extends StaticView {
   override template = 'notification-settings';
   override className = 'notification-settings scroll';
   #choices: Record<string, boolean> = {};
+  readonly #guard = new SettingsGuard(this, () => !isEmpty(this.#changes));
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -58,14 +61,23 @@ export class NotificationSettingsView extends StaticView {
     });
   }
 
+  get #changes(): Record<string, boolean> {
+    return pickBy(this.#choices, (isOn, name) => isOn !== Boolean(app.user.getPreference(name)));
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#guard.answer(question);
+  }
+
   onHeaderSaveClick(): boolean {
     if (checkConnection(ALERT)) this.save();
     return true;
   }
 
   async save(): Promise<void> {
-    const changes = pickBy(this.#choices, (isOn, name) => isOn !== Boolean(app.user.getPreference(name)));
-    if (Object.keys(changes).length) {
+    const changes = this.#changes;
+    this.#guard.isSettled = true;
+    if (!isEmpty(changes)) {
       app.syncAlertManager.showSyncAlert('update');
       const isSaved = await app.pushNotifications.saveKorvelSettings(changes).then(
         () => true,

@@ -2,6 +2,7 @@ import { pick } from 'lodash-es';
 import { getBiometry } from '../../app/device/biometry';
 import { setFontSize } from '../../app/device/font-size';
 import { logError } from '../../app/logger';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { askEither } from '../../app/utils/ask-either';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -12,6 +13,7 @@ import { keepFocus } from '../../ui/keep-focus';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import { getFirstPanelFields } from '../../ui/view-field-lists';
+import { SettingsGuard } from '../edit/settings-guard';
 import { isChanged, type SettingsForm, settingSteps, showTheme, toTheme } from './setting-steps';
 import {
   completeStartScreen,
@@ -29,8 +31,8 @@ declare module '../../ui/component-registry' {
 const PANEL = 'app:sync';
 
 /**
- * The user's settings for the look and behavior of the app. Nothing is stored before Save. Cancel reverts the
- * preview.
+ * The user's settings for the look and behavior of the app. Nothing is stored before Save. Leaving without it
+ * reverts the preview.
  */
 export class SettingsView extends StaticView {
   declare model: TarvoBean;
@@ -40,7 +42,11 @@ export class SettingsView extends StaticView {
   override fallbackFieldTemplate = 'edit';
   override _bodyScroll = true;
   #before: Attributes = {};
-  #isLeft = false;
+  readonly #guard = new SettingsGuard(this, () => {
+    const form = { values: this.model.attributes, before: this.#before };
+    return settingSteps.some((step) => isChanged(step, form));
+  });
+  #isSaved = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'change [role=switch]': ({ target }) => this.#switch(target), ...own });
@@ -52,6 +58,10 @@ export class SettingsView extends StaticView {
     this.#before = { ...options.model.attributes };
     super.initialize(options);
     this.listenTo(this.model, 'change', this.onSettingChange);
+    // The user hasn't chosen it.
+    this.listenTo(this.model, 'default:taken', (name: string) => {
+      this.#before[name] = this.model.get(name);
+    });
   }
 
   override isEditView(): boolean {
@@ -144,13 +154,13 @@ export class SettingsView extends StaticView {
 
   // Save and Cancel
 
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#guard.answer(question);
+  }
+
   onHeaderSaveClick(): boolean {
     this.save().catch(logError);
     return true;
-  }
-
-  onHeaderCancelClick(): void {
-    this.cancel();
   }
 
   /** Stores the changed settings one after the other. Stays on the screen after an error. */
@@ -165,15 +175,19 @@ export class SettingsView extends StaticView {
     setFontSize(String(form.values.fontSize));
     const hasPanel = steps.some(({ isSlow }) => isSlow?.(form));
     if (hasPanel) app.overlayManager.show(PANEL, { template: 'preloader-panel' });
+    this.#guard.isSettled = true;
     try {
       for (const step of steps) {
         await step.apply(form);
         this.#before = { ...this.#before, ...pickChanged(form, step) };
       }
+    } catch (error) {
+      this.#guard.isSettled = false;
+      throw error;
     } finally {
       if (hasPanel) app.overlayManager.hide(PANEL);
     }
-    this.#isLeft = true;
+    this.#isSaved = true;
     const isOfflineOn = app.offlineEnabled && form.values.offline !== form.before.offline;
     const leave = () => {
       app.tarvo.mainMenu?.render();
@@ -184,9 +198,7 @@ export class SettingsView extends StaticView {
     else leave();
   }
 
-  /** Reverts the preview. */
-  cancel(): void {
-    this.#isLeft = true;
+  #revertPreview(): void {
     setFontSize(app.loginManager.getSetting('fontSize'));
     app.localSecurityManager.resetTempCredential();
     if (this.model.get('colorTheme') !== this.#before.colorTheme) {
@@ -194,9 +206,8 @@ export class SettingsView extends StaticView {
     }
   }
 
-  /** Back and the menu leave the screen without Save or Cancel, so revert the preview here, too. */
   protected override _dispose(): void {
-    if (!this.#isLeft) this.cancel();
+    if (!this.#isSaved) this.#revertPreview();
     super._dispose();
   }
 }

@@ -2,6 +2,7 @@ import type { EventHandler } from 'backbone';
 import dayjs from 'dayjs';
 import { isEmpty, pickBy, range } from 'lodash-es';
 import { logError } from '../../../app/logger';
+import type { LeaveQuestion } from '../../../app/screens/leave-check';
 import { calendarConstants } from '../../../app/utils/calendar-constants';
 import { app } from '../../../framework/app';
 import type { DomEvents } from '../../../framework/components/element-owner';
@@ -14,6 +15,7 @@ import {
 } from '../../../ui/container/switch-container-view';
 import type { ViewDefinition } from '../../../ui/container/view-definition';
 import type { ScreenData, TarvoView } from '../../../ui/tarvo-view';
+import { SettingsGuard } from '../../edit/settings-guard';
 import { toEndpoint } from '../data/to-endpoint';
 import {
   type CalendarGroup,
@@ -70,6 +72,7 @@ export class CalendarSettingsView extends SwitchContainerView {
   #calendars: UserCalendars = app.calendarDataProvider?.calendars?.getLocalCalendars() ?? NO_CALENDARS;
   #hasChangedCalendars = false;
   #initialValues: Attributes = {};
+  readonly #guard = new SettingsGuard(this, () => this.#hasChangedCalendars || !isEmpty(this.#changedValues));
 
   override events(own?: DomEvents): DomEvents {
     return super.events({ 'click .calendar-action__add': () => this.#openPicker(), ...own });
@@ -87,6 +90,10 @@ export class CalendarSettingsView extends SwitchContainerView {
     const values = this.#settingNames.map((name) => [name, stored[name] ?? (isModule(name) || undefined)]);
     this.#initialValues = pickBy(Object.fromEntries(values), (value) => value !== undefined);
     this.model?.set({ ...this.#initialValues, ...chosen }, { silent: true });
+    // The user hasn't chosen it.
+    this.listenTo(this.model, 'default:taken', (name: string) => {
+      this.#initialValues[name] = this.model?.get(name);
+    });
   }
 
   protected override _dispose(): void {
@@ -243,6 +250,10 @@ export class CalendarSettingsView extends SwitchContainerView {
 
   // Saving
 
+  override onBeforeLeave(question: LeaveQuestion): void {
+    this.#guard.answer(question);
+  }
+
   onHeaderSaveClick(): boolean {
     this.save();
     return true;
@@ -256,6 +267,7 @@ export class CalendarSettingsView extends SwitchContainerView {
     const changes: CalendarSettingChanges = this.#changedValues;
     if (!isEmpty(changes)) app.settingsStore.setSetting({ store: 'calendar', name: changes });
     if (this.#hasChangedCalendars) this.#saveCalendars(changes);
+    this.#guard.isSettled = !this.#hasChangedCalendars;
     if (isEmpty(changes)) app.controller.goUp();
     else this.trigger('calendar:settings:change', changes);
   }

@@ -1,0 +1,35 @@
+import type { LeaveQuestion } from '../../app/screens/leave-check';
+import type { TarvoView } from '../../ui/tarvo-view';
+import { type GuardedScreen, LeaveGuard } from './leave-guard';
+
+/** Asks before the user loses the changed settings of a screen, as a form does. */
+export class SettingsGuard implements GuardedScreen {
+  /** The settings are saved, or the user has discarded the changes. */
+  isSettled = false;
+  readonly #guard = new LeaveGuard(this);
+  readonly #screen: TarvoView;
+  readonly #hasChanges: () => boolean;
+
+  constructor(screen: TarvoView, hasChanges: () => boolean) {
+    this.#screen = screen;
+    this.#hasChanges = hasChanges;
+    screen.once('view:after:render', () => this.#guard.start());
+    screen.once('view:dispose', () => this.#guard.end());
+  }
+
+  get el(): HTMLElement {
+    return this.#screen.el;
+  }
+
+  hasUnsavedChanges(): boolean {
+    return !this.isSettled && this.#hasChanges();
+  }
+
+  discardChanges(): void {
+    this.isSettled = true;
+  }
+
+  answer(question: LeaveQuestion): void {
+    this.#guard.answer(question);
+  }
+}
