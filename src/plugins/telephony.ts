@@ -118,19 +118,9 @@ export class Telephony {
     if (!(await app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_LOG_CALL_CONFIRM')))) return;
     this.logCall(call, ({ cancel }) => {
       // Without a session, the form opens after the sign-in.
-      if (cancel && !isRepeated && app.api.isAuthenticated()) this.#offerAgain(call);
+      if (cancel && !isRepeated && app.api.isAuthenticated())
+        app.interruptions.admitAfterScreen(() => this.#offer(call, true));
     });
-  }
-
-  /** The user first wants to finish the form that is open. Offers the call again when they have left it. */
-  #offerAgain(call: CallRecord): void {
-    const onChange = ({ isDynamic }: { isDynamic?: boolean }) => {
-      // The form is still open below this screen.
-      if (isDynamic) return;
-      app.off('app:view:change', onChange);
-      if (app.api.isAuthenticated()) app.interruptions.admit(() => this.#offer(call, true));
-    };
-    app.on('app:view:change', onChange);
   }
 
   _canLogCall({ parentModule = '', parentModelId }: CallRecord): boolean {

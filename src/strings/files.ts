@@ -14,6 +14,7 @@ export const files = {
   LBL_IMAGE_QUALITY_BTN: 'Compression: {{{rate}}}',
   LBL_MULTIATTACHMENTS_NO_FILE_SELECTED: 'No file selected.',
   LBL_ATTACHMENT_ADD: 'Attach',
+  LBL_SHARED_FILE_CONFIRM: 'Attach the shared file “{{{filename}}}” to a new note?',
   LBL_ATTACHMENT_RENAME_MSG: 'Rename the file',
   LBL_ATTACHMENT_RENAME_TITLE: 'New file name',
   LBL_MOBILE_EMAIL_CHOOSE_ATTACHMENT: 'Add attachment',

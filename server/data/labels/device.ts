@@ -17,6 +17,7 @@ export const device = {
   LBL_DOWNLOAD_ALL: 'Alle laden',
   LBL_LOADING_FILES: 'Die Liste der Dokumente wird noch geladen. Bitte gleich noch einmal versuchen.',
   LBL_ATTACHMENT_ADD: 'Anhängen',
+  LBL_SHARED_FILE_CONFIRM: 'Soll die geteilte Datei „{{{filename}}}“ an eine neue Notiz angehängt werden?',
   LBL_ATTACHMENT_RENAME_MSG: 'Datei umbenennen',
   LBL_ATTACHMENT_RENAME_TITLE: 'Neuer Dateiname',
   LBL_MULTIATTACHMENTS_NO_FILE_SELECTED: 'Keine Datei ausgewählt.',

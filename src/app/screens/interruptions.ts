@@ -1,3 +1,5 @@
+import { app } from '../../framework/app';
+
 declare module '../../framework/app' {
   interface Services {
     interruptions: Interruptions;
@@ -40,6 +42,17 @@ export class Interruptions {
     this.#patience.abort();
     this.#patience = new AbortController();
     this.admit(action);
+  }
+
+  /** The user first wants to finish what is on the screen. Runs the action when they have left it, unless they sign out. */
+  admitAfterScreen(action: () => void): void {
+    const onChange = ({ isDynamic }: { isDynamic?: boolean }) => {
+      // The form is still open below this screen.
+      if (isDynamic) return;
+      app.off('app:view:change', onChange);
+      if (app.api.isAuthenticated()) this.admit(action);
+    };
+    app.on('app:view:change', onChange);
   }
 
   /** The user has signed out. What still waits was meant for them. */

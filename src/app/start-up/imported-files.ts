@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { isMatch, pick } from 'lodash-es';
 import { app } from '../../framework/app';
 import type { ImportedFile } from '../../plugins/native-calls';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
@@ -24,11 +24,29 @@ export function navigateFileImport(file: Partial<ImportedFile>): void {
     const url = app.router.buildRoute('Notes', 'create');
     // The object may be an event, which has other members too.
     const data = pick(file, 'fileUrl', 'fileMimeType', 'filename');
-    app.controller.openFromOutside({ url, data, initiator: NavigationInitiator.LIST });
+    const callback = ({ cancel }: { cancel?: unknown }) => {
+      // The phone may report a file again. Without a session, the form opens after the sign-in.
+      const isOpen = isMatch({ ...app.navigation.history.getCurrentStep()?.data }, data);
+      if (cancel && !isOpen && app.api.isAuthenticated())
+        app.interruptions.admitAfterScreen(() => offerAgain(file));
+    };
+    app.controller.openFromOutside({ url, data, initiator: NavigationInitiator.LIST, callback });
     return;
   }
   const module = app.lang.getModuleName('Notes', { plural: true });
   const messages = app.lang.get('ERR_ACCESS_SPECIFIC_MODULE', undefined, { module });
   app.alert.show('access_error', { level: 'error', messages, autoClose: true });
-  if (file.filename) app.deviceServices.removeCachedDoc([{ filename: file.filename }]);
+  forgetFile(file);
+}
+
+/** The user has finished the form that was open when the file came. */
+async function offerAgain(file: Partial<ImportedFile>): Promise<void> {
+  const question = app.lang.get('LBL_SHARED_FILE_CONFIRM', undefined, { filename: file.filename });
+  if (await app.dialogs.showConfirm(question, { action: app.lang.get('LBL_ATTACHMENT_ADD') }))
+    navigateFileImport(file);
+  else forgetFile(file);
+}
+
+function forgetFile({ filename }: Partial<ImportedFile>): void {
+  if (filename) app.deviceServices.removeCachedDoc([{ filename }]);
 }

@@ -49,6 +49,37 @@ test('asks the user before another shared file replaces a new note, but not if i
   expect(showConfirm).toHaveBeenCalledOnce();
 });
 
+test('offers a shared file again when the user has left the form that they wanted to finish first', async () => {
+  const removeCachedDoc = vi.spyOn(app.deviceServices, 'removeCachedDoc').mockImplementation(() => {});
+  const questions: string[] = [];
+  const answers = [false, true, true];
+  vi.spyOn(app.dialogs, 'showConfirm').mockImplementation(async (question) => {
+    questions.push(question);
+    return answers.shift() ?? false;
+  });
+  const share = (filename: string) => {
+    const fileUrl = URL.createObjectURL(new Blob(['Oven']));
+    navigateFileImport({ fileUrl, fileMimeType: 'text/plain', filename });
+  };
+  app.controller.navigate('About');
+  share('plan.txt');
+  await expect.poll(getNames).toEqual(['plan.txt']);
+  share('offer.txt');
+  await expect.poll(() => questions).toHaveLength(1);
+  expect(getNames()).toEqual(['plan.txt']);
+  app.controller.goBack();
+  await expect.poll(getNames).toEqual(['offer.txt']);
+  expect(questions[2]).toContain('offer.txt');
+
+  // The next one isn't wanted any more.
+  answers.push(false, true, false);
+  removeCachedDoc.mockClear();
+  share('old.txt');
+  await expect.poll(() => questions).toHaveLength(4);
+  app.controller.goBack();
+  await expect.poll(() => removeCachedDoc.mock.calls).toEqual([[[{ filename: 'old.txt' }]]]);
+});
+
 test('tells the user that a file shared by another app could not be read', async () => {
   const fileUrl = URL.createObjectURL(new Blob(['Oven']));
   URL.revokeObjectURL(fileUrl);
