@@ -10,7 +10,8 @@ export function grantTokens({ crm, request }: OpenCall) {
   if (grant_type !== 'password') throw new ApiError('invalid_request', 'There is no such way to sign in');
 
   const user = crm.users.identify(username, password);
-  if (!user) throw new ApiError('need_login', 'The user name or the password is wrong');
+  // Clients have their own text for this, in the language of the login screen.
+  if (!user) throw new ApiError('need_login', '');
   return crm.sessions.open(user.id);
 }
 

@@ -6,6 +6,8 @@ export const login = {
   LBL_LOGIN_PASSWORD: 'Password',
   LBL_LOGIN_BUTTON_TITLE: 'Log In',
   LBL_LOGIN_WITH_BIOMETRY: 'Log in with {{{biometryType}}}',
+  ERR_STORED_PASSWORD_REFUSED:
+    'The server no longer accepts the password that is stored for {{{biometryType}}}. Enter your new password.',
   LBL_EXTERNAL_LOGIN_BUTTON_TITLE: 'Single Sign-On',
   LBL_LOGIN_PERMISSION_ABORTED:
     'You need to login and accept permissions to be able to work with KorvelCRM instance.',

@@ -6,6 +6,8 @@ export const signIn = {
   LBL_LOGIN_PASSWORD: 'Passwort',
   LBL_LOGIN_BUTTON_TITLE: 'Anmelden',
   LBL_LOGIN_WITH_BIOMETRY: 'Mit {{{biometryType}}} anmelden',
+  ERR_STORED_PASSWORD_REFUSED:
+    'Der Server nimmt das Passwort nicht mehr an, das für {{{biometryType}}} gespeichert ist. Geben Sie Ihr neues Passwort ein.',
   LBL_EXTERNAL_LOGIN_BUTTON_TITLE: 'Single Sign-on',
   LBL_LOGIN_PERMISSION_ABORTED:
     'Bitte melden Sie sich an und erteilen Sie die Erlaubnis, um mit KorvelCRM zu arbeiten.',

@@ -82,11 +82,15 @@ export function showNotFound(...failure: HttpFailure): void {
     showNetworkError(...failure);
     return;
   }
-  showErrorAlert('not_found_error', chooseNotFoundLabel(error), error);
+  // The server knows why nobody can sign in, for example that its licence has ended.
+  const reason = isSignIn(error) && error.isForbidden && error.message;
+  const options = reason ? { messages: reason } : {};
+  showErrorAlert('not_found_error', chooseNotFoundLabel(error), error, options);
 }
 
 function chooseNotFoundLabel(error: HttpError): string {
   if (error.isNotStored) return 'ERR_MOBILE_RECORD_NOT_STORED';
+  if (error.isForbidden && isSignIn(error)) return 'ERR_MOBILE_NOT_AUTHORIZED';
   // The user has entered the address of another website.
   return isSignIn(error) ? 'ERR_MOBILE_NOT_FOUND_LOGIN' : 'ERR_MOBILE_NOT_FOUND';
 }

@@ -93,9 +93,10 @@ export class TarvoErrorService extends ErrorService {
   }
 
   /** The server answers like this to a wrong password, and to requests without a session. */
-  override handleNeedLoginError({ request }: HttpError): void {
+  override handleNeedLoginError({ request, message }: HttpError): void {
     const isSignIn = request.params?.url?.includes('/oauth2/token');
-    endSession(isSignIn ? 'ERR_MOBILE_INVALID_CREDS' : 'ERR_MOBILE_SESSION_EXPIRED');
+    if (isSignIn) endSession('ERR_MOBILE_INVALID_CREDS', message);
+    else endSession('ERR_MOBILE_SESSION_EXPIRED');
   }
 
   override handleInvalidGrantError(): void {
@@ -164,9 +165,9 @@ export class TarvoErrorService extends ErrorService {
 }
 
 /** A form that is saving finishes first: in offline mode, the device takes over what it sends. */
-function endSession(label: string): void {
+function endSession(label: string, reason?: string): void {
   app.interruptions.insist(() => {
-    showErrorAlert('auth_error', label);
+    showErrorAlert('auth_error', label, undefined, reason ? { messages: reason } : {});
     returnToLogin();
   });
 }

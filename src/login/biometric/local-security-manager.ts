@@ -4,7 +4,13 @@ import { openSetupScreen } from '../../app/start-up/setup-screen';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
-import { forgetCredentials, isEnrolled, releasePassword, storeCredentials } from './stored-credentials';
+import {
+  forgetCredentials,
+  hasCredentials,
+  isEnrolled,
+  releasePassword,
+  storeCredentials,
+} from './stored-credentials';
 
 declare module '../../framework/app' {
   interface Services {
@@ -95,6 +101,15 @@ export class LocalSecurityManager {
   storeCredentials(userName: string, password: string): void {
     storeCredentials(userName, password);
     writeSettings({ touchIdEnabled: true });
+  }
+
+  /** Deletes the stored password. The next one that the user enters takes its place. */
+  forgetCredentials(): void {
+    forgetCredentials();
+  }
+
+  hasCredentials(): Promise<boolean> {
+    return hasCredentials();
   }
 
   resetCredentials(): void {

@@ -17,6 +17,10 @@ export function forgetCredentials(): void {
   app.keychain?.cut('password');
 }
 
+export async function hasCredentials(): Promise<boolean> {
+  return Boolean(await app.keychain?.fetchWithNoCache('username'));
+}
+
 /**
  * Returns the stored password after the phone has verified the user's fingerprint or face. Only returns it for the
  * server where it was entered.

@@ -263,6 +263,39 @@ test.each(['refuse', 'pause refuse resume', 'pause resume refuse', 'pause refuse
   },
 );
 
+test('sends a stored password only until the server refuses it, and then asks for the new one', async () => {
+  const { authenticate, play } = askForFingerprint();
+  const returnAndSend = async (count: number) => {
+    await play('pause resume');
+    await expect.poll(() => authenticate).toHaveBeenCalledTimes(count);
+    await play('recognize');
+    await expect.poll(() => network.sent.length).toBe(count);
+  };
+  await returnAndSend(1);
+  // The server refuses everybody.
+  await network.last().answer({ error: 'license_expired' }, 403);
+  await returnAndSend(2);
+  vi.mocked(app.alert.show).mockClear();
+  await network.last().answer({ error: 'need_login', error_message: 'Too many attempts' }, 401);
+  const messages = ['Too many attempts', expect.stringContaining('Enter your new password')];
+  expect(app.alert.show).toHaveBeenLastCalledWith('auth_error', expect.objectContaining({ messages }));
+
+  await play('pause resume');
+  await page.getByRole('button', { name: 'Log in with Face ID' }).click();
+  expect([authenticate.mock.calls.length, network.sent.length]).toEqual([2, 2]);
+  await expect.poll(() => app.alert.show).toHaveBeenCalledTimes(3);
+
+  await password.fill('n3w');
+  await logIn.click();
+  await network.last().answer(TOKENS);
+  app.api.resetAuth();
+  await expect.element(page.getByRole('button', { name: 'Log in with Face ID' })).toBeEnabled();
+  await page.getByRole('button', { name: 'Log in with Face ID' }).click();
+  await expect.poll(() => authenticate).toHaveBeenCalledTimes(3);
+  await play('recognize');
+  await expect.poll(() => getSentLogin()).toMatchObject({ password: 'n3w' });
+});
+
 test('asks nobody for the fingerprint who is signing in, or waits for the first sync', async () => {
   const { authenticate, play } = askForFingerprint();
   await play('pause resume');

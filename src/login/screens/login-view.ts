@@ -1,4 +1,6 @@
+import { compact } from 'lodash-es';
 import { type Biometry, getBiometry } from '../../app/device/biometry';
+import type { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -135,7 +137,17 @@ export class LoginView extends LoginSettingsView {
     const password = await app.localSecurityManager.performTouchId(this.#getUserName()).finally(() => {
       if (this.#askedAt === now) this.#askedAt = undefined;
     });
-    if (password && !this.disposed) this.#signIn(password);
+    if (this.disposed) return;
+    if (password) this.#signIn(password, { isStored: true });
+    else if (!(await app.localSecurityManager.hasCredentials())) this.#askForNewPassword();
+  }
+
+  /** The server has refused the stored password. Each further attempt could lock the account. */
+  #askForNewPassword(reason?: string): void {
+    const text = app.lang.get('ERR_STORED_PASSWORD_REFUSED', undefined, getBiometry());
+    const messages = compact([reason, text]);
+    app.alert.show('auth_error', { level: 'error', messages, autoClose: true, forceUpdate: true });
+    this.$('#password').trigger('focus');
   }
 
   /** Signs in on a page of the server. */
@@ -146,7 +158,7 @@ export class LoginView extends LoginSettingsView {
     restore();
   }
 
-  #signIn(password: string): void {
+  #signIn(password: string, { isStored = false } = {}): void {
     const username = this.#getUserName();
     if (!username || this.#isSigningIn || !this.#isServerShown()) return;
     const restore = this.#start('#login_btn', { loginName: username, isSSO: false });
@@ -162,9 +174,13 @@ export class LoginView extends LoginSettingsView {
       complete: () => {
         this.#request = undefined;
       },
-      error: ({ status }) => {
+      error: (error) => {
+        const { status, message } = error;
         if (status >= 400 && status <= 403) this.#forgetPassword();
         restore();
+        if (!isStored || !isPasswordRefused(error)) return;
+        app.localSecurityManager.forgetCredentials();
+        this.#askForNewPassword(message);
       },
     });
   }
@@ -268,6 +284,11 @@ export class LoginView extends LoginSettingsView {
       this.render();
     });
   }
+}
+
+/** A closed server refuses everybody, with another status. */
+function isPasswordRefused({ status, isFromCrm }: HttpError): boolean {
+  return isFromCrm && (status === 400 || status === 401);
 }
 
 /** Returns whether the setup assistant will offer to store the password. */
