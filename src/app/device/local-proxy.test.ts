@@ -4,6 +4,7 @@ import { createConfig } from '../config/config';
 import { toProxyAddress } from './local-proxy';
 
 const PREFIX = 'http://localhost:8091/CORS/';
+const SECRET_PREFIX = 'http://localhost:8091/4f1c/CORS/';
 
 beforeEach(() => {
   app.config = createConfig();
@@ -17,6 +18,8 @@ test.each([
   ['file://strings.json', 'http://localhost:8091/strings.json'],
   ['blob:https://crm.example/1', 'blob:https://crm.example/1'],
   ['', ''],
-])('sends "%s" to the proxy as "%s"', (url, address) => {
-  expect(toProxyAddress(url, PREFIX)).toBe(address);
+  ['https://crm.example/', `${SECRET_PREFIX}https://crm.example/`, SECRET_PREFIX],
+  ['file:///var/app/strings.json', 'http://localhost:8091/4f1c/var/app/strings.json', SECRET_PREFIX],
+])('sends "%s" to the proxy as "%s"', (url, address, prefix = PREFIX) => {
+  expect(toProxyAddress(url, prefix)).toBe(address);
 });

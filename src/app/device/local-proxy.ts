@@ -28,11 +28,14 @@ export function routeRequestsThroughProxy(): void {
     fetch(typeof input === 'string' ? toProxyAddress(input, prefix) : input, options);
 }
 
-/** Converts the address of a server, or of a file of the app, to its address behind the proxy. */
+/**
+ * Converts the address of a server, or of a file of the app, to its address behind the proxy. What stands before the last folder
+ * of the prefix is a secret between the app and the proxy, so it is part of all addresses.
+ */
 export function toProxyAddress(url: string, prefix: string): string {
   if (!url || url.startsWith(prefix) || PAGE_OWN.test(url)) return url;
   const [, path] = url.match(/^file:\/\/\/?(.*)/s) ?? [];
-  return path === undefined ? `${prefix}${url}` : `${getProxyOrigin()}/${path}`;
+  return path === undefined ? `${prefix}${url}` : `${new URL('..', prefix)}${path}`;
 }
 
 function getProxyOrigin(): string {
