@@ -62,7 +62,7 @@ export class OfflineBeanCollection extends BeanCollection {
   }
 
   override fetch(options?: FetchOptions<this>): SyncResult {
-    return super.fetch(withServerPages(this, options));
+    return super.fetch(adaptLoad(this, options));
   }
 
   /** If the list gets the same records in the same order, only the records that differ are drawn again. */
@@ -77,18 +77,22 @@ export class OfflineBeanCollection extends BeanCollection {
 /** A list of several modules while offline mode is on. */
 export class OfflineMixedBeanCollection extends MixedBeanCollection {
   override fetch(options?: FetchOptions<this>): SyncResult {
-    return super.fetch(withServerPages(this, options));
+    return super.fetch(adaptLoad(this, options));
   }
 }
 
-/** Adds the records that the server finds to those found on the device. */
-function withServerPages<List extends BeanCollection>(
+/** Tells the device which records are on show, and adds those that the server finds to those found on the device. */
+function adaptLoad<List extends BeanCollection>(
   list: List,
   options: FetchOptions<List> = {},
 ): FetchOptions<List> {
-  if (!(options.query ?? list.query)) return options;
-  const serverSyncSuccess = (page: ServerPage) => addServerPage(list, page);
-  return { ...options, params: { ...options.params, serverSyncSuccess } };
+  const { query = list.query, update, overlap = false, params } = options;
+  const shown = update && { ids: list.map(({ id }) => String(id)), overlap };
+  const serverSyncSuccess = query && ((page: ServerPage) => addServerPage(list, page));
+  return {
+    ...options,
+    params: { ...params, ...(shown && { shown }), ...(serverSyncSuccess && { serverSyncSuccess }) },
+  };
 }
 
 function addServerPage(list: BeanCollection, { records = [], next_offset = -1 }: ServerPage): void {

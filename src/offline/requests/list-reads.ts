@@ -3,6 +3,7 @@ import type { ListPage, QueryParams, RequestOptions } from '../../framework/api/
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
+import type { ListPlace } from '../sql/list-statements';
 import type {
   LinkPath,
   OfflineStorage,
@@ -13,7 +14,13 @@ import type { DeviceRequest } from './device-request';
 import { addFormFields } from './known-values';
 import type { ListAnswers } from './list-answers';
 import { addOwnChanges } from './own-changes';
-import { type RequestWishes, type ServerPage, takeWishes, toNames } from './request-wishes';
+import {
+  type RequestWishes,
+  type ServerPage,
+  type ShownRecords,
+  takeWishes,
+  toNames,
+} from './request-wishes';
 import { highlight } from './search-highlights';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
@@ -55,13 +62,16 @@ export class ListReads {
     const { isSupported, fields } = records.checkFilter(module, wanted);
     const read = (asked = wanted) =>
       owner ? records.listRelated(owner, asked) : records.list(module, asked);
+    const readStored = async () => {
+      const start = wishes.shown && (await this.#findPlace(module, wanted, wishes.shown, owner));
+      return toPage(await read({ ...wanted, place: start }), wanted, wishes);
+    };
     // Request the fields that the device needs to filter and sort the records.
     const asked = addFormFields(module, query, isSupported ? fields : []);
     return this.#answers.answer(request, {
       wishes,
       options,
-      readStored:
-        isSupported && !wishes.skipOfflineRead ? async () => toPage(await read(), wanted, wishes) : undefined,
+      readStored: isSupported && !wishes.skipOfflineRead ? readStored : undefined,
       isFurtherPage: Boolean(wanted.offset),
       server: {
         ask: (signal) => this.#server.askRecords(place, asked, options, signal),
@@ -83,8 +93,8 @@ export class ListReads {
           // New records move the others down, so read everything that is left for the last page.
           const max_num =
             page.next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
-          const readStored = async () => (isSupported ? read({ ...wanted, max_num }) : copies);
-          return this.#arrange(page, copies, { readStored, modules: [module], wanted, owner });
+          const readOwn = async () => (isSupported ? read({ ...wanted, max_num }) : copies);
+          return this.#arrange(page, copies, { readStored: readOwn, modules: [module], wanted, owner });
         },
         describeChange: ({ next_offset }) => ({
           module,
@@ -94,6 +104,20 @@ export class ListReads {
         }),
       },
     });
+  }
+
+  /** Where the list continues on the device. The user's own changes can have moved some of the records on show. */
+  async #findPlace(
+    module: string,
+    wanted: RecordListParameters,
+    { ids, overlap }: ShownRecords,
+    owner?: LinkPath,
+  ): Promise<ListPlace | undefined> {
+    const { log, records } = this.#storage;
+    const moved = await log.findMoved(ids, records.getDecidingFields(module, wanted), owner);
+    const unmoved = ids.filter((id) => !moved.has(id));
+    const last = await records.findLast(module, unmoved);
+    return last ? { last, shown: overlap ? ids.slice(0, -1) : ids } : undefined;
   }
 
   /**

@@ -3,6 +3,7 @@ import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
+import { OfflineBeanCollection } from '../offline-records';
 import { settle, startServices, TestPhone } from '../simulation/test-phone';
 import { TestServer } from '../simulation/test-server';
 import { OfflineError } from '../storage/offline-error';
@@ -361,6 +362,43 @@ test('a contact keeps its first account when it is linked to another one', async
     [page('Lee'), 'end'],
   ]);
 });
+
+test.each([
+  ['all of them', []],
+  ['not all that are on show', ['Cole', 'Öberg', 'Ōno']],
+])(
+  'a list of people continues without a network, and shows everybody once, if the phone has %s',
+  async (_what, missing) => {
+    const names = ['Cole', 'Čović', 'Öberg', 'Olsen', 'Zander', 'Łuk', 'Ёлкина', 'Яшин', 'Ōno'];
+    for (const [index, last_name] of names.entries()) {
+      await server.act('POST Contacts', { id: `c${index}`, last_name });
+    }
+    app.config.maxQueryResult = 3;
+    const people = new OfflineBeanCollection();
+    Object.assign(people, { module: 'Contacts', model: app.data.getBeanClass('Contacts') });
+    people.orderBy = { field: 'name', direction: 'asc' };
+    const load = async (start: () => unknown) => {
+      start();
+      await settle();
+      return people.map(({ id }) => names[Number(id?.slice(1))]);
+    };
+    const loadNext = () => load(() => people.paginate({ add: true, overlap: true }));
+    const sorted = await load(() => people.fetch({ limit: 20 }));
+    await load(() => people.fetch({ limit: undefined }));
+    expect(await loadNext()).toEqual(sorted.slice(0, 6));
+    const { copies } = phone.layers.storage;
+    await copies.remove(
+      'Contacts',
+      missing.map((name) => `c${names.indexOf(name)}`),
+    );
+
+    setOnline(false);
+    // The last one on show moves to the end of the list.
+    await phone.layers.storage.changes.update('Contacts', { id: String(people.last()?.id), last_name: 'Яя' });
+    await loadNext();
+    expect(await loadNext()).toEqual(sorted);
+  },
+);
 
 test.each(['pa*r', 'pap sons', 'Pâper'])(
   'a search for %s marks the matches, and escapes all other markup',

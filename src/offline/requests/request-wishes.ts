@@ -18,8 +18,20 @@ export interface RequestWishes {
   deferSync?: boolean;
   /** The offset of the server's next page, if the list knows it. */
   serverNextOffset?: Offset;
+  /**
+   * The records on show, if the page continues their list. The device may lack some of them, so the server's offset doesn't
+   * tell it where to continue.
+   */
+  shown?: ShownRecords;
   /** Called with each page that the server sends. */
   serverSyncSuccess?(page: ServerPage): void;
+}
+
+export interface ShownRecords {
+  /** In the order of the list. */
+  ids: string[];
+  /** The page starts with the last of them. */
+  overlap: boolean;
 }
 
 export interface ServerPage {
@@ -36,6 +48,7 @@ export function takeWishes(parameters: QueryParams = {}): { wishes: RequestWishe
     skipOfflineSave,
     deferSync,
     serverNextOffset,
+    shown,
     serverSyncSuccess,
     ...query
     // Only the app's own code sets these.
@@ -49,6 +62,7 @@ export function takeWishes(parameters: QueryParams = {}): { wishes: RequestWishe
       skipOfflineSave,
       deferSync,
       serverNextOffset,
+      shown,
       serverSyncSuccess,
     },
     query,

@@ -5,7 +5,7 @@ import { matchText, matchWord, splitWords } from './folded-text';
 import { findRelated } from './link-statements';
 import type { Link } from './links';
 import type { ModuleTable } from './module-table';
-import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN } from './statement';
+import { allOf, anyOf, type Condition, ident, LONGEST_PATTERN, marks } from './statement';
 
 /** The parameters of a list request, named as in the query string. */
 export interface ListParameters {
@@ -19,6 +19,16 @@ export interface ListParameters {
   order_by?: string;
   offset?: number;
   max_num?: number;
+  /** Where to continue, instead of the offset. */
+  place?: ListPlace;
+}
+
+/** The place after some records that are on show. */
+export interface ListPlace {
+  /** The last one in the order of the list. */
+  last: string;
+  /** Those to leave out. Others with the same values as the last one may be missing yet. */
+  shown: string[];
 }
 
 export interface ListSubject extends FilterSubject {
@@ -53,17 +63,19 @@ function selectPage(
   source: { join: string; columns: string[]; condition: Condition },
 ): SqlStatement {
   const { table, maxQueryResult } = subject;
-  const { offset = 0, max_num = maxQueryResult } = parameters;
+  const { order_by, place, max_num = maxQueryResult } = parameters;
+  const offset = place ? 0 : (parameters.offset ?? 0);
   const columns = [...table.columns.map((column) => `d.${ident(column)}`), ...source.columns];
   const where = allOf([
     convertReadRecordsFilter(subject, parameters)?.condition,
     buildSearchQuery(subject, parameters.q),
     source.condition,
+    place && continueAt(table, order_by, place),
   ]);
   return {
     sql:
       `SELECT ${columns.join(', ')} FROM ${ident(table.name)} AS d${source.join}` +
-      ` WHERE ${where?.sql} ORDER BY ${buildOrderBy(table, parameters.order_by)} LIMIT ?, ?`,
+      ` WHERE ${where?.sql} ORDER BY ${buildOrderBy(table, order_by)} LIMIT ?, ?`,
     params: [...(where?.params ?? []), Number(offset), Number(max_num)],
   };
 }
@@ -113,9 +125,25 @@ export function listSortColumns(table: ModuleTable, orderBy = ''): SortColumn[] 
 }
 
 /** Records without a number come before all numbers, as on the server. The database would put their empty text last. */
-function getSortKey(table: ModuleTable, column: string): string {
+function getSortKey(table: ModuleTable, column: string, source = 'd.'): string {
   const isText = getSqlTypeByMetaType(table.field(column)?.type) === DEFAULT_TEXT_COLUMN_TYPE;
-  if (!isText) return `NULLIF(d.${ident(column)}, '')`;
+  if (!isText) return `IFNULL(NULLIF(${source}${ident(column)}, ''), -9e999)`;
   // An index helps to sort by dates.
-  return table.columnsOf(column).length > 1 ? table.comparable(column) : `d.${ident(column)}`;
+  return table.columnsOf(column).length > 1 ? table.comparable(column, source) : `${source}${ident(column)}`;
+}
+
+/** The database allows only some hundred values in a statement. Earlier records are left out by their order. */
+const MOST_SHOWN = 300;
+
+function continueAt(table: ModuleTable, orderBy: string | undefined, { last, shown }: ListPlace): Condition {
+  const left = shown.slice(-MOST_SHOWN);
+  const isNew = { sql: `d."id" NOT IN (${marks(left)})`, params: left };
+  return listSortColumns(table, orderBy).reduceRight<Condition>((rest, { column, isDown }) => {
+    const [key, lastKey] = ['d.', 's.'].map((source) => `IFNULL(${getSortKey(table, column, source)}, '')`);
+    const value = `(SELECT ${lastKey} FROM ${ident(table.name)} AS s WHERE s."id" = ?) COLLATE NOCASE`;
+    return {
+      sql: `(${key} ${isDown ? '<' : '>'} ${value} OR (${key} = ${value} AND ${rest.sql}))`,
+      params: [last, last, ...rest.params],
+    };
+  }, isNew);
 }

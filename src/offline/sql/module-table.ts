@@ -254,6 +254,14 @@ export class ModuleTable {
     }));
   }
 
+  /** Which of the given records are stored. */
+  selectIds(ids: string[]): SqlStatement[] {
+    return forIds(ids, (some) => ({
+      sql: `SELECT id FROM ${ident(this.name)} WHERE id IN (${marks(some)})`,
+      params: some,
+    }));
+  }
+
   delete(ids: string[]): SqlStatement[] {
     return forIds(ids, (some) => ({
       sql: `DELETE FROM ${ident(this.name)} WHERE id IN (${marks(some)})`,

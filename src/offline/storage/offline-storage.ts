@@ -125,6 +125,8 @@ export interface StoredRecords {
   ): Promise<StoredRecord[]>;
   /** Searches each module and joins the results. With several modules, each result starts at the first record. */
   search(modules: string[], parameters: ListParameters): Promise<StoredRecord[]>;
+  /** The last of these records that the device has. */
+  findLast(module: string, ids: string[]): Promise<string | undefined>;
   /** The stored rows, including deleted ones, without collection fields. */
   readRecordsByIds(module: string, ids: string[]): Promise<StoredRecord[]>;
   /** Whether the device can apply the filter, and the fields that the filter and the sort order need. */

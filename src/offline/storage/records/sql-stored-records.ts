@@ -112,6 +112,14 @@ export class SqlStoredRecords implements StoredRecords {
     });
   }
 
+  findLast(module: string, ids: string[]): Promise<string | undefined> {
+    return this.#session.run(async () => {
+      const found = await this.#session.read(this.#session.table(module).selectIds(ids));
+      const known = new Set(found.flat().map((row) => readText(row, 'id')));
+      return ids.findLast((id) => known.has(id));
+    });
+  }
+
   readRecordsByIds(module: string, ids: string[]): Promise<StoredRecord[]> {
     return this.#session.run(async () => {
       const answers = await this.#session.read(this.#session.table(module).select(ids));
