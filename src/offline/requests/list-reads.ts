@@ -227,15 +227,21 @@ export class ListReads {
     const modules = names.filter((module) => records.isKept(module));
     const wanted = toListParameters(query);
     const { max_num = app.config.maxQueryResult, offset = 0 } = wanted;
+    const { ids: shown = [] } = wishes.shown ?? {};
+    // The server's results have another order. So the device leaves out what is on show, unless the list has dropped some.
+    const isContinued = offset > 0 && shown.length >= offset;
+    const start = isContinued ? 0 : offset;
     const readStored = async (): Promise<ListPage> => {
-      const found = await records.search(modules, wanted);
-      const marked = found.map((record) =>
+      const count = isContinued ? shown.length + max_num : max_num;
+      const found = await records.search(modules, { ...wanted, offset: start, max_num: count });
+      const others = isContinued ? found.filter(({ id }) => !shown.includes(id)) : found;
+      const marked = others.map((record) =>
         highlight(record, records.getSearchFields(record._module), wanted.q),
       );
-      if (modules.length < 2) return toPage(marked, wanted, wishes);
+      if (modules.length < 2) return toPage(marked.slice(0, max_num), wanted, wishes);
       // Each module has returned its newest records. Sort them together and cut the page from the result.
       marked.sort((a, b) => String(b._client_date_modified).localeCompare(String(a._client_date_modified)));
-      return toPage(marked.slice(offset, offset + max_num), wanted, wishes);
+      return toPage(marked.slice(start, start + max_num), wanted, wishes);
     };
     return this.#answers.answer(request, {
       wishes,

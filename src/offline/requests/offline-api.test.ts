@@ -369,7 +369,7 @@ test.each([
 ])(
   'a list of people continues without a network, and shows everybody once, if the phone has %s',
   async (_what, missing) => {
-    const names = ['Cole', 'Čović', 'Öberg', 'Olsen', 'Zander', 'Łuk', 'Ёлкина', 'Яшин', 'Ōno'];
+    const names = ['Öberg', 'Olsen', 'Zander', 'Łuk', 'Ёлкина', 'Яшин', 'Ōno', 'Cole', 'Čović'];
     for (const [index, last_name] of names.entries()) {
       await server.act('POST Contacts', { id: `c${index}`, last_name });
     }
@@ -397,6 +397,15 @@ test.each([
     await phone.layers.storage.changes.update('Contacts', { id: String(people.last()?.id), last_name: 'Яя' });
     await loadNext();
     expect(await loadNext()).toEqual(sorted);
+
+    // The server sorts the results of a search by how well they match.
+    setOnline(true);
+    await load(() => people.fetch({ limit: 20 }));
+    await load(() => people.fetch({ limit: 1, query: 'o' }));
+    for (const _page of [2, 3]) await load(() => people.paginate({ add: true, limit: 1 }));
+    expect(people.map(({ id }) => id)).not.toContain(`c${names.indexOf('Cole')}`);
+    setOnline(false);
+    expect((await loadNext()).sort()).toEqual(['Cole', 'Olsen', 'Čović', 'Ōno', 'Öberg'].sort());
   },
 );
 
