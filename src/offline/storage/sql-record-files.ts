@@ -1,6 +1,7 @@
 import { omit } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { getFileExtension, isImage } from '../../app/utils/files';
+import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { generateUUID, getTimestamp } from '../../framework/utils';
 import type { FileWithContent } from '../../plugins/local-file-store';
@@ -124,6 +125,7 @@ export class SqlRecordFiles implements RecordFiles {
       if (!txId || !row) return;
       await this.#session.write([...deleteTransactions([txId]), deleteFileEntries(place.id, place.field)]);
       await this.#session.clearFiles();
+      app.events.trigger('offline:tx:delete', { txOptions: { txId } });
     });
   }
 

@@ -492,12 +492,15 @@ test.each([
   expect([sent.length, await listWaiting(), show.mock.calls.length]).toEqual([uploads, [], 1 - uploads]);
 });
 
-test('a file that returns to its form after the session has ended is no longer sent by itself', async () => {
+test('a file that returns to its form after the session has ended is no longer sent by itself, and the user learns of no change that waits', async () => {
   const place = { module: 'Contacts', id: 'c1', field: 'picture' };
   await phone.layers.storage.files.hold(place, { name: 'lee.png', binary: new Blob(['x']) });
   const [name] = await listFiles();
   await phone.start();
+  const onDelete = vi.fn();
+  app.events.on('offline:tx:delete', onDelete);
   await phone.layers.storage.files.release(place);
+  expect(onDelete).toHaveBeenCalledOnce();
   expect([await listWaiting(), await phone.layers.storage.files.find(String(name))]).toEqual([[], undefined]);
 });
 

@@ -1,5 +1,4 @@
 import { compact, findLast, sortBy } from 'lodash-es';
-import { forgetUploads } from '../../app/errors/interrupted-uploads';
 import { logError } from '../../app/logger';
 import { describeUser } from '../../app/navigation/navigation-history';
 import { readSetting, writeSettings } from '../../app/stores/general-settings';
@@ -14,6 +13,7 @@ import type { DraftStore } from './draft-store';
 import { Drafts, type KeptDraft } from './drafts';
 import type { GuardedScreen } from './leave-guard';
 import { canOpen, handOutClosedForms } from './lost-texts';
+import { releaseFiles } from './record-files';
 
 declare module '../../app/stores/settings-store' {
   interface GeneralSettings {
@@ -117,8 +117,7 @@ export class FormDrafts extends Drafts<KeptDraft> {
     await this.#read(this.#store);
     app.events.once('app:view:ready', handOutClosedForms);
     const drafts = [...this.getAll(app.user.get('id')).values()];
-    // Their files aren't lost.
-    for (const { newId } of drafts) forgetUploads(newId);
+    for (const { module, newId, files } of drafts) await releaseFiles(module, newId, new Map(files).keys());
     const last = findLast(drafts, canOpen);
     if (!last) return;
     const { address } = last;

@@ -26,6 +26,21 @@ type FilesForm = Pick<
   '_enqueueFileHandler' | 'getField' | 'render' | 'showFileUploadProgress' | 'once'
 >;
 
+/** The files on the device, if it keeps records of this module. */
+function getDeviceFiles(module: string): DeviceFiles | undefined {
+  const { storage } = app.offline ?? {};
+  return storage?.records.isKept(module) ? storage.files : undefined;
+}
+
+/** A form or its draft has these files of a new record. The device no longer uploads them, nor tells the user about them. */
+export async function releaseFiles(module: string, id: string, fields: Iterable<string>): Promise<void> {
+  forgetUploads(id);
+  for (const field of fields)
+    await getDeviceFiles(module)
+      ?.release({ module, id, field })
+      .catch(() => {});
+}
+
 /** Handles the files that the user chooses or removes on an edit screen, and stores them with the record. */
 export class RecordFiles {
   readonly #form: FilesForm;
@@ -150,18 +165,12 @@ export class RecordFiles {
 
   /** Ends `hold`, also that of a form that closed when the session ended. This form has the files that weren't saved. */
   async release(): Promise<void> {
-    const { newId: id, files } = this.#unsaved;
     this.isHeld = false;
-    forgetUploads(id);
-    for (const field of files.keys()) {
-      await this.#device?.release({ module: this.#record.module, id, field }).catch(() => {});
-    }
+    await releaseFiles(this.#record.module, this.#unsaved.newId, this.#unsaved.files.keys());
   }
 
-  /** The files on the device, if it keeps records of this module. */
   get #device(): DeviceFiles | undefined {
-    const { storage } = app.offline ?? {};
-    return storage?.records.isKept(this.#record.module) ? storage.files : undefined;
+    return getDeviceFiles(this.#record.module);
   }
 
   /** Reports the files that couldn't be stored although the record was saved. */
