@@ -27,6 +27,8 @@ export const filters = {
   LBL_APPLY_BUTTON_LABEL: 'Apply',
   LBL_FILTER_LOCAL: 'Local filter',
   LBL_FILTER_TEMPORARY: 'Temporary filter',
+  LBL_MOBILE_FILTER_OUTDATED:
+    'The filter “{{{filter}}}” is outdated: it uses a field that no longer exists. These are all records.',
   LBL_MOBILE_FILTER_IS_NOT_AVAILABLE: 'This filter needs a connection.',
   ERR_FILTERS_FETCHING: 'Unable to fetch your filters',
 

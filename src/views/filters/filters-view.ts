@@ -63,6 +63,7 @@ export class FiltersView extends StaticView {
   #readyFilters: ReadyFilters = { filters: [] };
   #activeId?: string;
   #previousId?: string;
+  readonly #outdated = new Set<string | undefined>();
   #idBeforeSearch?: string;
   #menu?: BarMenuView;
   #serverFilters?: ServerFilters;
@@ -226,6 +227,14 @@ export class FiltersView extends StaticView {
     this.setActiveFilter(chooseFilter(others, [this.#previousId]));
     // The previous filter may fail as well, so only try it once.
     this.#previousId = undefined;
+  }
+
+  /** The server no longer accepts the filter: shows all records instead. Returns false if there is no other filter. */
+  giveUpFilter(): boolean {
+    this.#outdated.add(this.getActiveFilter()?.id);
+    const others = this.filters.filter(({ id }) => !this.#outdated.has(id));
+    this.setActiveFilter(chooseFilter(others, []));
+    return others.length > 0;
   }
 
   /**

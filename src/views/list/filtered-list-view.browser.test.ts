@@ -199,6 +199,19 @@ describe('filter and order', () => {
     answerPage(makeAccounts(3));
   });
 
+  test('give way to all records when the server no longer has one of their fields', async () => {
+    await open();
+    choose('Mine');
+    await waitForRequests(2);
+    answerPage(makeAccounts(1));
+    screen.reloadData();
+    await waitForRequests(3);
+    lastRequest().fail(422, { error: 'invalid_parameter' });
+    await waitForRequests(4);
+    expect([getActiveFilter(), getFilter()]).toEqual(['LBL_LISTVIEW_FILTER_ALL', undefined]);
+    expect(app.alert.show).toHaveBeenCalledWith('outdated_filter', expect.anything());
+  });
+
   test('return to the previous filter when the device does not tell its position', async () => {
     const handleGetCurrentLocationError = vi.fn();
     const getCurrentLocation = () => Promise.reject({ code: 1 });

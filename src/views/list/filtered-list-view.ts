@@ -1,5 +1,6 @@
 import type { EventHandler } from 'backbone';
 import { pick } from 'lodash-es';
+import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import { isOnline } from '../../app/utils/connection';
 import type { HttpError } from '../../framework/api/http-error';
@@ -14,6 +15,7 @@ import type { TarvoView } from '../../ui/tarvo-view';
 import { setCurrentLocation } from '../filters/current-location';
 import type { FiltersOptions } from '../filters/filters-options';
 import { FiltersView } from '../filters/filters-view';
+import type { SavedFilter } from '../filters/saved-filter';
 import { SearchBoxView } from '../filters/search-box-view';
 import { type TagFilterChange, TagPanelView } from '../filters/tag-panel-view';
 import { type InnerListOptions, InnerListView } from './inner-list-view';
@@ -377,7 +379,12 @@ export class FilteredListView extends ContainerView {
     this.stopListening(undefined, 'data:sync:error', this._onFilterListFailed);
   }
 
-  _onFilterListFailed(method: string, options: SyncOptions, { status }: HttpError): void {
+  _onFilterListFailed(method: string, options: SyncOptions, { status, isRefusal }: HttpError): void {
+    const filter = this.filterBar?.getActiveFilter();
+    if (method === 'read' && status === 422 && isRefusal && filter?.filter_definition?.length) {
+      this.#giveUpFilter(filter);
+      return;
+    }
     // The server may reject a filter that used to work.
     const isRefused = status === 400 && options.hasOwnFilter;
     if (method !== 'read' || !(this.#isFilterNew || isRefused)) return;
@@ -388,6 +395,15 @@ export class FilteredListView extends ContainerView {
     this.filterBar?.resetToPreviousFilter();
     // The list still has the records of the previous filter, unless they were never loaded.
     this.loadData({ forceFetch: !this.collection.dataFetched });
+  }
+
+  /** The filter uses a field that the server no longer has. */
+  #giveUpFilter({ name }: SavedFilter): void {
+    if (!this.filterBar?.giveUpFilter()) return;
+    takeFailureText();
+    const messages = app.lang.get('LBL_MOBILE_FILTER_OUTDATED', undefined, { filter: name });
+    app.alert.show('outdated_filter', { level: 'warning', messages, autoClose: true });
+    this.loadData({ forceFetch: true });
   }
 
   #explainMissingFilter(requestOptions: SyncOptions): void {
