@@ -109,6 +109,14 @@ test('shows placeholders for the card and the fields while the record loads', as
   expect(find('.view__detail-tabs').getBoundingClientRect().top).toBe(top);
 });
 
+test('calls a record without a name by the title that it has in lists', () => {
+  const meta = app.contextMetaManager.getContextMeta('list', 'Accounts');
+  Object.assign(meta ?? {}, { listItemTitleField: { name: 'employees', type: 'int' } });
+  openRecord();
+  lastRequest().answer({ employees: 12 });
+  expect(getTexts('.bizcard__name')).toEqual(['12']);
+});
+
 test('shows values from the list at once, and keeps them when the server sends the same', () => {
   openRecord({ name: 'Harbour Bakery' });
   expect(getTexts('.bizcard__name')).toEqual(['Harbour Bakery']);

@@ -11,7 +11,7 @@ import { recordActionManager } from '../../ui/record-actions/record-action-manag
 import { CellWriter } from '../list/item-data/cell-writer';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { fitActionButtons } from './fit-action-buttons';
-import { getHeadFields, getRecordHead, type RecordHead } from './record-head';
+import { getHeadFields, getRecordHead, getTitleField, type RecordHead } from './record-head';
 import { storeChosenFile } from './store-chosen-file';
 
 declare module '../../ui/component-registry' {
@@ -82,7 +82,8 @@ export class RecordCardView extends RecordView implements ActionView {
   }
 
   override getContextFields(): string[] {
-    const names = this.#getHeadFields().flatMap(({ name }) => name ?? []);
+    const fields = [getTitleField(this.module ?? ''), ...this.#getHeadFields()];
+    const names = fields.flatMap((field) => field?.name ?? []);
     return [...(super.getContextFields() ?? []), ...names];
   }
 

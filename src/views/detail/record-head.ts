@@ -28,6 +28,17 @@ export function getHeadFields(module: string): ViewField[] {
   return rows.flat();
 }
 
+/** The field that lists use as the title. Records without a name are known by it, such as claims by their number. */
+export function getTitleField(module: string): ViewField | undefined {
+  return app.contextMetaManager.getContextMeta('list', module)?.listItemTitleField;
+}
+
+function getTitle(record: TarvoBean, cells: CellWriter): string {
+  const field = getTitleField(record.module);
+  if (!field || !cells.isText(field, record.module)) return '';
+  return String(cells.write(field, record)?.text ?? '');
+}
+
 /** With large text, a longer name takes more than two lines ... */
 const LONG_NAME = 40;
 /** ... and one that is longer than this would push everything else off the screen. */
@@ -36,7 +47,9 @@ const LONGEST_NAME = 120;
 export function getRecordHead(record: TarvoBean, fields: ViewField[], cells: CellWriter): RecordHead {
   const { module } = record;
   const isErased = isNameErased(record);
-  const name = isErased ? app.lang.get('LBL_VALUE_ERASED', module) : getRecordName(record);
+  const name = isErased
+    ? app.lang.get('LBL_VALUE_ERASED', module)
+    : getRecordName(record) || getTitle(record, cells);
   return {
     module,
     name: shorten(name) || app.lang.getModuleName(module),
