@@ -36,7 +36,10 @@ beforeEach(() => {
     lang: new Language(),
     logger: { error: log },
     loginManager: { resetRestVersion: vi.fn() },
-    metadata: { getStrings: (name: string) => strings[name] ?? {} },
+    metadata: {
+      getStrings: (name: string) => strings[name] ?? {},
+      getField: ({ name }: { name: string }) => (name === 'must_c' ? { vname: 'Must' } : undefined),
+    },
     network: { type: 'wifi' },
     offline: { isModuleOfflineEnabled: (module: string) => module === 'Accounts' },
     offlineEnabled: false,
@@ -124,6 +127,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [422, { message: 'a@b is an invalid email address' }, 'meta_error', 'Invalid: a@b', false],
   [422, { message: 'Invalid email address: a@b in To' }, 'meta_error', 'Invalid: a@b', false],
   [422, { message: 'The name is taken' }, 'system_error', 'The name is taken', false],
+  [422, { message: 'Missing value for must_c' }, 'system_error', 'Missing value for Must', false],
   [409, {}, 'system_error', SYSTEM(409), false],
   [422, {}, 'system_error', SYSTEM(422), false],
   [451, {}, 'system_error', SYSTEM(451), false],
@@ -135,7 +139,7 @@ test.each<[status: number, details: Details, key: string, text: string, leadsToL
   [504, {}, 'system_error', 'Server is not responding.', false],
   [511, { url: SIGN_IN }, 'system_error', "Can't reach the server.", false],
 ])('status %i with %j: %s "%s"; opens the login screen: %s', (status, details, key, text, leadsToLogin) => {
-  fail(status, details);
+  fail(status, details, { module: 'Accounts' });
   expect(getAlerts()).toEqual([[key, text, 'error']]);
   expect(login).toHaveBeenCalledTimes(leadsToLogin ? 1 : 0);
 });

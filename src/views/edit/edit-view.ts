@@ -1,5 +1,5 @@
 import { compact, isEmpty, isString, omit, union } from 'lodash-es';
-import { describeRefusal, REFUSAL } from '../../app/errors/refused-values';
+import { describeRefusal, nameFields, REFUSAL } from '../../app/errors/refused-values';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -624,7 +624,7 @@ export class EditView extends RecordView implements ActionHandlers {
   showRefusal(error: HttpError, { isOfPart = false } = {}): void {
     for (const key of ['system_error', REFUSAL]) app.alert.dismiss(key);
     const known = describeRefusal(error.message);
-    const responseText = known ?? error.message;
+    const responseText = known ?? nameFields(error.message, isOfPart ? undefined : this.module);
     const refused = isOfPart ? {} : readRefusal(this, error, responseText);
     for (const [name, broken] of Object.entries(refused)) {
       this.model?.trigger(`error:validation:${name}`, broken);

@@ -1,6 +1,6 @@
 import { findKey, isString } from 'lodash-es';
 import { FILE_REFUSALS } from '../../app/errors/error-alerts';
-import { describeRefusal } from '../../app/errors/refused-values';
+import { describeRefusal, nameFields } from '../../app/errors/refused-values';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -117,8 +117,8 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
 /**
  * Why the server rejected a change: the app's text, or the server's message, or the status when there is no message.
  */
-function getErrorDescription(code: string, message?: unknown): string {
+function getErrorDescription(code: string, message?: unknown, module?: unknown): string {
   const label = DESCRIPTIONS[code];
   if (label) return app.lang.get(label, undefined, { code });
-  return isString(message) && message ? (describeRefusal(message) ?? message) : code;
+  return isString(message) && message ? (describeRefusal(message) ?? nameFields(message, module)) : code;
 }
