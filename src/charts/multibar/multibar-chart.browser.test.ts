@@ -93,7 +93,7 @@ describe('groups that need more space than the plot has', () => {
     expect(getOffset(element)).toBe(0);
   });
 
-  it('show all of the first label, even if it is wider than its bars', () => {
+  it('show all of the first label, even if it is wider than its bars, until it is dragged away', () => {
     const data = five();
     Object.assign(data.properties?.groups?.[0] ?? {}, { label: 'Not decided yet' });
     const element = drawOnPage(fravel.charts.multibarChart(), data, { width: 300 });
@@ -101,6 +101,10 @@ describe('groups that need more space than the plot has', () => {
     const { left = 0, top = 0, height = 0 } = label?.getBoundingClientRect() ?? {};
     // Where it is cut, it can't be touched either.
     expect(document.elementsFromPoint(left + 1, top + height / 2)).toContain(label);
+    wheel(element, 40);
+    const edge = element.querySelector('.fv-scroll-target')?.getBoundingClientRect().left ?? 0;
+    expect(label?.getBoundingClientRect().right).toBeGreaterThan(edge);
+    expect(document.elementsFromPoint(edge - 2, top + height / 2)).not.toContain(label);
   });
 
   it('can be dragged until the last label is visible, even if only the labels need more space', () => {

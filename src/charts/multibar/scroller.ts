@@ -68,7 +68,16 @@ export function scroller(): Scroller {
     wrap.select('.fv-fore-shadow-wrap').attr('transform', place);
     scrollWrap.select('.fv-bars-wrap').attr('transform', place);
     scrollWrap.select('.fv-axis-x .fv-axis').attr('transform', place);
+    clipLabels();
     return offset;
+  }
+
+  /** The first label can be wider than its bars. Beside the plot, it is only visible until it is dragged away. */
+  function clipLabels(): void {
+    const { width, height, margin } = settings;
+    const beside = Math.max(0, margin.left + offset);
+    const labels = parts?.wrap.select<SVGGraphicsElement>('.fv-scroll-labels');
+    if (labels) setBox(labels, -beside, height, width + beside, margin.bottom);
   }
 
   function pan(step: PanStep): number {
@@ -113,9 +122,7 @@ export function scroller(): Scroller {
     const bars = keepChild(mask, 'rect', 'fv-scroll-bars');
     if (vertical) {
       setBox(bars, 2, 0, width - 2, height);
-      // The first one can be wider than its bars.
-      const labels = keepChild(mask, 'rect', 'fv-scroll-labels');
-      setBox(labels, -margin.left, height, width + margin.left, margin.bottom);
+      keepChild(mask, 'rect', 'fv-scroll-labels');
     } else setBox(bars, -margin.left, 2, width + margin.left, height - 2);
 
     const length = vertical ? width : height;
