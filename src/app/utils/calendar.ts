@@ -116,7 +116,7 @@ function convertToListRecords<Item extends Activity>(
   const activities = Object.entries(recordsByModule).flatMap(([module, items]) =>
     items.map((item) => {
       const activity = { ...item, _module: item._module ?? module };
-      return { item, day: getDay(activity, firstDay), start: getActivityStart(activity)?.valueOf() ?? 0 };
+      return { item, day: getDay(activity), start: getActivityStart(activity)?.valueOf() ?? 0 };
     }),
   );
   const byDay = groupBy(sortBy(activities, 'start'), 'day');
@@ -129,12 +129,11 @@ function convertToListRecords<Item extends Activity>(
 }
 
 /**
- * Returns the day on which an activity is listed, usually its start. Tasks without a start, or that began before the
- * period, are listed on their due date.
+ * Returns the one day on which an activity is listed: that of its start. Tasks without a start are listed on their due
+ * date.
  */
-function getDay({ _module, date_start, date_end }: Activity, firstDay: Dayjs): number | undefined {
-  const isTask = _module === 'Tasks';
-  const isDue = isTask && (!date_start || dayjs(date_start).isBefore(firstDay));
-  const day = dayjs((isDue ? date_end : date_start) || null).startOf('day');
+function getDay({ _module, date_start, date_end }: Activity): number | undefined {
+  const due = _module === 'Tasks' && date_end;
+  const day = dayjs(date_start || due || null).startOf('day');
   return day.isValid() ? day.valueOf() : undefined;
 }
