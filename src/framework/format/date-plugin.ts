@@ -17,11 +17,22 @@ declare module 'dayjs' {
 
 const SERVER_DATE_FORMAT = 'YYYY-MM-DD';
 
-/** The units in which a duration is shown, with their singular and plural labels. */
+/**
+ * The units in which a duration is shown, with their singular and plural labels. They count from the whole duration,
+ * because `hours()` and `minutes()` are what is left after whole months.
+ */
 const DURATION_PARTS: { count: (duration: Duration) => number; one: string; several: string }[] = [
   { count: (span) => Math.floor(span.asDays()), one: 'LBL_DURATION_DAY', several: 'LBL_DURATION_DAYS' },
-  { count: (span) => span.hours(), one: 'LBL_DURATION_HOUR', several: 'LBL_DURATION_HOURS' },
-  { count: (span) => span.minutes(), one: 'LBL_DURATION_MINUTE', several: 'LBL_DURATION_MINUTES' },
+  {
+    count: (span) => Math.floor(span.asHours()) % 24,
+    one: 'LBL_DURATION_HOUR',
+    several: 'LBL_DURATION_HOURS',
+  },
+  {
+    count: (span) => Math.floor(span.asMinutes()) % 60,
+    one: 'LBL_DURATION_MINUTE',
+    several: 'LBL_DURATION_MINUTES',
+  },
 ];
 
 export function getUserDateFormat(user = app.user): string {

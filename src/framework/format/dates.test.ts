@@ -85,6 +85,7 @@ test('a range includes its ends by default', () => {
 test('describes durations in days, hours and minutes', () => {
   const HOUR = 3600 * 1000;
   expect(app.date.duration(26 * HOUR + 30_000).format()).toBe('1 LBL_DURATION_DAY 2 LBL_DURATION_HOURS');
+  expect(app.date.duration(31 * 24 * HOUR).format()).toBe('31 LBL_DURATION_DAYS');
   expect(app.date.duration(59_000).format()).toBe('');
 });
 
