@@ -30,7 +30,10 @@ export async function reconfigure(
   const signIn = readLink(values, configs);
   if (!signIn) {
     const messages = app.lang.get('ERR_MOBILE_LINK_REFUSED');
-    app.alert.show('login_settings', { level: 'error', messages, autoClose: false, closeable: true });
+    // A web page stays at its own server, which its links may name for users of the app.
+    if (app.isNative) {
+      app.alert.show('login_settings', { level: 'error', messages, autoClose: false, closeable: true });
+    }
     return true;
   }
   const isChanged = !isSameUser(signIn, configs.current) || signIn.isSSO !== configs.current.isSSO;

@@ -108,9 +108,9 @@ async function loadErrorEmulator(): Promise<void> {
 }
 
 /** What the user has viewed or passed on to other apps. */
-async function deleteDocuments(): Promise<void> {
+function deleteDocuments(): void {
   app.deviceServices.removeCachedDoc();
-  await app.localFileStore.clearViewerCache().catch(logError);
+  app.localFileStore.clearViewerCache().catch(logError);
 }
 
 async function readLabels(): Promise<void> {
