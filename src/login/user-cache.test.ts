@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../framework/app';
 import { setUpLogin } from './test-app';
 import { restoreUser, saveUser } from './user-cache';
@@ -12,6 +12,20 @@ test('a start whose stored user is damaged needs a sync first', () => {
   app.cache.set('app:synced', '1');
   restoreUser();
   expect([app.isSynced, app.cache.get('app:synced')]).toEqual([false, '0']);
+});
+
+test('the answers of dashlets are only stored as long as the user has the same rights', () => {
+  const cutAll = vi.fn(async () => {});
+  Object.assign(app.tarvo.stores, { dashlets: { cutAll } });
+  for (const [access, times] of [
+    ['yes', 0],
+    ['yes', 0],
+    ['no', 1],
+  ] as const) {
+    app.user.set({ acl: { Leads: { access } } });
+    saveUser();
+    expect(cutAll).toHaveBeenCalledTimes(times);
+  }
 });
 
 test.each([

@@ -1,3 +1,5 @@
+import { isEqual } from 'lodash-es';
+import { logError } from '../app/logger';
 import { updateAuthStore } from '../app/start-up/auth-store';
 import { app } from '../framework/app';
 import { INCOMPLETE_HASH } from '../framework/metadata/metadata-cache';
@@ -15,6 +17,9 @@ const METADATA_KEY = 'user:metadata';
 
 /** Stores the signed-in user for the next start of the app. */
 export function saveUser(): void {
+  const { acl } = membersOf(app.cache.get(CACHE_KEY));
+  // The stored answers of dashlets can have what the user may no longer see.
+  if (acl && !isEqual(acl, app.user.getAcls())) app.tarvo.stores.dashlets?.cutAll().catch(logError);
   app.cache.set(CACHE_KEY, app.user.toJSON());
   app.cache.set(METADATA_KEY, app.metadata.getHash());
   updateAuthStore();
