@@ -1,4 +1,6 @@
 import { logError, logProd } from '../app/logger';
+import { keepSignOut } from '../app/push/kept-sign-out';
+import type { HttpError } from '../framework/api/http-error';
 import { app } from '../framework/app';
 import { forgetCopies } from './forget-copies';
 
@@ -66,6 +68,7 @@ function signOut(isCleared: boolean): Promise<string | undefined> {
       timeout: app.config.loginSettings.logoutTimeout,
       device_id: app.pushNotifications.readTokenFromCache(),
     };
-    app.logout({ success, complete: () => resolve(pageUrl) }, isCleared, options);
+    const error = (failure: HttpError) => keepSignOut(failure, options);
+    app.logout({ success, error, complete: () => resolve(pageUrl) }, isCleared, options);
   });
 }

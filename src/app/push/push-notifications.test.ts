@@ -1,7 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { startApp } from '../../test-app';
+import { keepSignOut } from './kept-sign-out';
 import { PushNotifications, PushStatus } from './push-notifications';
 
 const answers: Record<string, unknown> = {};
@@ -33,6 +34,41 @@ test('replaces the existing registration of a phone, also one that is still runn
   }
   expect(await Promise.all(registering)).toEqual([PushStatus.OK, PushStatus.OK]);
   expect(push.readTokenFromCache()).toBe('new-token');
+});
+
+test('the server learns of a sign-out without a network before it registers the next user', async () => {
+  const secrets = new Map<string, string>();
+  const keychain = {
+    setWithNoCache: (key: string, value: string) => secrets.set(key, value),
+    fetchWithNoCache: async (key: string) => secrets.get(key),
+    cut: (key: string) => secrets.delete(key),
+  };
+  Object.assign(app, { keychain });
+  onTestFinished(() => void Object.assign(app, { keychain: undefined }));
+  const options = { device_id: 'phone-1' };
+  app.api.logout({ error: (failure) => keepSignOut(failure, options) }, options);
+  await network.sent.pop()?.fail('error');
+  app.api.takeTokens({ access_token: 'next' });
+
+  const push = new PushNotifications();
+  const register = async () => {
+    const done = push.registerForNotifications();
+    const request = await network.next('oauth2/logout');
+    network.sent.pop();
+    return { request, finish: () => network.answer('MobileDevices', { id: 'd1' }).then(() => done) };
+  };
+  const first = await register();
+  await first.request.fail('error');
+  expect(await first.finish()).toBe(PushStatus.OK);
+  app.cache.cut('push_notifications');
+  const { request, finish } = await register();
+  expect([request.headers['OAuth-Token'], JSON.parse(String(request.body))]).toEqual([
+    'token',
+    expect.objectContaining({ token: 'token', device_id: 'phone-1' }),
+  ]);
+  await request.answer({});
+  expect(await finish()).toBe(PushStatus.OK);
+  expect(secrets.size).toBe(0);
 });
 
 test("sends nothing without the user's permission", async () => {

@@ -7,6 +7,7 @@ import { callNative, listenToNative } from '../../plugins/native-bridge';
 import type { PushEvent } from '../../plugins/native-calls';
 import { logError } from '../logger';
 import { updateAuthStore, withholdHashes } from '../start-up/auth-store';
+import { sendKeptSignOut } from './kept-sign-out';
 import { openNotification } from './open-notification';
 
 declare module '../../framework/app' {
@@ -150,6 +151,7 @@ export class PushNotifications {
     const token = await this.readTokenFromDevice().catch((error) => {
       throw new RegistrationError(PushStatus.INTERNAL_ERROR, error);
     });
+    await sendKeptSignOut();
     // Ignore the registration of another user.
     if (this.#readCache().userId !== app.user.id) app.cache.cut(CACHE_KEY);
     try {
