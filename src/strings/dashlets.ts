@@ -2,6 +2,7 @@
 export const dashlets = {
   LBL_DASHBOARDS: 'Dashboards',
   LBL_MOBILE_DASHLET_EMPTY: 'Nothing to show here yet.',
+  ERR_MOBILE_DASHLET_GONE: 'This dashlet no longer exists.',
   ERR_MOBILE_DASHLET_NOT_LOADED: 'This could not be loaded.',
   LBL_MOBILE_LINK_LOST: 'This list shows a relationship that no longer exists.',
   /** Names the choice between today and later. */

@@ -31,6 +31,7 @@ export const dashboardLabels: Record<string, Texts | string> = {
   LBL_DASHLET_CASES: texts('Cases', 'Anfragen'),
   LBL_DASHLET_ITEMS: texts('Line items', 'Positionen'),
   LBL_MOBILE_DASHLET_EMPTY: 'Hier gibt es noch nichts zu sehen.',
+  ERR_MOBILE_DASHLET_GONE: 'Dieses Dashlet gibt es nicht mehr.',
   ERR_MOBILE_DASHLET_NOT_LOADED: 'Das konnte nicht geladen werden.',
   LBL_MOBILE_LINK_LOST: 'Diese Liste zeigt eine Beziehung, die es nicht mehr gibt.',
   LBL_MOBILE_POST_HINT: 'Schreiben Sie etwas. @ nennt Kollegen, # einen Datensatz.',

@@ -18,13 +18,15 @@ export function showLoadFailure(): void {
 export function showErrorScreen(code: number, url: string, korvelRoute?: string): void {
   const view = app.componentRegistry.getViewClass('error');
   if (!view) return;
+  // The screen below stays open, and may be a form.
+  const back = app.navigation.history.getCurrentStep() !== null;
   const [screen] = app.controller.loadScreen({
     view,
     isDynamic: true,
     fullScreen: true,
     applyMaskToList: false,
     initOptions: { showGeneralError: true, code, korvelRoute },
-    headerConfig: { title: app.config.brandName, mainMenu: true },
+    headerConfig: { title: app.config.brandName, mainMenu: true, back },
   });
   app.navigation.history.showRefused(url);
   screen?.on('view:dispose', () => app.navigation.history.showRefused());

@@ -145,7 +145,7 @@ test.each<[string, Partial<World>, string, string]>([
   ['__proto__', {}, '#Accounts', 'error 404 __proto__'],
   ['Settings', { missingViews: ['settings'] }, '#Accounts', 'error 404 Settings'],
   ['Dashboards/d9', {}, '#Accounts', '#Accounts'],
-  ['Dashboards/d1/x9', {}, '#Accounts', '#Accounts'],
+  ['Dashboards/d1/x9', {}, '#Accounts', '#Contacts'],
   ['Offline/TxLog', {}, '#Accounts', '#Accounts'],
   ['Calls/create', { readonlyModules: ['Calls'] }, 'error 403', 'error 403'],
 ])('"%s" shows an error, or the start screen at launch', (address, changes, atStart, later) => {

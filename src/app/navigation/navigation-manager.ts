@@ -83,7 +83,7 @@ export class NavigationManager {
   > = {
     [LoadScreenError.NO_DASHBOARDS_MODULE]: () => this.#goHome(),
     [LoadScreenError.NO_DASHBOARD]: () => this.#goHome(),
-    [LoadScreenError.NO_DASHLET]: () => this.#goUp(),
+    [LoadScreenError.NO_DASHLET]: (request) => this.#missDashlet(request),
     [LoadScreenError.NO_MODULE]: (request) => this.#showMissingScreen(request),
     [LoadScreenError.NO_CREATE_ACCESS]: ({ url }) => showErrorScreen(403, url),
     [LoadScreenError.NO_OFFLINE_MODE]: () => this.#goHome(),
@@ -220,6 +220,15 @@ export class NavigationManager {
     const isUnderWay = this.getCurrentStep() && initiator !== CONFIGURE;
     if (isUnderWay) this.showBackToKorvelPage(url.slice(1));
     else this.#goHome();
+  }
+
+  /** The user stays where they are, unless the dashlet was there. */
+  #missDashlet({ url }: MatchedRequest): void {
+    const current = this.getCurrentStep();
+    if (current && current.url !== url) {
+      const messages = app.lang.get('ERR_MOBILE_DASHLET_GONE');
+      app.alert.show('missing_dashlet', { level: 'error', messages, autoClose: true });
+    } else this.#goUp();
   }
 
   #goBack(request: NavigationTarget): void {

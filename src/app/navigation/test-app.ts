@@ -58,6 +58,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     },
     api: { isAuthenticated: () => world.isSignedIn },
     user: { get: () => world.userId },
+    alert: { show() {} },
     areas: { hasLoaded: () => true },
     componentRegistry: {
       getViewClass: (view: string) => view,
@@ -101,6 +102,7 @@ export function setUpNavigation(changes: Partial<World> = {}): World {
     },
     interruptions: new Interruptions(),
     routing: new Routing(),
+    lang: { get: (key: string) => key },
     loginManager: {
       getSetting: (name: string) => world.settings[name],
       removeSetting: (name: string) => delete world.settings[name],

@@ -3,13 +3,13 @@ import { membersOf } from '../../framework/utils/members';
 
 const RECORD_TYPES = ['record_assigned', 'user_mentioned'];
 
-/** Opens the record of a notification. Its data comes from outside, so only records of known modules are opened. */
+/** Opens the record of a notification. If the app lacks its module, the user is told so, as after a link. */
 export function openNotification(data: unknown): void {
   const { notification_type, module_name, record_id } = membersOf(data);
-  const module = String(module_name ?? '');
-  if (!RECORD_TYPES.includes(String(notification_type)) || !record_id || !app.metadata.getModule(module))
-    return;
-  const url = app.router.buildRoute(module, encodeURIComponent(String(record_id)));
+  if (!RECORD_TYPES.includes(String(notification_type)) || !module_name || !record_id) return;
+  // The data comes from outside.
+  const [module, id] = [module_name, record_id].map((part) => encodeURIComponent(String(part)));
+  const url = app.router.buildRoute(module, id);
   const isMention = notification_type === 'user_mentioned';
   app.controller.openFromOutside({ url, ...(isMention && { data: { onAfterShow: missCommentLog } }) });
 }

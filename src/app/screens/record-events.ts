@@ -66,6 +66,8 @@ const CHANGED_ALONG: Record<string, string> = {
   PurchasedLineItems: 'Purchases',
 };
 
+const GONE = 404;
+
 /** Updates the screens when records change, wherever the change comes from. */
 export function listenToRecords(): void {
   app.events.on('data:sync:start', (method, record) => {
@@ -88,11 +90,15 @@ export function listenToRecords(): void {
       invalidateDependents(record.module);
     }
     const { action, modelId } = app.controller.getScreenContext();
-    const isBeingEdited = action === 'edit' && record instanceof Bean && record.id === modelId;
-    if (isBeingEdited && app.error.isAccessError(error)) app.navigation.manager.forbidStep({ modelId });
+    const isOnShow = record instanceof Bean && record.id === modelId;
+    // Back would only lead to the message that the record is gone.
+    const isLost = error.isGone || (action === 'edit' && app.error.isAccessError(error));
+    if (isOnShow && isLost) app.navigation.manager.forbidStep({ modelId });
   });
-  app.events.on('offline:data:updated', ({ action, module, isCollection, record }) => {
+  app.events.on('offline:data:updated', ({ action, module, isCollection, record, id, status, data }) => {
     if (action === 'delete') invalidate([module, RECENTS]);
+    // The device has shown a record that the server no longer has.
+    if (status === GONE && !data?.link) app.navigation.manager.forbidStep({ modelId: id });
     if (record) {
       app.syncableViewsManager.triggerViewSync(undefined, record);
       invalidate([module, RECENTS]);
