@@ -42,6 +42,8 @@ interface ServerList {
   store(page: ServerPage, askedAt: number): Promise<boolean>;
   /** Reads the page from the device, with changes that the server doesn't know yet. */
   readAgain?(page: ServerPage): Promise<ListPage>;
+  /** Shows the user's own changes in results of the server that the device may not have found itself. */
+  addOwn?(page: ServerPage): Promise<ServerPage>;
   /** Describes the change for the screens. */
   describeChange(page: ServerPage): Partial<OfflineChange>;
 }
@@ -107,7 +109,7 @@ export class ListAnswers {
   async #refresh(
     request: DeviceRequest,
     wishes: RequestWishes,
-    { ask, store, readAgain, describeChange }: ServerList,
+    { ask, store, readAgain, addOwn, describeChange }: ServerList,
   ): Promise<News> {
     const isAnswered = request.hasEnded;
     if (isAnswered) await untilPainted();
@@ -115,13 +117,15 @@ export class ListAnswers {
     const page = await ask(request.signal);
     const isKept = page.records !== undefined && !wishes.skipOfflineSave;
     // Only wait for the database if it has changes that the server doesn't know.
-    if (!isAnswered && !(isKept && readAgain && (await this.#hasOwnChanges()))) request.succeed(page);
+    const isMerged = isKept && readAgain !== undefined;
+    const hasOwn = !isAnswered && (isMerged || addOwn) && (await this.#hasOwnChanges());
+    if (!isAnswered && !(hasOwn && isMerged)) request.succeed((hasOwn && (await addOwn?.(page))) || page);
     const isChanged = isKept && (await store(page, askedAt));
     if (!isAnswered && request.hasEnded) return { part: 'answered' };
     const stored = isKept ? await readAgain?.(page) : undefined;
     request.succeed(stored);
     if (!isAnswered) return { part: 'answered' };
-    if (page.records && wishes.serverSyncSuccess) wishes.serverSyncSuccess(await this.#leaveOutUnsent(page));
+    if (page.records && wishes.serverSyncSuccess) wishes.serverSyncSuccess((await addOwn?.(page)) ?? page);
     return { part: 'answered', page: stored, change: isChanged ? describeChange(page) : undefined };
   }
 
@@ -130,12 +134,6 @@ export class ListAnswers {
       .countTransactions()
       .catch(() => ({ totalTransactions: 0 }));
     return totalTransactions > 0;
-  }
-
-  /** Leaves out records with unsent changes, so that users keep seeing their own version. */
-  async #leaveOutUnsent({ records = [], ...page }: ServerPage): Promise<ServerPage> {
-    const unsent = await this.#storage.log.findUnsent(records.map(({ id }) => String(id)));
-    return { ...page, records: records.filter(({ id }) => !unsent.has(String(id))) };
   }
 }
 

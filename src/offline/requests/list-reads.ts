@@ -96,6 +96,7 @@ export class ListReads {
           const readOwn = async () => (isSupported ? read({ ...wanted, max_num }) : copies);
           return this.#arrange(page, copies, { readStored: readOwn, modules: [module], wanted, owner });
         },
+        addOwn: wanted.q ? (page) => this.#addOwn(page, { modules: [module], wanted, owner }) : undefined,
         describeChange: ({ next_offset }) => ({
           module,
           relationsData: owner,
@@ -113,10 +114,9 @@ export class ListReads {
     { ids, overlap }: ShownRecords,
     owner?: LinkPath,
   ): Promise<ListPlace | undefined> {
-    const { log, records } = this.#storage;
-    const moved = await log.findMoved(ids, records.getDecidingFields(module, wanted), owner);
+    const moved = await this.#findMoved(ids, { modules: [module], wanted, owner });
     const unmoved = ids.filter((id) => !moved.has(id));
-    const last = await records.findLast(module, unmoved);
+    const last = await this.#storage.records.findLast(module, unmoved);
     return last ? { last, shown: overlap ? ids.slice(0, -1) : ids } : undefined;
   }
 
@@ -140,9 +140,33 @@ export class ListReads {
     const stored = await readStored();
     const ids = [...records, ...stored].map(({ id }) => String(id));
     const unsent = await this.#storage.log.findUnsent(ids);
-    const deciding = modules.flatMap((module) => this.#storage.records.getDecidingFields(module, wanted));
-    const moved = await this.#storage.log.findMoved(ids, deciding, owner);
+    const moved = await this.#findMoved(ids, { modules, wanted, owner });
     return { records: addOwnChanges(known, { stored, unsent, moved }), next_offset };
+  }
+
+  /**
+   * Shows the device's version of records with unsent changes. If these changes decide whether the list has a record, only the
+   * device's own results count.
+   */
+  async #addOwn(
+    { records = [], ...page }: ServerPage,
+    { modules, wanted, owner }: Omit<OwnList, 'readStored'>,
+  ): Promise<ServerPage> {
+    const ids = records.map(({ id }) => String(id));
+    const unsent = await this.#storage.log.findUnsent(ids);
+    if (!unsent.size) return { ...page, records };
+    const moved = await this.#findMoved(ids, { modules, wanted, owner });
+    const changed = records.filter(({ id }) => unsent.has(String(id)));
+    const named = changed.map((record) => ({ _module: modules[0], ...record }));
+    const own = keyBy(await this.#readEach({ records: named }), 'id');
+    const shown = records.filter(({ id }) => !moved.has(String(id)));
+    return { ...page, records: shown.map((record) => ({ ...record, ...own[String(record.id)] })) };
+  }
+
+  #findMoved(ids: string[], { modules, wanted, owner }: Omit<OwnList, 'readStored'>): Promise<Set<string>> {
+    const { log, records } = this.#storage;
+    const deciding = modules.flatMap((module) => records.getDecidingFields(module, wanted));
+    return log.findMoved(ids, deciding, owner);
   }
 
   /** Reads the device's version of the records of several modules, if it stores the module. */
@@ -268,6 +292,7 @@ export class ListReads {
                 modules,
                 wanted,
               }),
+        addOwn: wanted.q ? (page) => this.#addOwn(page, { modules, wanted }) : undefined,
         describeChange: () => ({ mixedCollection: true, requestParams: parameters }),
       },
     });

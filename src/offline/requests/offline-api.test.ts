@@ -420,6 +420,29 @@ test.each(['pa*r', 'pap sons', 'Pâper'])(
   },
 );
 
+test('search results include records with waiting changes that only the server finds, unless these changes decide', async () => {
+  await server.act('PUT Accounts/a2', { phone_office: '030 12' });
+  await server.act('POST Accounts', { id: 'a3', name: 'Mill 12' });
+  await list({ fields: 'name' });
+  const companies = new OfflineBeanCollection();
+  Object.assign(companies, { module: 'Accounts', model: app.data.getBeanClass('Accounts') });
+  const search = async (query: string) => {
+    companies.fetch({ query });
+    await settle();
+    return companies.map((company) => [company.id, company.get('industry')]);
+  };
+  const { changes: own } = phone.layers.storage;
+  await own.update('Accounts', { id: 'a2', industry: 'Food' });
+  // The phone has found another record, or none.
+  expect(await search('12')).toEqual([
+    ['a3', expect.anything()],
+    ['a2', 'Food'],
+  ]);
+  expect(await search('030')).toEqual([['a2', 'Food']]);
+  await own.update('Accounts', { id: 'a2', phone_office: '040' });
+  expect(await search('030')).toEqual([]);
+});
+
 test('a write that the server has accepted is reported as saved, even if the device fails to store it', async () => {
   await phone.setFull(true);
   const values = { id: 'a3', name: 'x'.repeat(100_000) };
