@@ -54,6 +54,8 @@ export class TarvoBean extends Bean {
   declare relatedAttributes?: Attributes;
   declare isCopied?: boolean;
   declare conversion?: Conversion;
+  /** The values with which the request for another record has sent this new one. The server may have any of them. */
+  declare sentAlong?: Attributes[];
   declare private answerFilters?: AnswerFilter[];
 
   override preinitialize(attributes?: Attributes | null, options?: SetOptions): void {

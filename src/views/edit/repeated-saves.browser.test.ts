@@ -4,7 +4,7 @@ import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { listOf, membersOf } from '../../framework/utils/members';
+import { membersOf, recordsOf } from '../../framework/utils/members';
 import { convertLead } from '../actions/convert-records';
 import appointments from '../appointments';
 import emails from '../emails';
@@ -297,10 +297,13 @@ test.each([
       add(to)?.set({ discount_price: 10, likely_case: 10, ...values });
     enter(form, { name: 'Changed', quantity: 1 });
     enter(form, { name: 'Removed' });
+    enter(form, { name: 'Theirs', quantity: 1 });
     const before = await countItems();
     network.failWrite('answer spoilt');
     await form.save();
 
+    const [theirs] = recordsOf(await read(items, { filter: [{ name: 'Theirs' }] }));
+    await sendAsColleague('PUT', `${items}/${theirs?.id}`, { quantity: 5 });
     if (fate === 'closed') app.controller.clean({ disposeAll: true });
     const { form: same } = fate === 'closed' ? await openForm(`${module}/create`) : { form };
     const find = (wanted: string) => same.parts?.records?.find((item) => item.get('name') === wanted);
@@ -309,15 +312,18 @@ test.each([
     if (removed) remove(same, removed);
     enter(same, { name: 'Added', quantity: 2 });
     expect(await same.save()).toEqual({ result: 'saved' });
-    const query = { filter: [{ name: { $in: ['Changed', 'Removed', 'Added'] } }], order_by: 'name:desc' };
-    const { records } = await read(items, query);
-    const stored = listOf(records).map((item) => [item.name, item.quantity]);
+    const query = {
+      filter: [{ name: { $in: ['Changed', 'Removed', 'Theirs', 'Added'] } }],
+      order_by: 'name:desc',
+    };
+    const stored = recordsOf(await read(items, query)).map((item) => [item.name, item.quantity]);
     expect([stored, await countItems()]).toEqual([
       [
+        ['Theirs', 5],
         ['Changed', 7],
         ['Added', 2],
       ],
-      before + 2,
+      before + 3,
     ]);
   },
 );

@@ -1,4 +1,4 @@
-import { omit, union } from 'lodash-es';
+import { intersection, omit, omitBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostRecord } from '../../app/errors/lost-record-alert';
 import { awaitAnswer } from '../../framework/api/await-answer';
@@ -6,7 +6,9 @@ import { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { BeanLink } from '../../framework/records/bean';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Attributes } from '../../framework/records/model';
+import { isSameFieldValue } from '../../framework/records/record-versions';
 import type { SaveOptions } from '../../framework/records/sync-options';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { generateUUID } from '../../framework/utils';
@@ -34,7 +36,7 @@ interface SavingForm extends Pick<RecordForm, 'syncAlert'> {
  *
  * `repeated-saves.browser.test.ts` tests every screen that saves this way. Add a row there for a new one.
  *
- * Records that are sent inside the request for the form's own record get their ids from `assignId`.
+ * Records that are sent inside the request for the form's own record are prepared with `sendAlong`.
  */
 export class SaveProgress {
   readonly #form: SavingForm;
@@ -111,9 +113,24 @@ export function assignId(record: TarvoBean): string {
   return record.newId;
 }
 
+/** Prepares a new record for the request of another one. If the answer is lost, the next save knows what was sent. */
+export function sendAlong(record: TarvoBean): string {
+  record.sentAlong = [...(record.sentAlong ?? []), copyAttributes(record.attributes)];
+  return assignId(record);
+}
+
+/** Leaves out the values that the server has got already, unless somebody else has changed them since. */
+export function omitSent(record: TarvoBean, values: Attributes, sent: Attributes[] = []): Attributes {
+  const typeOf = (name: string) => record.getFieldDefinition(name)?.type;
+  const isSent = (value: unknown, name: string) =>
+    sent.length > 0 && sent.every((version) => isSameFieldValue(typeOf(name), value, version[name]));
+  return omitBy(values, isSent);
+}
+
 /** Marks a new record as stored because the request for another record included it. */
 export function noteStored(record: TarvoBean): void {
   record.set({ id: assignId(record) }, { method: 'create' });
+  record.sentAlong = undefined;
   record.setSyncedAttributes(record.attributes);
   if (record.link) record.link.isNew = false;
 }
@@ -150,9 +167,11 @@ class UnsavedPart extends UnsavedRecord {
     return union(getUnsavedFields(this.record), this.unansweredFields);
   }
 
-  /** The request for the form's record may have created this one, too, with what the user had entered by then. */
+  /** The request for the form's record may have created this one, too. */
   protected override getFieldsChangedSinceSent(): string[] {
-    return getUnsavedFields(this.record);
+    const { sentAlong, attributes } = this.record;
+    const changed = sentAlong ? Object.keys(omitSent(this.record, attributes, sentAlong)) : [];
+    return union(super.getFieldsChangedSinceSent(), intersection(changed, getUnsavedFields(this.record)));
   }
 
   override giveUp(server: Attributes): void {

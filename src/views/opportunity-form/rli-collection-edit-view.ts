@@ -15,7 +15,7 @@ import { passFocusOn } from '../../ui/keep-focus';
 import { EditView } from '../edit/edit-view';
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
-import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
+import { getUnsavedFields, noteStored, type SaveProgress, sendAlong } from '../edit/save-progress';
 import { type EnteredTotals, enterTotals, readEnteredTotals } from './entered-totals';
 import { LINE_ITEMS } from './opportunity-profile-edit-view';
 import { RliEditView } from './rli-edit-view';
@@ -37,6 +37,7 @@ interface ItemDraft {
   /** The id that the line item has if the server already stored it. */
   newId?: string;
   conversion?: Conversion;
+  sentAlong?: Attributes[];
 }
 
 interface LineItemsDraft {
@@ -201,7 +202,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
   sendAlong(): void {
     const create = this.collection.map((item) => ({
       ...app.data.getEditableFields(item, Object.keys(item.attributes)),
-      id: assignId(item),
+      id: sendAlong(item),
     }));
     // The line items haven't changed. Don't trigger any rules, so that a typed amount stays.
     this.context.get('parentModel')?.set(LINE_ITEMS, { create }, { silent: true });
@@ -233,10 +234,11 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
   }
 
   #copyItems(): ItemDraft[] {
-    return this.collection.map(({ attributes, newId, conversion }) => ({
+    return this.collection.map(({ attributes, newId, conversion, sentAlong }) => ({
       values: copyAttributes(attributes),
       newId,
       conversion,
+      sentAlong,
     }));
   }
 
@@ -250,7 +252,7 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
   }
 }
 
-function makeItem(opportunity: Bean, { values, newId, conversion }: ItemDraft): TarvoBean {
+function makeItem(opportunity: Bean, { values, ...rest }: ItemDraft): TarvoBean {
   const item = skipPreferredCurrency(app.data.createRelatedBean(opportunity, null, LINE_ITEMS, values));
-  return Object.assign(item, { newId, conversion });
+  return Object.assign(item, rest);
 }

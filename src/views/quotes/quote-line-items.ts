@@ -20,7 +20,7 @@ import { listOf, recordsOf } from '../../framework/utils/members';
 import { getFirstPanelFields, getShowableFields } from '../../ui/view-field-lists';
 import { followCurrency } from '../edit/follow-currency';
 import type { FormParts } from '../edit/form-parts';
-import { assignId, getUnsavedFields, noteStored, type SaveProgress } from '../edit/save-progress';
+import { getUnsavedFields, noteStored, omitSent, type SaveProgress, sendAlong } from '../edit/save-progress';
 import { GroupRules } from './group-rules';
 
 const GROUPS = 'bundles';
@@ -43,6 +43,7 @@ interface RecordDraft {
   newId?: string;
   values: Attributes;
   conversion?: Conversion;
+  sentAlong?: Attributes[];
 }
 
 interface ItemDraft extends RecordDraft {
@@ -327,8 +328,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   sendAlong(quote_id: string): void {
     for (const product of this.products) product.set({ quote_id }, { silent: true });
     for (const group of this.groups) {
-      assignId(group);
-      for (const item of this.getItems(group)) assignId(item);
+      sendAlong(group);
+      for (const item of this.getItems(group)) sendAlong(item);
       group.getRecords(ITEMS)?.linkAll();
     }
     this.#bundles?.linkAll();
@@ -408,14 +409,14 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     for (const group of this.groups) {
       for (const item of this.getItems(group)) if (removed.includes(item.id ?? '')) this.removeItem(item);
     }
-    for (const { items, isDefault, id, newId, values } of groups) {
+    for (const { items, isDefault, id, newId, values, sentAlong } of groups) {
       // The server may have stored a new record although its answer got lost.
       const knownId = id ?? newId;
       const known = this.groups.find((group) => knownId && group.id === knownId);
       // Somebody else has removed the group. The server has moved its items to the default one.
       const isGone = Boolean(id && !known);
       const group = known ?? (isDefault || isGone ? this.ensureDefaultGroup() : this.addGroup());
-      if (!isGone) Object.assign(group.set(values), { newId });
+      if (!isGone) enterValues(group, { id, newId, values, sentAlong });
       entered.push(group, ...items.map((item) => this.#enterItem(group, item)));
     }
     for (const group of this.groups) if (removed.includes(group.id ?? '')) this.removeGroup(group);
@@ -423,10 +424,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     return entered;
   }
 
-  #enterItem(
-    group: TarvoBean,
-    { id, newId, values, conversion, link, isMoved, name, source }: ItemDraft,
-  ): TarvoBean | undefined {
+  #enterItem(group: TarvoBean, { link, isMoved, name, source, ...draft }: ItemDraft): TarvoBean | undefined {
+    const { id, newId, values } = draft;
     const knownId = id ?? newId;
     const home = knownId ? this.groups.find((each) => each.getRecords(ITEMS)?.get(knownId)) : undefined;
     const known = home?.getRecords(ITEMS)?.get(knownId);
@@ -437,13 +436,26 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     const item = known ?? this.addItem(group, link);
     if (home && home !== group && isMoved) this.#moveItem(item, home, group);
     if (source) item.set('revenuelineitem_id', source, { silent: true });
-    return Object.assign(item.set(values), { newId, conversion });
+    return enterValues(item, draft);
   }
 }
 
+/** The server may have got a new record already, and somebody else may have changed it since. */
+function enterValues(record: TarvoBean, { newId, conversion, values, sentAlong }: RecordDraft): TarvoBean {
+  const isNew = record.isNew();
+  record.set(isNew ? values : omitSent(record, values, sentAlong));
+  return Object.assign(record, { newId, conversion, sentAlong: isNew ? sentAlong : undefined });
+}
+
 function describeRecord(record: TarvoBean): RecordDraft {
-  const { id, newId, attributes, conversion } = record;
-  return { id, newId, conversion, values: copyAttributes(pick(attributes, getUnsavedFields(record))) };
+  const { id, newId, attributes, conversion, sentAlong } = record;
+  return {
+    id,
+    newId,
+    conversion,
+    sentAlong,
+    values: copyAttributes(pick(attributes, getUnsavedFields(record))),
+  };
 }
 
 function getLink(item: TarvoBean): ItemLink {
