@@ -112,7 +112,7 @@ function getServerFeatures({
     shareableDashboards: hasDashboards && isSince('7.10'),
     pdfDownload: isSince('8.3'),
     maps: isSince('12.0'),
-    activities: Boolean(config?.activityStreamsEnabled),
+    activities: Boolean(config?.activityStreamsEnabled) && app.acl.hasAccess('list', 'Activities'),
     emails: isSince('7.11') && !isEmpty(modules?.EmailParticipants),
     leadConversion: leadConversion.enabled && isSince(leadConversion.minServerVersion),
     createRelatedRLI:
