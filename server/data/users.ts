@@ -192,6 +192,7 @@ export const users: SampleUser[] = [
     town: 'Rotterdam',
     acl: ownRecordsOnly,
     preferences: english,
+    cookie_consent: true,
   }),
   {
     ...user('kwame', 'Kwame', 'Mensah', {
