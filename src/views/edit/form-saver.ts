@@ -1,4 +1,4 @@
-import { difference, sortBy, union } from 'lodash-es';
+import { difference, intersection, pick, sortBy, union } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { isOnline } from '../../app/utils/connection';
 import { HttpError } from '../../framework/api/http-error';
@@ -6,6 +6,7 @@ import { app } from '../../framework/app';
 import { callAndGoOn } from '../../framework/call-safely';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
+import { OWNER_FIELDS } from '../../offline/storage/log/new-owner';
 import { OfflineError } from '../../offline/storage/offline-error';
 import { updateComposedName } from './composed-name';
 import type { EditView } from './edit-view';
@@ -123,6 +124,7 @@ export class FormSaver {
       // A file needs an existing record to belong to.
       ...(form.isCreate ? [record, files] : [files, record]),
       { name: 'parts', run: () => this.#saveParts() },
+      { name: 'owner', run: () => this.#handOver() },
     ];
   }
 
@@ -172,19 +174,45 @@ export class FormSaver {
   async #saveRecord(fields: string[]): Promise<SaveStop | undefined> {
     const { isCreate, serverSync } = this.#form;
     if (isCreate && serverSync) await this.#files.hold();
+    const { record } = this.#unsaved;
+    const owner = this.#isOwnerLate ? pick(record.attributes, OWNER_FIELDS) : {};
+    const user = { assigned_user_id: app.user.id, assigned_user_name: app.user.get('full_name') };
+    record.set(pick(user, Object.keys(owner)), { silent: true });
     try {
-      await this.#form._saveRecord(fields);
+      await this.#form._saveRecord(record.isNew() ? fields : difference(fields, Object.keys(owner)));
+      // If a later step fails, the next save doesn't send the record again.
+      if (serverSync && !this.#sendInstead) this.#form.backupModel();
     } catch (error) {
       // The user has been asked, and may have nothing left to save.
       if (error instanceof HttpError && error.isConflict) return 'conflict';
       throw error;
+    } finally {
+      record.set(owner, { silent: true });
     }
-    // If a later step fails, the next save doesn't send the record again.
-    if (serverSync && !this.#sendInstead) this.#form.backupModel();
     if (fields.length) this.#form.noteProgress();
     // If the app is closed now, the record isn't sent again.
     app.drafts?.write();
     return undefined;
+  }
+
+  /**
+   * A new record with files is created for the user first, and given to a colleague last: some users can only add files to
+   * their own records. Without a connection, the device puts the changes in this order.
+   */
+  get #isOwnerLate(): boolean {
+    const { isCreate, serverSync } = this.#form;
+    const { record, waitingFiles } = this.#unsaved;
+    const owner = record.get('assigned_user_id');
+    const isGivenAway = Boolean(owner) && owner !== app.user.id;
+    return (
+      isCreate && serverSync && !this.#sendInstead && isOnline() && isGivenAway && waitingFiles.length > 0
+    );
+  }
+
+  async #handOver(): Promise<SaveStop | undefined> {
+    const { isCreate, serverSync } = this.#form;
+    const late = isCreate && serverSync ? intersection(this.#form.getFieldsToSave(), OWNER_FIELDS) : [];
+    return late.length ? this.#saveRecord(late) : undefined;
   }
 
   /** Sends the record without its files, which have their own requests. */

@@ -110,6 +110,19 @@ test('a user who may create contacts but not edit them is told before the save t
   expect((await form.save()).result).toBe('saved');
 });
 
+test('a user who may only edit their own records can create a contact with a picture for a colleague', async () => {
+  await continueWithRights({ Contacts: { edit: 'owner' } }, network);
+  const { form, record } = await openForm('Contacts/create');
+  record.set({ last_name: 'Lee', assigned_user_id: 'user-teresa', assigned_user_name: 'Teresa Lopes' });
+  const file = { fieldName: 'picture', fileData: { name: 'lee.png', binary: new Blob(['lee']) } };
+  form._onFileFieldChange({ name: 'picture' }, file, 'prepared');
+  network.failWrite('refused', 1);
+  expect((await form.save()).result).toBe('error');
+  expect((await form.save()).result).toBe('saved');
+  const stored = await read(`Contacts/${record.id}`);
+  expect(stored).toMatchObject({ assigned_user_id: 'user-teresa', picture: expect.stringMatching(/./) });
+});
+
 test.each(['Opportunities/opportunity-1', 'Quotes/quote-1'])(
   'a user who may not edit %s sees its values in a closed form',
   async (address) => {
