@@ -27,6 +27,8 @@ export interface AlertOptions {
   /** Milliseconds until the alert closes. */
   autoCloseDelay?: number;
   onAutoClose?: (key: string) => void;
+  /** The user has closed the alert. */
+  onClosed?: () => void;
   /** Milliseconds for which opening other screens doesn't close the alert. */
   readingTime?: number;
   /** Address of the screen that the alert belongs to. It isn't shown on other screens. */

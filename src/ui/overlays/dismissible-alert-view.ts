@@ -41,6 +41,9 @@ export class DismissibleAlertView extends AlertView {
   }
 
   onClick(): void {
-    if (this.options.closeable) app.alert.dismiss(this.key);
+    const { closeable, onClosed } = this.options;
+    if (!closeable) return;
+    app.alert.dismiss(this.key);
+    onClosed?.();
   }
 }

@@ -9,7 +9,15 @@ import { DraftStore } from './draft-store';
 import type { EditView } from './edit-view';
 import { FormDrafts } from './form-drafts';
 import { getInput, type, writeText } from './test-form';
-import { openForm, read, startAgain, startWithServer, waitForForm } from './test-server-form';
+import {
+  create,
+  openForm,
+  read,
+  sendAsColleague,
+  startAgain,
+  startWithServer,
+  waitForForm,
+} from './test-server-form';
 
 const { files, ...fileStore } = createFileStore();
 const database = await openMemoryDatabase();
@@ -35,6 +43,7 @@ async function restart(id = 'max'): Promise<void> {
   isRunning.now = false;
   history.replaceState(null, '', '#');
   network = await startAgain();
+  app.alert.init();
   useDevice();
   app.user.set({ id });
   writeSettings({ hasDrafts });
@@ -103,6 +112,22 @@ test('a form returns with its file, the text being typed and that of the screen 
   expect(files.size).toBe(0);
   await restart();
   expect(getAddress()).not.toContain('create');
+});
+
+test('the text of a deleted record returns until the user has closed it', async () => {
+  const id = await create('Contacts', { last_name: 'Albatross' });
+  await openForm(`Contacts/${id}/edit`);
+  type('last_name', 'Heron');
+  await pause();
+  await sendAsColleague('DELETE', `Contacts/${id}`, {});
+  const listTexts = () => document.querySelectorAll('.alert li').length;
+  for (const _start of ['first', 'second']) {
+    await restart();
+    await expect.poll(listTexts).toBe(1);
+    await pause();
+  }
+  document.querySelector<HTMLElement>('.alert__close')?.click();
+  await expect.poll(readDevice).toBe('[[]]');
 });
 
 test('if the app is closed before the answer to a save arrives, saving again creates no second record', async () => {

@@ -65,6 +65,7 @@ function showTexts(drafts: KeptDraft[]): void {
     list: drafts.flatMap(({ labels, values }) => map(labels, (label, name) => `${label}: ${values[name]}`)),
     isForCopying: true,
     readingTime: Infinity,
+    onClosed: () => app.drafts?.write(),
   });
   app.drafts?.keepWhileShown(key, drafts);
 }
