@@ -56,6 +56,8 @@ export interface TableIndex {
 export interface ModuleTableOptions {
   /** Fields that hold several files. Only the module's first one is stored. */
   attachmentFields?: string[];
+  /** False if the table lacks the columns for folded texts, because the phone is full. */
+  isFolded?: boolean;
 }
 
 /** The field with a record's list of files, and the link through which forms change it. */
@@ -87,7 +89,8 @@ export class ModuleTable {
     this.fields = [...basicOfflineFields, ...listStoredFields(definition, this.attachments?.field)];
     this.columns = [...Object.keys(DEVICE_COLUMNS), ...this.fields.map((field) => field.name)];
     this.#fields = new Map(this.fields.map((field) => [field.name, field]));
-    this.#folded = this.fields.filter((field) => isFolded(field, definition)).map((field) => field.name);
+    const folded = this.fields.filter((field) => isFolded(field, definition)).map((field) => field.name);
+    this.#folded = options.isFolded === false ? [] : folded;
     const { sort_on, sort_on2 }: Partial<FieldDefinition> = this.#fields.get('name') ?? {};
     const parts = [sort_on, sort_on2].filter((part) => typeof part === 'string' && this.#fields.has(part));
     this.nameOrder = parts.length ? parts.map(String) : ['name'];
@@ -131,9 +134,10 @@ export class ModuleTable {
     const searched = searchFields.map(({ name, type }): TableIndex => {
       const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
       if (!isText) return this.index([name]);
-      // Lists that are sorted by a single column have this order.
-      const order = name === this.nameOrder[0] ? this.nameOrder : [name];
-      const expressions = [...order.map((column) => this.comparable(column, '')), ident('id')];
+      // The order of most lists is by name, and then by id.
+      const isName = name === this.nameOrder[0];
+      const keys = (isName ? this.nameOrder : [name]).map((column) => this.comparable(column, ''));
+      const expressions = isName ? [...keys, ident('id')] : keys;
       return { ...this.index(['sorted', name], 'COLLATE NOCASE'), expressions };
     });
     return [...usual.map((columns) => this.index(columns)), ...searched];

@@ -5,7 +5,7 @@ import { selectProgress, storeProgress } from '../sql/progress-statements';
 import type { StorageSession } from './storage-session';
 
 /** So few that screens don't notice when they have to wait for them. */
-const ROWS_AT_ONCE = 500;
+const ROWS_AT_ONCE = 200;
 
 /**
  * Notes that the texts in these tables may lack their folded forms, or have outdated ones. `after` is the last record of the

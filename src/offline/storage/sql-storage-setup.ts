@@ -125,7 +125,7 @@ export class SqlStorageSetup implements StorageSetup {
     return this.#run(async () => {
       if (startOver && !(await this.#deleteAll(startOver))) throw OfflineError.UnsentChangesError;
       logProd('Running DB migration tasks');
-      const model = describe(metadata);
+      let model = describe(metadata);
       const schema = await this.#readSchema();
       const previous = await this.#getSnapshot();
       const isKept = previous !== undefined && isOfThisUser(previous);
@@ -164,7 +164,9 @@ export class SqlStorageSetup implements StorageSetup {
         if (error !== OfflineError.OutOfSpaceError) throw error;
         // The records can be used without the rest. The next start tries again.
         delete snapshot.layout;
-        const plan = planMigration(schema, tables, { isMinimal: true });
+        const planMinimal = () => planMigration(schema, declareTables(model), { isMinimal: true });
+        if (planMinimal().length) model = describe(metadata, { isFolded: false });
+        const plan = planMinimal();
         if (plan.length) await update(plan);
       }
       this.#session.model = model;
@@ -372,12 +374,12 @@ export class SqlStorageSetup implements StorageSetup {
   }
 }
 
-function describe(metadata: Metadata): OfflineModel {
+function describe(metadata: Metadata, { isFolded = true } = {}): OfflineModel {
   const { exclude } = app.config.offline;
   const { knownMultiAttachments } = app.config.files;
   return new OfflineModel(metadata, {
     exclude,
-    optionsOf: (module) => ({ attachmentFields: knownMultiAttachments[module] }),
+    optionsOf: (module) => ({ attachmentFields: knownMultiAttachments[module], isFolded }),
   });
 }
 

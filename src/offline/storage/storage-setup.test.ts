@@ -327,6 +327,11 @@ test('records of an earlier version are found at once as they are written, and l
   const count = async ({ records: stored }: SqlStorage, q: string) =>
     (await stored.search(['Accounts'], { q, max_num: 1000 })).length;
 
+  const full = restart();
+  app.config.offline.debug.outOfSpace = true;
+  await migrate(full);
+  expect([await count(full, 'müller'), await count(full, 'muller')]).toEqual([600, 0]);
+  app.config.offline.debug.outOfSpace = false;
   const storage = restart();
   expect(await storage.setup.check(device.metadata)).toBe('outdated');
   await migrate(storage);
@@ -336,7 +341,7 @@ test('records of an earlier version are found at once as they are written, and l
   app.config.offline.debug.outOfSpace = false;
   const finishing = storage.setup.finish();
   // The app ends after the first step.
-  expect(await count(storage, 'muller')).toBe(499);
+  expect(await count(storage, 'muller')).toBe(199);
   const next = restart();
   await finishing;
 
