@@ -110,6 +110,9 @@ test('returns the columns and conditions that the user is choosing after a sync,
   const getOptions = () =>
     [...document.querySelectorAll('.settings-option')].map((each) => each.textContent.trim());
   await page.getByRole('checkbox', { name: 'Name' }).click();
+  const keepEditing = vi.spyOn(app.dialogs, 'showConfirm').mockResolvedValue(false);
+  await tap('Cancel');
+  await expect.poll(() => keepEditing).toHaveBeenCalledOnce();
   interrupt();
   await answerSource();
   await expect.poll(getOptions).toEqual(['Name', 'On hold']);

@@ -1,9 +1,11 @@
-import { sortBy } from 'lodash-es';
+import { isEqual, sortBy } from 'lodash-es';
+import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
 import { StaticView } from '../../ui/static-view';
 import type { ScreenData, TarvoViewOptions } from '../../ui/tarvo-view';
 import { DragAndDropReorder } from '../../ui/touch/drag-and-drop-reorder';
+import { SettingsGuard } from '../../views/edit/settings-guard';
 import type { Column } from './report-table-data';
 import { tableSettingsStore } from './table-settings-store';
 
@@ -38,6 +40,8 @@ export class TableSettingsView extends StaticView {
   columns: Column[] = [];
   /** The first column stays in place when the user scrolls the table sideways. */
   isFirstFrozen = false;
+  #before: Column[] = [];
+  readonly #guard = new SettingsGuard(this, () => !isEqual(this.#freeze(), this.#before));
   readonly #reorder = new DragAndDropReorder<Column>({
     view: this,
     getItems: () => this.columns,
@@ -67,6 +71,7 @@ export class TableSettingsView extends StaticView {
     super.initialize(options);
     this.columns = sortBy(structuredClone(options.data.columns), ({ isFreezed }) => !isFreezed);
     this.isFirstFrozen = Boolean(this.columns[0]?.isFreezed);
+    this.#before = structuredClone(this.#freeze());
   }
 
   onItemsOrderChanged(columns: Column[]): void {
@@ -78,6 +83,10 @@ export class TableSettingsView extends StaticView {
       ...column,
       isFreezed: this.isFirstFrozen && column === first,
     }));
+  }
+
+  onBeforeLeave(question: LeaveQuestion): void {
+    this.#guard.answer(question);
   }
 
   onHeaderSaveClick(): boolean {
@@ -93,6 +102,7 @@ export class TableSettingsView extends StaticView {
   }
 
   #end(change: TableSettingsChange): void {
+    this.#guard.isSettled = true;
     this.options.data.onChange(change);
     app.controller.goBack();
   }
