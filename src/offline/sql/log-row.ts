@@ -68,6 +68,8 @@ export interface FieldChange {
   after: unknown;
   /** The device didn't know the former value. Before the change is sent, it is compared with what the server has. */
   isUnknown?: boolean;
+  /** The server doesn't tell the former value either: the user may not see it. */
+  isUnread?: boolean;
   /**
    * The server calculates this value, and never gets it. The device has worked it out for now, or doesn't know it any
    * more.
@@ -194,7 +196,20 @@ export function lacksFormerValues(row: LogRow): boolean {
 
 /** The server's version of the record has been compared. What it lacks, the user may not see. */
 export function noteCompared(changes: FieldChanges): FieldChanges {
-  return mapValues(changes, (change) => omit(change, 'isUnknown'));
+  return mapValues(changes, ({ isUnknown, ...change }) => ({
+    ...change,
+    ...(isUnknown && { isUnread: true }),
+  }));
+}
+
+/** Lets a refused change be sent again. The user may have other rights by now, so what they couldn't see is compared again. */
+export function renew(row: LogRow): LogRow {
+  if (isLinkRow(row)) return { ...row, ...NO_ERROR };
+  const changes = mapValues(row._tx_updated_fields ?? {}, ({ isUnread, ...change }) => ({
+    ...change,
+    ...(isUnread && { isUnknown: true }),
+  }));
+  return { ...row, ...NO_ERROR, _tx_updated_fields: row._tx_updated_fields && changes };
 }
 
 /**

@@ -11,9 +11,9 @@ import {
   type LinkRow,
   type LogRow,
   listIds,
-  NO_ERROR,
   noteVersion,
   type RecordReference,
+  renew,
   SyncActions,
 } from '../sql/log-row';
 import {
@@ -244,7 +244,7 @@ export class SqlChangeLog implements ChangeLog {
       const { rows } = await WaitingChanges.of(this.#session, await listParts(this.#session, module, id));
       for (const row of rows) this.#session.reconsider(row._tx_bean_id);
       const failed = rows.filter(isFailed);
-      await this.#session.write(failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
+      await this.#session.write(failed.map((row) => updateTransaction(renew(row))));
     });
     app.events.trigger('offline:data:sync:success', undefined);
   }

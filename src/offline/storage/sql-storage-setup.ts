@@ -9,8 +9,8 @@ import { stripHttpPrefix } from '../../framework/utils';
 import { membersOf } from '../../framework/utils/members';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from '../sql/column-values';
-import { NO_PLACE } from '../sql/log-row';
-import { countTransactions, forgetErrors } from '../sql/log-statements';
+import { NO_PLACE, renew } from '../sql/log-row';
+import { countTransactions, forgetErrors, updateTransaction } from '../sql/log-statements';
 import { OfflineModel } from '../sql/offline-model';
 import { selectAllProgress, storeProgress } from '../sql/progress-statements';
 import {
@@ -28,6 +28,7 @@ import {
 import { serviceTables, type TableDeclaration } from '../sql/service-tables';
 import { removeClosedValues } from './closed-values';
 import { foldStoredTexts, planFolding } from './fold-stored-texts';
+import { WaitingChanges } from './log/waiting-changes';
 import { OfflineError } from './offline-error';
 import type { Deletion, StorageSetup } from './offline-storage';
 import type { StorageSession } from './storage-session';
@@ -270,10 +271,13 @@ export class SqlStorageSetup implements StorageSetup {
     if (!isChanged && snapshot.isClean && siteId === snapshot.siteId) return;
     try {
       const next = { ...snapshot, rights, siteId, isClean: await removeClosedValues(this.#session) };
+      const refused = (await WaitingChanges.all(this.#session)).rows.filter(
+        ({ _tx_error }) => _tx_error === FORBIDDEN,
+      );
       await this.#session.write([
         ...(isChanged ? declareTables(model).flatMap(forgetWholeness) : []),
         // What the user had no right to change may be allowed now.
-        ...(isChanged ? [forgetErrors(FORBIDDEN)] : []),
+        ...(isChanged ? refused.map((row) => updateTransaction(renew(row))) : []),
         ...storeSnapshot(next),
       ]);
       this.#snapshot = next;

@@ -135,6 +135,41 @@ test.each<[what: string, prepare: () => unknown]>([
   }
 });
 
+test.each<[what: string, goOn: () => unknown]>([
+  ['they send it again', () => phone.layers.storage.log.tryAgain({ module: 'Accounts', id: 'a1' })],
+  [
+    'the phone sends it again',
+    async () => {
+      server.setRights({ Accounts: { edit: 'yes' } });
+      await phone.sync();
+    },
+  ],
+  [
+    'they undo it and write another one',
+    async () => {
+      await undo();
+      expect(await phone.layers.storage.records.read('Accounts', 'a1')).toMatchObject({ description: null });
+      await write({ description: 'own' });
+    },
+  ],
+])(
+  'a refused text does not replace one that the user could not read when they get the right and %s',
+  async (_what, goOn) => {
+    const setRights = (fields?: object) =>
+      Object.assign(server.crm.records.get('Accounts', 'a1'), { _acl: fields && { fields } });
+    setRights({ description: { read: 'no', write: 'no' } });
+    await write({ description: 'own' });
+    await phone.exchange();
+    expect(await phone.readLog()).toMatchObject([{ _tx_error: '403' }]);
+    setRights();
+    await goOn();
+    await phone.exchange();
+    await answer(1);
+    expect([phone.questions, await phone.readLog()]).toEqual([[], []]);
+    expect(getAccount()).toMatchObject({ description: 'theirs' });
+  },
+);
+
 test('a photo does not replace one that the phone has not seen without a question', async () => {
   const photo = (name: string) => ({ name, binary: new Blob([name]) });
   await server.act('POST Contacts', { id: 'c1', last_name: 'Lee', picture: 'theirs.png' });

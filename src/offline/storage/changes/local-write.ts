@@ -17,6 +17,7 @@ import {
   NO_ERROR,
   noteVersion,
   type RecordReference,
+  renew,
   type SyncAction,
   SyncActions,
 } from '../../sql/log-row';
@@ -134,7 +135,7 @@ export class LocalWrite {
       ...(await this.#listFaultsOfDocument(path ?? record)),
     ];
     const failed = uniqBy(faults, '_tx_uid').filter(({ _tx_uid }) => _tx_uid !== creation?._tx_uid);
-    this.add(...failed.map((row) => updateTransaction({ ...row, ...NO_ERROR })));
+    this.add(...failed.map((row) => updateTransaction(renew(row))));
     this.#session.reconsider(id);
     // The server doesn't have the new record, so the corrections are sent with it.
     if (creation) this.add(...(await completeRecord(this.#session, creation, others)));

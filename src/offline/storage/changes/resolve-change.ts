@@ -400,7 +400,7 @@ async function continueFrom(
     const values: Attributes = { ...merged, ...table.toValues(pick(next, map(results, 'name'))) };
     const renewed = mapValues(values, (after, name) => ({
       ...(!(name in own) && table.field(name)?.calculated && { isLeftToServer: true }),
-      ...omit(fields[name], 'isUnknown'),
+      ...omit(fields[name], 'isUnknown', 'isUnread'),
       ...continueFile(fields[name], getFileVersion(known, name)),
       before: known[name],
       after,

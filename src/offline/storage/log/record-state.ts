@@ -91,7 +91,8 @@ export function readSide(subject: Subject, row: LogRow, side: Side): State {
     for (const [name, change] of Object.entries(row._tx_updated_fields ?? {})) {
       // A total or a former value can be unknown, which isn't the same as empty.
       const isTotal = change[side] === null && table.field(name)?.calculated;
-      const isUnknown = isTotal || (change.isUnknown && side === 'before');
+      const isUnseen = change.isUnknown || change.isUnread;
+      const isUnknown = isTotal || (isUnseen && side === 'before');
       const value = isUnknown ? null : table.toColumn(name, change[side]);
       if (value !== undefined) state[name] = value;
     }
