@@ -1,3 +1,4 @@
+import { prepareScaling } from './app/utils/resize-image';
 import { loadCharts } from './charts/load-charts';
 import type { AreaRow } from './ui/areas/area';
 
@@ -85,6 +86,8 @@ export const areas = {
     ],
     load: () => import('./views/filter-editors'),
   },
+  // Photos are scaled in a worker.
+  pictureWorker: { load: () => prepareScaling().then(() => ({ default: {} })) },
   imageQuality: { views: ['image-quality-selector'], load: () => import('./views/image-quality') },
   maps: {
     views: ['maps-filtered-list'],

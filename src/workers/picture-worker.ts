@@ -1,3 +1,4 @@
+import { importFile } from '../framework/utils/app-files';
 import { type Drawing, drawPicture } from './draw-picture';
 
 /** What the worker is sent, and answers under the same id. */
@@ -34,9 +35,12 @@ self.onunhandledrejection = ({ reason }) => {
   throw reason;
 };
 
+// Tells the page that the worker is there.
+self.postMessage({ id: 0 } satisfies PictureAnswer);
+
 /** The decoder is large: it comes with the first picture that needs it. */
 async function readHeic(file: Blob): Promise<ImageBitmap> {
-  const { decodeHeic } = await import('./decode-heic');
+  const { decodeHeic } = await importFile(() => import('./decode-heic'));
   return decodeHeic(await file.arrayBuffer());
 }
 

@@ -19,6 +19,10 @@ export const appTexts = {
   ERR_MOBILE_INCOMPATIBLE_CLIENT_VERSION_UPDATE:
     'Ihre App ist zu alt für {{{brandName}}}. Möchten Sie sie auf den neuen Stand bringen?',
   ERROR_LOAD_SCREEN: 'Diese Seite ließ sich nicht laden.',
+  LBL_PART_NEEDS_NEW_PAGE:
+    'Dieser Teil der App ließ sich nicht laden. Speichern Sie Ihre Arbeit, und laden Sie die Seite dann neu.',
+  LBL_PART_NEEDS_CONNECTION:
+    'Dieser Teil der App ließ sich ohne Verbindung nicht laden. Bitte später noch einmal versuchen.',
   ERR_ACCESS_SPECIFIC_MODULE: 'Sie haben keinen Zugriff auf {{{module}}}.',
   ERR_MOBILE_DASHBOARDS_FETCHING: 'Ihre Dashboards ließen sich nicht laden',
   ERR_RENDER_FAILED_TITLE: 'Diese Seite lässt sich nicht anzeigen',

@@ -1,4 +1,5 @@
 import { app } from '../../framework/app';
+import { explainMissingFile } from '../../framework/utils/app-files';
 import type { Drawing } from '../../workers/draw-picture';
 import type { PictureAnswer, PictureRequest } from '../../workers/picture-worker';
 import { logError } from '../logger';
@@ -14,32 +15,46 @@ export interface ImageToResize extends ImageToScale {
   callback: (result: { binary?: ArrayBuffer; message?: string }) => void;
 }
 
-/** Scales pictures in a worker. The worker starts with the first picture. */
+/** Scales pictures in a worker. */
 class PictureScaler {
-  #worker?: Worker;
+  #worker?: Promise<Worker>;
   #lastId = 0;
   readonly #waiting = new Map<number, (answer: PictureAnswer) => void>();
 
-  scale(request: Omit<PictureRequest, 'id'>): Promise<PictureAnswer> {
-    this.#worker ??= this.#startWorker();
+  async scale(request: Omit<PictureRequest, 'id'>): Promise<PictureAnswer> {
+    const worker = await this.start();
     const id = ++this.#lastId;
-    this.#worker.postMessage({ ...request, id });
+    worker.postMessage({ ...request, id });
     return new Promise((resolve) => this.#waiting.set(id, resolve));
   }
 
-  #startWorker(): Worker {
+  /** Fails when the worker's file is missing. The next call tries again. */
+  start(): Promise<Worker> {
+    this.#worker ??= this.#startWorker().catch(async (event) => {
+      throw await explainMissingFile(event);
+    });
+    return this.#worker;
+  }
+
+  #startWorker(): Promise<Worker> {
     const worker = new Worker(new URL('../../workers/picture-worker.ts', import.meta.url), {
       type: 'module',
     });
-    worker.onmessage = ({ data }: MessageEvent<PictureAnswer>) => this.#settle(data);
-    worker.onerror = (event) => {
-      logError('Error converting heic inside web worker', event);
-      worker.terminate();
-      this.#worker = undefined;
-      for (const id of [...this.#waiting.keys()])
-        this.#settle({ id, error: 'LBL_ERROR_IMAGE_CANNOT_PROCESS' });
-    };
-    return worker;
+    return new Promise((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<PictureAnswer>) => {
+        // The first message says that the worker is there.
+        resolve(worker);
+        this.#settle(data);
+      };
+      worker.onerror = (event) => {
+        logError('Error converting heic inside web worker', event);
+        worker.terminate();
+        this.#worker = undefined;
+        reject(event);
+        for (const id of [...this.#waiting.keys()])
+          this.#settle({ id, error: 'LBL_ERROR_IMAGE_CANNOT_PROCESS' });
+      };
+    });
   }
 
   #settle(answer: PictureAnswer): void {
@@ -50,17 +65,25 @@ class PictureScaler {
 
 const scaler = new PictureScaler();
 
+/** Starts the worker ahead of the first picture, because its file can be out of reach later. */
+export async function prepareScaling(): Promise<void> {
+  await scaler.start();
+}
+
 /** Converts a picture to JPEG and scales it down. Throws an error with a message for the user. */
 export async function scaleImage(image: ImageToScale): Promise<ArrayBuffer> {
   const { inputBinary, type, quality, ...drawing } = image;
   const { resizeImagesOnUpload: longestSide, jpegEncoderQuality, imageResizeTimeout } = app.config.files;
-  const { binary, error = 'LBL_ERROR_IMAGE_CANVAS_FAILED' } = await scaler.scale({
+  const request = {
     ...drawing,
     quality: quality ?? jpegEncoderQuality / 100,
     longestSide,
     timeout: imageResizeTimeout,
     file: inputBinary instanceof Blob ? inputBinary : new Blob([inputBinary], { type }),
-  });
+  };
+  const { binary, error = 'LBL_ERROR_IMAGE_CANVAS_FAILED' } = await scaler
+    .scale(request)
+    .catch(({ message }: Error) => ({ binary: undefined, error: message }));
   if (binary?.byteLength) return binary;
   const message = app.lang.get(error);
   logError(message);

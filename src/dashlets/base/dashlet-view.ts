@@ -370,9 +370,8 @@ export class DashletView extends SwitchContainerView {
     return this.notice === 'failed';
   }
 
-  async #retry(): Promise<void> {
-    if (app.areas.needsNewPage) location.reload();
-    else await this.#loadAgain();
+  #retry(): Promise<void> {
+    return app.areas.tryAgain(() => this.#loadAgain());
   }
 
   async #loadAgain(): Promise<void> {

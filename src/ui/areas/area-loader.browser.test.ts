@@ -27,7 +27,7 @@ beforeEach(() => {
   load.mockReset().mockResolvedValue({ default: area });
   step = {};
   Object.assign(app, {
-    dialogs: { showConfirm: vi.fn(async () => true) },
+    dialogs: { showConfirm: vi.fn(async () => true), showAlert: vi.fn(async () => {}) },
     navigation: { history: { getCurrentStep: () => step } },
     overlayManager: { show: vi.fn(), hide: vi.fn() },
   });
@@ -67,11 +67,18 @@ test('keeps the class and template of an extension when the area loads', async (
 test.each([
   ['tries again when the user wants it', true, Maps],
   ['gives up with the user', false, undefined],
-])('reports a failed load, and %s', async (_outcome, isToBeRepeated, expected) => {
-  load.mockRejectedValueOnce(new Error('offline'));
+])('without a connection, %s', async (_outcome, isToBeRepeated, expected) => {
+  vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('offline'));
   vi.mocked(app.dialogs.showConfirm).mockResolvedValue(isToBeRepeated);
   await expect(app.areas.loadViewForUser(map)).resolves.toBe(expected);
-  expect(app.dialogs.showConfirm).toHaveBeenCalledWith('ERROR_LOAD_SCREEN', expect.anything());
+  expect(app.dialogs.showConfirm).toHaveBeenCalledWith('LBL_PART_NEEDS_CONNECTION', expect.anything());
+});
+
+test('asks for a new page when the file is gone, and does not offer to try again', async () => {
+  load.mockRejectedValueOnce(new TypeError('404'));
+  await expect(app.areas.loadViewForUser(map)).resolves.toBeUndefined();
+  expect(app.dialogs.showAlert).toHaveBeenCalledWith('LBL_PART_NEEDS_NEW_PAGE', expect.anything());
+  expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
 });
 
 test.each([['works'], ['fails']])(
@@ -81,7 +88,7 @@ test.each([['works'], ['fails']])(
     const loading = app.areas.loadViewForUser(map);
     step = {};
     await expect(loading).resolves.toBeUndefined();
-    expect(app.dialogs.showConfirm).not.toHaveBeenCalled();
+    for (const show of Object.values(app.dialogs)) expect(show).not.toHaveBeenCalled();
   },
 );
 

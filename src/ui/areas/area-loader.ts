@@ -1,5 +1,6 @@
 import { untilIdle } from '../../app/utils/page';
 import { app } from '../../framework/app';
+import { hasFileServer, importFile, MissingFileError } from '../../framework/utils/app-files';
 import type { Lookup, Place, ViewName, ViewTypes } from '../component-registry';
 import { nameTemplates } from '../template-names';
 import type { Area, AreaModule, AreaName, AreaRow } from './area';
@@ -16,8 +17,8 @@ export class AreaLoader {
   readonly #rows = new Map<string, AreaRow>();
   readonly #loading = new Map<string, Promise<{ default: Area }>>();
   readonly #loaded = new Set<string>();
-  /** The server has newer files, or the browser won't request a failed one again. Only reloading the page helps. */
-  needsNewPage = false;
+  /** An area can't be loaded any more. */
+  #needsNewPage = false;
 
   constructor(rows: Record<string, AreaRow>) {
     for (const [name, row] of Object.entries(rows)) {
@@ -42,14 +43,11 @@ export class AreaLoader {
     const row = this.#rows.get(name);
     if (!row) throw new Error(`There is no area "${name}".`);
     try {
-      await findServer();
-      const module = await row.load().catch((error) => {
-        this.needsNewPage = true;
-        throw error;
-      });
+      const module = await importFile(() => row.load());
       this.add(name, module);
       return module;
     } catch (error) {
+      this.#needsNewPage ||= error instanceof MissingFileError && error.needsNewPage;
       this.#loading.delete(name);
       throw error;
     }
@@ -107,6 +105,12 @@ export class AreaLoader {
     return isThere ? app.componentRegistry.getViewClass(lookup) : undefined;
   }
 
+  /** For buttons that try a failed load again, on screens where the user enters nothing. */
+  async tryAgain(load: () => unknown): Promise<void> {
+    if (this.#needsNewPage && (await hasFileServer())) location.reload();
+    else await load();
+  }
+
   // Preloading
 
   /** Loads all areas while the app is idle, so that every screen still works when the connection is lost. */
@@ -134,12 +138,4 @@ export function enterArea({ views = [], fields = [], templates = {}, start }: Ar
   }
   for (const registration of [...views, ...fields]) app.componentRegistry.fillIn(registration);
   start?.();
-}
-
-/**
- * Browsers remember a script that failed to load, and fail immediately the next time. So don't request any without a
- * connection. On a phone all scripts are local.
- */
-async function findServer(): Promise<void> {
-  if (import.meta.url.startsWith('http')) await fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' });
 }

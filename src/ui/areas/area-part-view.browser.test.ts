@@ -43,7 +43,7 @@ test('a part of a screen waits for its view, then loads', async () => {
 });
 
 test("a part that can't be loaded says so, and the user can try again", async () => {
-  load.mockRejectedValueOnce(new Error('offline'));
+  vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('offline'));
   await open().loadData();
   await expect.element(page.getByText('ERROR_LOAD_SCREEN')).toBeVisible();
   await page.getByRole('button', { name: 'LBL_TRY_AGAIN' }).click();

@@ -34,7 +34,10 @@ export class AreaPartView extends ContainerView {
   }
 
   override events(own?: DomEvents): DomEvents {
-    return super.events({ 'click .area-part__retry': this.#tryAgain, ...own });
+    return super.events({
+      'click .area-part__retry': () => app.areas.tryAgain(() => this.#tryAgain()),
+      ...own,
+    });
   }
 
   override getViewDefs(options: AreaPartOptions): ViewDefinition[] {

@@ -1,6 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import { logError } from '../../app/logger';
 import { app } from '../../framework/app';
+import { MissingFileError } from '../../framework/utils/app-files';
 
 /** Covers the app while the user waits for something to load. */
 export async function coverWhile<Result>(loading: Promise<Result>): Promise<Result> {
@@ -19,25 +20,37 @@ export async function coverWhile<Result>(loading: Promise<Result>): Promise<Resu
   }
 }
 
-/** Loads until it works or the user gives up. Returns nothing then, or when the user has gone to another screen. */
+/**
+ * Loads until it works or the user gives up. Returns nothing then, when only a new page would help, or when the user has gone
+ * to another screen.
+ */
 export async function loadPatiently<Result>(load: () => Promise<Result>): Promise<Result | undefined> {
   const { history } = app.navigation;
   const step = history.getCurrentStep();
   const isStillWanted = () => history.getCurrentStep() === step;
-  do {
+  let isToBeRepeated = true;
+  while (isToBeRepeated) {
     try {
       const result = await load();
       return isStillWanted() ? result : undefined;
     } catch (error) {
       logError(error);
+      isToBeRepeated = isStillWanted() && (await askToRepeat(error)) && isStillWanted();
     }
-  } while (isStillWanted() && (await askToRepeat()) && isStillWanted());
+  }
   return undefined;
 }
 
-function askToRepeat(): Promise<boolean> {
-  return app.dialogs.showConfirm(app.lang.get('ERROR_LOAD_SCREEN'), {
-    title: app.lang.get('ERR_GENERIC_TITLE'),
+async function askToRepeat(error: unknown): Promise<boolean> {
+  const title = app.lang.get('ERR_GENERIC_TITLE');
+  const isMissing = error instanceof MissingFileError;
+  const message = app.lang.get(isMissing ? error.message : 'ERROR_LOAD_SCREEN');
+  if (isMissing && error.needsNewPage) {
+    await app.dialogs.showAlert(message, { title });
+    return false;
+  }
+  return app.dialogs.showConfirm(message, {
+    title,
     buttonLabels: [app.lang.get('LBL_CANCEL_BUTTON_LABEL'), app.lang.get('LBL_TRY_AGAIN')],
   });
 }

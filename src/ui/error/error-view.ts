@@ -45,6 +45,5 @@ export class ErrorView extends StaticView {
 }
 
 function tryAgain(): void {
-  if (app.areas.needsNewPage) location.reload();
-  else app.router.refresh();
+  app.areas.tryAgain(() => app.router.refresh());
 }

@@ -1,10 +1,10 @@
 import $ from 'jquery';
 import type Squire from 'squire-rte';
-import squireUrl from 'squire-rte/dist/squire.js?url';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { toggleKeyboardOverlayFix } from '../../app/utils/keyboard-overlay-fix';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { explainMissingFile } from '../../framework/utils/app-files';
 import { membersOf } from '../../framework/utils/members';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
@@ -12,6 +12,7 @@ import type { ComingChange } from '../edit/as-if-entered';
 import { LeaveGuard } from '../edit/leave-guard';
 import { buildEditorDocument } from './build-document';
 import { cleanHtml } from './clean-html';
+import { editorUrl } from './editor-file';
 import { editorTools } from './editor-tools';
 import { saveUndoState } from './save-undo-state';
 import { continueText, isBelowMessage, keepFormatsOff, showCursor } from './text-cursor';
@@ -69,13 +70,17 @@ export class HtmlEditorView extends StaticView {
     frame.srcdoc = buildEditorDocument(
       this.#givenHtml,
       String(this.context.get('resetCSS') ?? ''),
-      squireUrl,
+      editorUrl,
     );
   }
 
   #start({ contentWindow, contentDocument }: HTMLIFrameElement): void {
     const { Squire: Editor }: EditorWindow = contentWindow ?? window;
-    if (!Editor || !contentDocument) return;
+    if (!contentDocument) return;
+    if (!Editor) {
+      this.#giveUp();
+      return;
+    }
     const { styles, body } = cleanHtml(this.#givenHtml);
     // Foreign markup can make a link non-editable. A tap would then open it and replace the text.
     $(contentDocument).on('click', 'a, area', (event) => event.preventDefault());
@@ -92,6 +97,14 @@ export class HtmlEditorView extends StaticView {
     this.#followWriting(this.#editor, contentDocument);
     continueText(this.#editor);
     this.#editor.focus();
+  }
+
+  /** The editor's file is missing, so the text stays as it is. */
+  async #giveUp(): Promise<void> {
+    const { message } = await explainMissingFile();
+    if (this.disposed) return;
+    app.controller.disposeDynamic();
+    await app.dialogs.showAlert(app.lang.get(message), { title: app.lang.get('ERR_GENERIC_TITLE') });
   }
 
   #followWriting(editor: Squire, page: Document): void {

@@ -1,4 +1,5 @@
 import type { Area } from '../../ui/areas/area';
+import { fetchEditor } from './editor-file';
 import { HtmlEditorView } from './html-editor-view';
 import { HtmlPreviewView } from './html-preview-view';
 import './html-edit.css';
@@ -14,5 +15,6 @@ const richText: Area = {
     { baseType: 'html-editor', cmp: HtmlEditorView },
   ],
   templates: import.meta.glob('./*.hbs', { eager: true, import: 'default' }),
+  start: fetchEditor,
 };
 export default richText;
