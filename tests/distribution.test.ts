@@ -1,49 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { extname, normalize } from 'node:path/posix';
-import { expect } from 'vitest';
-import { createSampleServer } from '../server/index.ts';
-import { getTitle, journey, signIn } from './journey.ts';
-
-const FOLDER = '/apps/phone/';
-
-const types: Record<string, string> = {
-  '.css': 'text/css',
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.json': 'application/json',
-  '.svg': 'image/svg+xml',
-};
-
-const settings = JSON.stringify({
-  siteUrl: '/',
-  loginSettings: { defaultServerUrl: '/' },
-  ui: { showTutorial: false },
-});
-
-/** A company's web server: it serves the CRM, and beside it the built app in a folder, with settings in its page. */
-const webServerJourney = journey.extend('company', async ({ server }, { onCleanup }) => {
-  const crm = createSampleServer(server);
-  const http = createServer(async (request, response) => {
-    const path = normalize(request.url?.split('?')[0] ?? '');
-    if (!path.startsWith(FOLDER)) return crm.handle(request, response);
-    const name = path.slice(FOLDER.length) || 'index.html';
-    const file = await readFile(`dist/${name}`).catch(() => undefined);
-    const withSettings = (page: string) =>
-      page.replace('<head>', `<head><script type="application/json" id="settings">${settings}</script>`);
-    response.writeHead(file ? 200 : 404, {
-      'Content-Type': types[extname(name)] ?? 'application/octet-stream',
-    });
-    response.end(name === 'index.html' ? withSettings(String(file)) : file);
-  });
-  await new Promise<void>((resolve) => http.listen(0, 'localhost', resolve));
-  onCleanup(() => {
-    http.close();
-    http.closeAllConnections();
-  });
-  return `http://localhost:${(http.address() as AddressInfo).port}${FOLDER}`;
-});
+import { describe, expect } from 'vitest';
+import { getTitle, signIn } from './journey.ts';
+import { webServerJourney } from './web-server.ts';
 
 /** The address of a screen from each part that loads later, and a text that it shows. */
 const screens = {
@@ -61,7 +19,61 @@ const screens = {
   'Users/user-sally/edit': 'Job title',
 };
 
-webServerJourney('the built app works from a folder on a web server', async ({ company, browser }) => {
+const photo = {
+  name: 'photo.heic',
+  mimeType: 'image/heic',
+  buffer: await readFile(new URL('files/photo.heic', import.meta.url)),
+};
+
+describe.each([
+  ['in a folder of the CRM server', '/apps/phone/'],
+  ['on a server of its own', '/'],
+])('%s', (_place, folder) => {
+  webServerJourney.override({ folder });
+
+  webServerJourney(
+    'the built app works with the headers that the documentation names',
+    async ({ company, browser }) => {
+      const page = await browser.newPage({ baseURL: company.address, viewport: { width: 390, height: 844 } });
+      const refusals: string[] = [];
+      page.on('console', (message) => {
+        if (/Content Security Policy|CORS/.test(message.text())) refusals.push(message.text());
+      });
+      await page.goto('');
+      await signIn(page, 'sally');
+      await getTitle(page, 'Global Search').waitFor();
+      for (const [address, text] of Object.entries(screens)) {
+        await page.goto(`#${address}`);
+        await page.getByText(text).filter({ visible: true }).first().waitFor();
+      }
+
+      await page.goto('#Emails/create');
+      await page.getByRole('button', { name: 'Edit: Message' }).click();
+      await page.frameLocator('.html-editor__text').getByText('Kind regards').waitFor();
+      await page.getByRole('button', { name: 'Cancel' }).click();
+
+      await page.goto('#Documents/create');
+      await page.getByLabel('Name').fill('Plan of the shop');
+      await page.locator('.field--file input').setInputFiles(photo);
+      await page.getByText('photo.jpg').waitFor();
+      await page.getByRole('button', { name: 'Save' }).click();
+      await getTitle(page, 'Plan of the shop').waitFor();
+      await page.getByRole('button', { name: 'Edit' }).click();
+      await page.getByLabel('Name').fill('Plan of the house');
+      await page.getByRole('button', { name: 'Save' }).click();
+      await getTitle(page, 'Plan of the house').waitFor();
+
+      await page.goto('#Accounts');
+      await page.getByRole('article').first().click();
+      await page.getByRole('button', { name: 'Map', exact: true }).click();
+      await page.locator('.leaflet-tile-loaded').first().waitFor();
+      expect(refusals).toEqual([]);
+      await page.close();
+    },
+  );
+});
+
+webServerJourney('the built app has only these files and folders beside its page', async () => {
   expect(await readdir('dist')).toEqual([
     'assets',
     'error-not-supported-platform.html',
@@ -69,13 +81,4 @@ webServerJourney('the built app works from a folder on a web server', async ({ c
     'index.html',
     'strings',
   ]);
-  const page = await browser.newPage({ baseURL: company, viewport: { width: 390, height: 844 } });
-  await page.goto('');
-  await signIn(page, 'sally');
-  await getTitle(page, 'Global Search').waitFor();
-  for (const [address, text] of Object.entries(screens)) {
-    await page.goto(`#${address}`);
-    await page.getByText(text).filter({ visible: true }).first().waitFor();
-  }
-  await page.close();
 });
