@@ -110,7 +110,10 @@ function compileField(work: Work, name: string, argument: unknown): Condition {
   if (!kind) throw new Unsupported();
   work.fields.push(known);
   const stored = `d.${ident(known === 'date_modified' ? '_client_date_modified' : known)}`;
-  const column = { stored, compared: kind === 'text' ? work.table.comparable(known) : read(kind, stored) };
+  // An index helps to find ids.
+  const hasFolded = work.table.columnsOf(known).length > 1;
+  const compared = hasFolded ? `${work.table.comparable(known)} COLLATE NOCASE` : read(kind, stored);
+  const column = { stored, compared };
   const operators = isPlainObject(argument) ? Object.entries(membersOf(argument)) : [['$equals', argument]];
   const conditions = operators.map(([operator, value]) =>
     compileOperator(String(operator), kind, column, value),
@@ -189,7 +192,7 @@ function within(kind: ValueKind, column: Column, [from, to]: (Span[number] | und
 }
 
 function isOneOf({ compared }: Column, values: SqlValue[]): Condition {
-  return { sql: `${compared} COLLATE NOCASE IN (${marks(values)})`, params: values };
+  return { sql: `${compared} IN (${marks(values)})`, params: values };
 }
 
 /** Depending on the column type, an empty text is less or greater than all other values, so exclude it. */
@@ -197,7 +200,7 @@ function compare(kind: ValueKind, column: Column, operator: string, value?: Span
   const isSet = hasValue(kind, column);
   if (value === undefined) return isSet;
   const [form = value] = kind === 'text' ? listForms(String(value)) : [value];
-  return { sql: `(${isSet.sql} AND ${column.compared} ${operator} ? COLLATE NOCASE)`, params: [form] };
+  return { sql: `(${isSet.sql} AND ${column.compared} ${operator} ?)`, params: [form] };
 }
 
 function like(

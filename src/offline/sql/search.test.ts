@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { Crm } from '../../../server/crm/crm';
 import { compileFilter } from '../../../server/crm/filter';
 import { presenterOf } from '../../../server/crm/record-answer';
@@ -88,5 +88,16 @@ test.each(['name:asc', 'name:desc'])(
     const people = { ...scope, module: 'Contacts' };
     const expected = sortRecords(people, [...scope.crm.records.all('Contacts')], order_by);
     expect(idsOf(await device.storage.records.list('Contacts', { order_by }))).toEqual(idsOf(expected));
+  },
+);
+
+test.each([{ id: { $in: ['acme', 'bar'] } }, { $owner: '' }, { name: 'Zoo' }])(
+  'the database finds %j without reading all records',
+  async (filter) => {
+    const transaction = vi.spyOn(device.database, 'transaction');
+    await device.storage.records.list('Accounts', { filter: [filter] });
+    const [{ sql = '', params } = {}] = transaction.mock.lastCall?.[0] ?? [];
+    const [steps] = await device.database.transaction([{ sql: `EXPLAIN QUERY PLAN ${sql}`, params }]);
+    expect(steps?.[0]?.detail).toMatch(/^SEARCH d USING INDEX/);
   },
 );
