@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { callNative } from '../src/plugins/native-bridge.ts';
 import { closeOnBack, dialogs } from './dialogs.ts';
 import { standInPhone } from './stand-in-phone.ts';
@@ -18,6 +18,31 @@ test.each([
   expect(await answer).toEqual({ buttonIndex: 2, input1: text });
   expect(document.querySelector('dialog')).toBeNull();
 });
+
+test.each([
+  { safeButton: undefined, button: 1 },
+  { safeButton: 2, button: 2 },
+  { safeButton: 0, button: 0 },
+])(
+  'a question is heard with its dialog, and Enter presses button $button',
+  async ({ safeButton, button }) => {
+    window.nativeBridge = standInPhone(dialogs);
+    const labels = ['Discard', 'Merge'];
+    const answer = callNative(
+      'Dialogs',
+      'confirm',
+      'Both of you edited it',
+      'Confirm',
+      labels,
+      false,
+      safeButton,
+    );
+    const dialog = page.getByRole('dialog', { name: 'Confirm' });
+    await expect.element(dialog).toHaveAccessibleDescription('Both of you edited it');
+    await userEvent.keyboard('{Enter}{Escape}');
+    expect(await answer).toBe(button);
+  },
+);
 
 test('the Back button closes a question, and the app stays where it is', async () => {
   const onBack = vi.fn();

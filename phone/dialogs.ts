@@ -11,6 +11,8 @@ interface Dialog {
   buttonLabels: string[];
   /** The last button deletes or discards something. */
   isDestructive?: boolean;
+  /** Number of the button that gets the focus: the first, unless set. With 0, none has it. */
+  safeButton?: number;
   /** Properties of the text input. */
   input?: Partial<HTMLInputElement>;
 }
@@ -22,6 +24,9 @@ interface DialogAnswer {
 }
 
 const PASSWORD_STYLE = 3;
+
+/** Each message has its own id, because a dialog can lie over another. */
+let questions = 0;
 
 /** The phone's own dialogs. They use the app's styles, so that both look alike in a demonstration. */
 export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
@@ -36,8 +41,8 @@ export const dialogs: Pick<Answers, 'ActionSheet' | 'Dialogs'> = {
     async alert(message, title, buttonLabel) {
       await ask({ message, title, buttonLabels: [buttonLabel] });
     },
-    async confirm(message, title, buttonLabels, isDestructive) {
-      const { button } = await ask({ message, title, buttonLabels, isDestructive });
+    async confirm(message, title, buttonLabels, isDestructive, safeButton) {
+      const { button } = await ask({ message, title, buttonLabels, isDestructive, safeButton });
       return button;
     },
     async prompt(message, title, buttonLabels, defaultText, inputStyle) {
@@ -60,9 +65,10 @@ export function ask({
   choices = [],
   buttonLabels,
   isDestructive = false,
+  safeButton,
   input,
 }: Dialog): Promise<DialogAnswer> {
-  const dialog = create('dialog', { className: 'popup', ariaLabel: title || message });
+  const dialog = create('dialog', { className: 'popup', ariaLabel: title || message, tabIndex: -1 });
   const form = create('form', { method: 'dialog' });
   const field = create('input', { className: 'popup__input', ariaLabel: message || title, ...input });
   const items = create('div', { className: 'popup__items' });
@@ -80,7 +86,11 @@ export function ask({
   if (!choices.length) last?.classList.add('popup__button--main');
   last?.classList.toggle('popup__danger', isDestructive);
   if (title) form.append(write(create('h2', { className: 'popup__title' }), title));
-  if (message) form.append(write(create('p', { className: 'popup__message' }), message));
+  if (message) {
+    const id = `question-${++questions}`;
+    form.append(write(create('p', { className: 'popup__message', id }), message));
+    if (title) dialog.setAttribute('aria-describedby', id);
+  }
   if (content) form.append(content);
   if (input) form.append(field);
   if (choices.length) form.append(items);
@@ -88,6 +98,7 @@ export function ask({
   dialog.append(form);
   document.body.append(dialog);
   dialog.showModal();
+  if (safeButton !== undefined) (buttons[safeButton - 1] ?? dialog).focus();
   const answer = new Promise<DialogAnswer>((resolve) => {
     dialog.addEventListener('close', () => {
       dialog.remove();

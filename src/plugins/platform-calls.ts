@@ -32,7 +32,14 @@ export interface PlatformCalls {
   /** Buttons are numbered from 1 in the order of their labels. */
   Dialogs: {
     alert(message: string, title: string, buttonLabel: string): void;
-    confirm(message: string, title: string, buttonLabels: string[], isDestructive?: boolean): number;
+    confirm(
+      message: string,
+      title: string,
+      buttonLabels: string[],
+      isDestructive?: boolean,
+      /** The button that loses nothing, which is to have the focus. 0 if there is none. */
+      safeButton?: number,
+    ): number;
     prompt(
       message: string,
       title: string,

@@ -88,6 +88,7 @@ async function offerRetry(options?: AppSyncOptions): Promise<void> {
   const question = app.dialogs.showConfirm(app.lang.get('LBL_MOBILE_META_SYNC_FAILED_RETRY'), {
     title: app.lang.get('ERR_GENERIC_TITLE'),
     buttonLabels: [app.lang.get('LBL_MOBILE_RELOGIN_BUTTON'), app.lang.get('LBL_YES')],
+    safeButton: 2,
   });
   const isRetryWanted = await question.finally(endSync);
   app.alert.dismissAlerts();

@@ -21,7 +21,7 @@ export async function askEither(question: string, options?: Options): Promise<bo
 /** Somebody else has changed the same values of a record. True if the user keeps their own, false if they drop them. */
 export function askAboutConflict(options?: Options): Promise<boolean | undefined> {
   const buttonLabels = [app.lang.get('LBL_MOBILE_DISCARD'), app.lang.get('LBL_MOBILE_MERGE')];
-  return askEither(app.lang.get('ERR_MOBILE_CONFLICT'), { ...options, buttonLabels });
+  return askEither(app.lang.get('ERR_MOBILE_CONFLICT'), { ...options, buttonLabels, safeButton: 2 });
 }
 
 /**
@@ -39,5 +39,5 @@ export function askAboutUnseen(
   });
   const question = app.lang.get('ERR_MOBILE_OTHER_VALUES', undefined, { fields: uniq(labels).join(', ') });
   const buttonLabels = [app.lang.get('LBL_MOBILE_KEEP_THEIRS'), app.lang.get('LBL_MOBILE_KEEP_OWN')];
-  return askEither(question, { ...options, buttonLabels });
+  return askEither(question, { ...options, buttonLabels, safeButton: 0 });
 }

@@ -3,10 +3,11 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { type PopupOptions, PopupView } from './popup-view';
 
 export interface DialogBoxOptions extends PopupOptions {
-  message: string;
   buttonLabels: string[];
   /** The last button deletes something permanently. */
   isDestructive?: boolean;
+  /** Number of the button that gets the focus: the first, unless set. With 0, none has it. */
+  safeButton?: number;
   /** Shows an input of this type. */
   inputType?: 'text' | 'password';
   /** Initial value of the input. */
@@ -27,6 +28,12 @@ export class DialogBoxView extends PopupView {
 
   static show(options: DialogBoxOptions): DialogBoxView {
     return app.view.createView({ ...options, name: DialogBoxView });
+  }
+
+  override initialize(options: DialogBoxOptions): void {
+    super.initialize(options);
+    const { safeButton } = options;
+    if (safeButton !== undefined) (this.$('.popup__button')[safeButton - 1] ?? this.el).focus();
   }
 
   override events(own: DomEvents = {}): DomEvents {

@@ -23,6 +23,8 @@ export interface ConfirmOptions {
   callback?: (buttonIndex: number) => void;
   /** The action deletes something permanently. Its button is styled accordingly. */
   isDestructive?: boolean;
+  /** The answer that loses nothing. Its button gets the focus: the first, unless set. 0 if each answer loses something. */
+  safeButton?: 0 | 1 | 2;
   /** Closes the question without an answer. The phone's own dialogs stay open. */
   signal?: AbortSignal;
 }
@@ -60,8 +62,7 @@ export interface DialogPlatform {
     message: string,
     title: string,
     buttonLabels: string[],
-    isDestructive: boolean,
-    signal?: AbortSignal,
+    options: Pick<ConfirmOptions, 'isDestructive' | 'safeButton' | 'signal'>,
   ): Promise<number>;
   /** Returns the index of the choice, or undefined when the user cancels. */
   showActionSheet(labels: string[], title: string, destructiveIndex?: number): Promise<number | undefined>;
@@ -97,10 +98,7 @@ export class Dialogs {
         ? [...getTexts('LBL_CANCEL_BUTTON_LABEL'), action]
         : getTexts('LBL_NO', 'LBL_YES'),
     } = options;
-    const { isDestructive = false, signal } = options;
-    const buttonIndex = await ask(
-      this.#platform.showConfirm(message, title, buttonLabels, isDestructive, signal),
-    );
+    const buttonIndex = await ask(this.#platform.showConfirm(message, title, buttonLabels, options));
     options.callback?.(buttonIndex);
     return buttonIndex === 2;
   }

@@ -7,14 +7,15 @@ import type { DialogPlatform } from './dialogs';
 const NO_BUTTON = 0;
 
 /**
- * The phone's native dialogs. The phone decides how they look, so "destructive" is only a hint. A dialog that the phone
+ * The phone's native dialogs. The phone decides how they look, and which button has the focus, so it only gets hints. A dialog that the phone
  * can't show counts as closed, because the app is waiting for its end.
  */
 export const nativeDialogs: DialogPlatform = {
   showAlert: (...dialog) => callNative('Dialogs', 'alert', ...dialog).catch(endWith(undefined)),
-  showConfirm(message, title, buttonLabels, isDestructive) {
-    const hint: [true?] = isDestructive ? [true] : [];
-    return callNative('Dialogs', 'confirm', message, title, buttonLabels, ...hint).catch(endWith(NO_BUTTON));
+  showConfirm(message, title, buttonLabels, { isDestructive = false, safeButton }) {
+    const hints: [boolean?, number?] =
+      safeButton === undefined ? (isDestructive ? [true] : []) : [isDestructive, safeButton];
+    return callNative('Dialogs', 'confirm', message, title, buttonLabels, ...hints).catch(endWith(NO_BUTTON));
   },
   showPrompt: (...dialog) =>
     callNative('Dialogs', 'prompt', ...dialog).catch(endWith({ buttonIndex: NO_BUTTON })),

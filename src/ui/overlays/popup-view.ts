@@ -7,6 +7,7 @@ import type { TarvoViewOptions } from '../tarvo-view';
 
 export interface PopupOptions extends TarvoViewOptions {
   title?: string;
+  message?: string;
   onCancel?: () => void;
 }
 
@@ -23,7 +24,12 @@ export class PopupView extends StaticView {
 
   override initialize(options: PopupOptions): void {
     super.initialize(options);
-    this.el.ariaLabel = options.title || app.lang.get('LBL_SELECT_ACTION_LABEL');
+    const { title, message } = options;
+    this.el.ariaLabel = title || message || app.lang.get('LBL_SELECT_ACTION_LABEL');
+    // Screen readers read the title, then the message, and then the button with the focus.
+    if (title && message) this.el.setAttribute('aria-describedby', `${this.cid}-message`);
+    // The box itself has the focus if none of its buttons should.
+    this.el.tabIndex = -1;
     this.render();
     this.#$host.removeClass('hide').append(this.el);
     this.el.showModal();

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { ActiveComponents } from '../../app/screens/active-components';
 import { Interruptions } from '../../app/screens/interruptions';
+import { askAboutConflict, askAboutUnseen } from '../../app/utils/ask-either';
 import { app } from '../../framework/app';
 import { registerTemplates } from '../template-inventory';
 import { setUpApp } from '../test-app';
@@ -68,6 +69,22 @@ test.each([
   expect(callback.mock.calls).toEqual([[button]]);
   expectClosed();
 });
+
+test.each<[what: string, ask: () => Promise<unknown>, question: string, answer: unknown]>([
+  ['a deletion', () => app.dialogs.showConfirm('Delete?', { isDestructive: true }), 'Delete?', false],
+  ['a conflict', askAboutConflict, 'ERR_MOBILE_CONFLICT', true],
+  // Each answer loses a value, so Enter has no effect.
+  ['two values', () => askAboutUnseen('Accounts', []), 'ERR_MOBILE_OTHER_VALUES', undefined],
+])(
+  'the question about %s is heard with its dialog, and Enter loses nothing',
+  async (_what, ask, question, answer) => {
+    const answered = ask();
+    const dialog = page.getByRole('dialog', { name: 'LBL_CONFIRM' });
+    await expect.element(dialog).toHaveAccessibleDescription(question);
+    await userEvent.keyboard('{Enter}{Escape}');
+    expect(await answered).toBe(answer);
+  },
+);
 
 test('a question closes together with the screen that asks it', async () => {
   const screen = new AbortController();

@@ -16,11 +16,11 @@ export const webDialogs: DialogPlatform = {
       });
     }),
 
-  showConfirm: (message, title, buttonLabels, isDestructive, signal) =>
+  showConfirm: (message, title, buttonLabels, { isDestructive, safeButton, signal }) =>
     new Promise((resolve) => {
       const onCancel = () => resolve(0);
-      const options = { title, message, buttonLabels, isDestructive, onAnswer: resolve, onCancel };
-      const dialog = DialogBoxView.show(options);
+      const buttons = { buttonLabels, isDestructive, safeButton };
+      const dialog = DialogBoxView.show({ title, message, ...buttons, onAnswer: resolve, onCancel });
       signal?.addEventListener('abort', () => app.activeComponents.close(dialog), { once: true });
     }),
 

@@ -466,6 +466,7 @@ export class EmailComposeView extends NotesEditView {
         app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CANCEL'),
         app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM'),
       ],
+      safeButton: 2,
       signal,
     });
     if (isKept && !this.disposed) {
