@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { findBarriers, LOOKS, wear } from './barriers.ts';
-import { getTitle, journey, signIn } from './journey.ts';
+import { enter, getTitle, journey, signIn } from './journey.ts';
 
 journey.for(LOOKS)('the main screens are accessible on a %s in the %s theme', async (look, { app, page }) => {
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -107,3 +107,19 @@ journey(
     await expectFocus('Account');
   },
 );
+
+journey('a keyboard selects several records', async ({ page }) => {
+  await enter(page, 'sally');
+  await page.goto('/#Contacts');
+  await getTitle(page, 'Contacts').waitFor();
+  const focused = page.locator(':focus');
+  await page.getByRole('article').getByRole('button').first().focus();
+  for (const count of [1, 2]) {
+    await page.keyboard.press('Tab');
+    await expect.poll(() => focused.getAttribute('aria-label')).toMatch(/^Select/);
+    await page.keyboard.press('Space');
+    await page.getByText(`${count} selected`).waitFor();
+    await page.keyboard.press('Tab');
+  }
+  expect(await page.getByRole('button', { name: /^Select/, pressed: true }).count()).toBe(2);
+});

@@ -16,8 +16,11 @@ onEachDevice(() => {
     // The steps are shown one after the other.
     await page.goto('/#Contacts');
     await marks.getByText('Swipe for more options').waitFor();
-    await marks.getByText('Swipe for more options').click();
+    // Enter presses nothing below the marks.
+    await page.getByRole('article').getByRole('button').first().focus();
+    await page.keyboard.press('Enter');
     await expect.poll(() => marks.count()).toBe(0);
+    await getTitle(page, 'Contacts').waitFor();
     await page.getByRole('article').first().click();
     await marks.getByText('Edit record').click();
     await expect.poll(() => marks.count()).toBe(0);

@@ -47,6 +47,9 @@ export type ChartEvents<Told> = {
   changeState: [state: ChartState];
 };
 
+/** Nothing happens on a click until the caller of the chart says what. */
+const ignoreClick = () => {};
+
 interface ChartSettings<Self, Told> {
   margin: Margin;
   /** If not set, the chart uses the size of its element. */
@@ -191,7 +194,7 @@ export function createChart<
     direction: 'ltr',
     duration: 0,
     delay: 0,
-    seriesClick: () => {},
+    seriesClick: ignoreClick,
   };
   const band = headers();
   const events = dispatch<object, ChartEvents<Told>>(
@@ -384,7 +387,9 @@ export function createChart<
   /** A screen reader says what others see in the tooltip. */
   function label(event: Told, element: Element): void {
     kind.completeEvent?.(event);
-    element.role = 'img';
+    const isButton = settings.seriesClick !== ignoreClick;
+    element.role = isButton ? 'button' : 'img';
+    if (isButton) element.setAttribute('tabindex', '0');
     element.ariaLabel = tooltip.readText(settings.tooltipContent(event, properties));
   }
 

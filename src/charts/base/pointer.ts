@@ -1,8 +1,9 @@
 import type { Dispatch } from 'd3-dispatch';
 import type { BaseType, Selection } from 'd3-selection';
 import type { ElementEvents } from './chart';
+import { onPress } from './selections';
 
-/** Reports the elements that a model has drawn, and pointer events on them. */
+/** Reports the elements that a model has drawn, and pointer events on them. Enter and Space click the focused element. */
 export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
   elements: Selection<SVGGraphicsElement, Datum, Parent, Outer>,
   events: Dispatch<object, ElementEvents<Told>>,
@@ -19,8 +20,9 @@ export function tellPointer<Datum, Parent extends BaseType, Outer, Told>(
     )
     .on('mousemove.tell', (e: MouseEvent) => events.call('elementMousemove', events, e))
     .on('mouseout.tell', (e: MouseEvent, datum) => events.call('elementMouseout', events, describe(e, datum)))
-    .on('click.tell', (e: MouseEvent, datum) => {
-      e.stopPropagation();
+    .call(onPress, (event, datum) => {
+      event.stopPropagation();
+      const e = event instanceof MouseEvent ? event : new MouseEvent('click');
       events.call('elementClick', events, describe(e, datum));
     })
     .on('dblclick.tell', (e: MouseEvent, datum) => {

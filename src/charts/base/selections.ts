@@ -28,7 +28,10 @@ export function onPress<Element extends SVGElement, Datum, Parent extends BaseTy
   press: (event: Event, datum: Datum) => void,
 ): void {
   elements.on('click.press', press).on('keydown.press', (event: Event, datum) => {
-    if (event instanceof KeyboardEvent && ['Enter', ' '].includes(event.key)) press(event, datum);
+    if (!(event instanceof KeyboardEvent && ['Enter', ' '].includes(event.key))) return;
+    // Space would also scroll.
+    event.preventDefault();
+    press(event, datum);
   });
 }
 

@@ -73,8 +73,10 @@ export class DonutChartDashlet<Answer extends object = object> extends ChartDash
       .colorData('data')
       .direction(app.lang.direction)
       .locality(getChartLocality())
-      .strings(getChartTexts())
-      .seriesClick((slices, tap, own) => this.onSegmentClick(slices, tap, own));
+      .strings(getChartTexts());
+    // Screen readers announce slices as buttons only if a tap does something.
+    if (this.options.onSegmentClick || this.onSegmentClick !== DonutChartDashlet.prototype.onSegmentClick)
+      chart.seriesClick((slices, tap, own) => this.onSegmentClick(slices, tap, own));
     this.chartPlace.draw(this.charts, chart, { data });
     return true;
   }

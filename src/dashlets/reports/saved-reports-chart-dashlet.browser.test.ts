@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { DashletView } from '../base/dashlet-view';
@@ -62,6 +62,16 @@ test.each([
   await expect.poll(() => document.querySelectorAll('.fv-bars-wrap .fv-series').length).toBe(colors);
   document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
   expect(document.querySelectorAll('.xy-tooltip')).toHaveLength(tooltips);
+});
+
+test('the keyboard opens the records behind a bar', async () => {
+  const network = startDashlets();
+  await openReport(network, {});
+  const bar = page.getByRole('button', { name: /New.*High|High.*New/ });
+  await expect.element(bar).toBeVisible();
+  bar.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await network.next('Reports/r1/records');
 });
 
 test('opens the records behind a bar across both panes of a tablet', async () => {

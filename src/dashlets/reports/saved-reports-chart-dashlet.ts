@@ -215,8 +215,8 @@ export class SavedReportsChartDashlet extends ChartDashletView<ReportAnswer> {
       .colorData(String(this.#chartSettings.colorData ?? 'default'))
       .direction(app.lang.direction)
       .locality(getChartLocality())
-      .strings(getChartTexts())
-      .seriesClick((_data, event) => open?.(event));
+      .strings(getChartTexts());
+    if (open) chart.seriesClick((_data, event) => open(event));
     this.chartPlace.draw(this.charts, chart, data);
   }
 

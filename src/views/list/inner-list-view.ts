@@ -711,7 +711,12 @@ export class InnerListView extends SyncView implements MenuOwner {
     this.hideContextMenu();
   }
 
+  /** A keyboard user presses the button of the first record instead of holding its item. */
   onMultiSelectClick(event: JQuery.ClickEvent): false {
+    if (!this.isSelecting) {
+      this.onItemLongTap(event);
+      return false;
+    }
     const isSelected = this.#multiSelect.flip(this.$(event.currentTarget).closest('.list-item'));
     this.trigger(isSelected ? 'multiselect:add' : 'multiselect:remove', this.#getRecordOf(event));
     return false;

@@ -1,6 +1,7 @@
 import { isDirectionLTR } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { isTextInput } from '../../framework/utils/browser';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
 import type { TutorialMark } from '../../ui/tutorial/tutorial-steps';
@@ -12,14 +13,18 @@ interface TutorialOverlayOptions extends TarvoViewOptions {
 }
 
 const FADE = 300;
+/** Screen readers use these keys for their own commands. */
+const MODIFIERS = ['Alt', 'CapsLock', 'Control', 'Insert', 'Meta', 'Shift'];
 const GLOW_RADIUS = 20;
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** Marks over the screen that explain its controls. A tap or a swipe anywhere closes them. */
+/** Marks over the screen that explain its controls. A tap or a swipe anywhere closes them, and so does any key. */
 export class TutorialOverlayView extends StaticView {
   declare options: TutorialOverlayOptions;
   override _stringType = 'tutorial';
   override template = 'tutorial';
+
+  readonly #life = new AbortController();
 
   override initialize(options: TutorialOverlayOptions): void {
     super.initialize(options);
@@ -31,23 +36,35 @@ export class TutorialOverlayView extends StaticView {
     this.el.offsetWidth;
     this.el.classList.add('on');
     app.activeComponents.add(this);
+    document.addEventListener('keydown', (event) => this.#onKeyDown(event), {
+      capture: true,
+      signal: this.#life.signal,
+    });
   }
 
   override events(own: DomEvents = {}): DomEvents {
     return super.events({ click: this.onClose, touchmove: this.onClose, ...own });
   }
 
-  onClose(event?: JQuery.TriggeredEvent): void {
+  #onKeyDown(event: KeyboardEvent): void {
+    if (MODIFIERS.includes(event.key)) return;
+    // The key would press what the marks cover. Only a text that the user is typing goes on.
+    this.onClose(isTextInput(document.activeElement) ? undefined : event);
+  }
+
+  onClose(event?: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
     event?.preventDefault();
     event?.stopPropagation();
     if (!this.el.classList.contains('on')) return;
     app.tutorial.noteSeen(this.options.stepKey);
     app.activeComponents.remove(this);
+    this.#life.abort();
     this.el.classList.remove('on');
     setTimeout(() => this.dispose(), FADE);
   }
 
   protected override _dispose(): void {
+    this.#life.abort();
     app.tutorial.instance = undefined;
     super._dispose();
   }
