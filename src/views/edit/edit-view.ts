@@ -325,7 +325,7 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** Remembers these values as the server's version. A save sends what differs from it. */
   backupModel(attributes?: Attributes): void {
-    this.unsaved?.noteStored(attributes);
+    this.unsaved?.setStored(attributes);
   }
 
   /** The record couldn't be loaded, and the form says so. */

@@ -49,7 +49,7 @@ class Form implements RecordForm {
   constructor(attributes?: Attributes) {
     this.record = app.data.createBean('Accounts', attributes);
     this.#unsaved = new UnsavedForm(this, this.record);
-    if (attributes) this.#unsaved.noteStored();
+    if (attributes) this.#unsaved.setStored();
     this.#saver = new RecordSaver(this, this.#unsaved);
   }
 

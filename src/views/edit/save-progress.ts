@@ -159,7 +159,7 @@ class UnsavedPart extends UnsavedRecord {
     return this.record.isNew() ? null : this.record.getSynced();
   }
 
-  override noteStored(values: Attributes): void {
+  override setStored(values: Attributes): void {
     this.record.setSyncedAttributes(values);
   }
 

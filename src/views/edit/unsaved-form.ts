@@ -168,7 +168,7 @@ export class UnsavedForm extends UnsavedRecord {
     // The button may enter what the user has already seen there. It still counts as a change, and is sent.
     const same = changed.filter((name) => isSameFieldValue(this.typeOf(name), own[name], seen[name]));
     record.set(pick(seen, 'date_modified'), FROM_SERVER);
-    this.noteStored(omit({ ...server, ...this.#pickSeen(seen, changed) }, same));
+    this.setStored(omit({ ...server, ...this.#pickSeen(seen, changed) }, same));
   }
 
   /** The response to a save contains the user's values in the server's format. Other updates overwrite less. */
@@ -243,7 +243,7 @@ export class UnsavedForm extends UnsavedRecord {
     return this.#stored ?? this.#before;
   }
 
-  override noteStored(values: Attributes = this.#getServerValues()): void {
+  override setStored(values: Attributes = this.#getServerValues()): void {
     this.#stored = values;
     this.#form.context.set('_modelBackup', values);
     if (this.#before) this.#before = values;
@@ -410,7 +410,7 @@ export class UnsavedForm extends UnsavedRecord {
       this.#form.parts?.discardChanges();
     }
     const before = Object.fromEntries(Object.keys(draft.values).map((name) => [name, draft.before[name]]));
-    if (this.stored) this.noteStored({ ...this.stored, ...before });
+    if (this.stored) this.setStored({ ...this.stored, ...before });
     this.unanswered = draft.unanswered;
     this.isHalfSaved = draft.isHalfSaved;
     for (const [field, operation] of draft.files) this.files.set(field, operation);

@@ -50,7 +50,7 @@ export abstract class UnsavedRecord {
   }
 
   /** Stores the server's version. Changes are measured against it. */
-  abstract noteStored(values: Attributes): void;
+  abstract setStored(values: Attributes): void;
 
   /** Fields that are saved by their own requests. They keep the user's values when the record is saved. */
   abstract get separateFields(): string[];
@@ -194,7 +194,7 @@ export abstract class UnsavedRecord {
     if (record.link) record.link.isNew = false;
     this.unanswered = [];
     // Values that came from other screens and aren't in the server's response don't count as changes by the user.
-    this.noteStored({ ...this.stored, ...copyAttributes(server) });
+    this.setStored({ ...this.stored, ...copyAttributes(server) });
   }
 
   /** Takes the server's values of these fields instead of the user's. */
@@ -202,7 +202,7 @@ export abstract class UnsavedRecord {
     const { record } = this;
     const values = pick(server, addInseparable(names, Object.keys(this.getOwnValues()), record.module));
     record.set(values, FROM_SERVER);
-    this.noteStored({ ...this.stored, ...copyAttributes(values) });
+    this.setStored({ ...this.stored, ...copyAttributes(values) });
   }
 
   /** Continues from the server's record without anything that the user has entered on the screen. */
