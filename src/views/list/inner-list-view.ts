@@ -263,8 +263,8 @@ export class InnerListView extends SyncView implements MenuOwner {
     return this._currentState.searchQuery || this._currentState.q;
   }
 
-  /** Offline, the list only has the records on the device. */
-  get isOfDevice(): boolean {
+  /** Offline, the list only has the records on the device, and others may be missing. */
+  get mayMissRecords(): boolean {
     return !isOnline();
   }
 
@@ -273,12 +273,12 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   get emptyTitle(): string {
-    return this.isOfDevice ? app.lang.get('LBL_MOBILE_NOTHING_ON_DEVICE') : this.labelNoRecords;
+    return this.mayMissRecords ? app.lang.get('LBL_MOBILE_NOTHING_ON_DEVICE') : this.labelNoRecords;
   }
 
   /** Tells the user what to do about an empty list. */
   get emptyHint(): string {
-    if (this.isOfDevice) return 'ERR_MOBILE_INTERNET_UNAVAILABLE';
+    if (this.mayMissRecords) return 'ERR_MOBILE_INTERNET_UNAVAILABLE';
     if (this.searchText) return 'LBL_MOBILE_NOTHING_FOUND_HINT';
     // A filter or tags hide records.
     const isNarrowed = hasConditions(this._currentState);

@@ -30,8 +30,8 @@ export class TxLogListView extends InnerListView {
     );
   }
 
-  /** The log is stored on the device, so the connection doesn't matter. */
-  override get isOfDevice(): boolean {
+  /** The whole log is on the device. */
+  override get mayMissRecords(): boolean {
     return false;
   }
 

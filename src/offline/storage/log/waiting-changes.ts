@@ -87,12 +87,6 @@ export class WaitingChanges {
     return new Set(rows.flatMap((row) => this.#listColumns(row, id)));
   }
 
-  /** The columns in which a record shows partners that it was linked to or unlinked from. */
-  linkedColumnsOf(id: string): Set<string> {
-    const links = this.rows.filter((row) => isLinkRow(row) && isAbout(row, id));
-    return new Set(links.flatMap((row) => this.#listLinkColumns(row, id)));
-  }
-
   /** Whether a change of the link between these two records waits to be sent. */
   holdsPair(link: Link, id: string, relatedId: string): boolean {
     const isOfPair = (row: LogRow) => {

@@ -46,6 +46,7 @@ export function prepareActivities(activities: CalendarActivity[], timeFormat: st
       durationHours,
       durationMinutes,
       isFullTimeLabel: Boolean(startLabel && minutes),
+      // For templates of extensions
       isFullDuration: Boolean(durationHours && durationMinutes),
       isOutlined: next !== undefined && next.hour() !== start?.hour(),
     };
