@@ -20,7 +20,11 @@ export interface PictureAnswer {
 self.onmessage = async ({ data: { id, file, timeout, ...drawing } }: MessageEvent<PictureRequest>) => {
   const answer: PictureAnswer = { id };
   try {
-    const picture = file.type === 'image/heic' ? await readHeic(file) : await readPicture(file, timeout);
+    // An iPhone reads its own photos, of any size. Other phones need the decoder for them.
+    const picture = await readPicture(file, timeout).catch((error) => {
+      if (file.type !== 'image/heic') throw error;
+      return readHeic(file);
+    });
     answer.binary = await (await drawPicture(picture, drawing)).arrayBuffer();
     picture.close();
   } catch (error) {

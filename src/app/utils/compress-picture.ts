@@ -1,9 +1,15 @@
+import { _fileIsTooBigMessage } from './files';
 import { getImageCompressionQuality, type ImageQuality } from './image-quality';
 import type { FileContent } from './read-file';
 import { scaleImage } from './resize-image';
 
 /** Image types that can be scaled. Vector images, raw photos and print formats are uploaded unchanged. */
 const SCALABLE = /^image\/(avif|bmp|gif|heic|jpeg|png|webp)$/;
+
+/** Whether a file can get smaller before it is sent. */
+export function isScalable({ name, type }: Pick<File, 'name' | 'type'>): boolean {
+  return SCALABLE.test(type) && name !== _fileIsTooBigMessage;
+}
 
 /**
  * Scales a picture according to the user's setting. At the best quality the picture stays unchanged, unless other

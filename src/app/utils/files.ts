@@ -48,7 +48,10 @@ interface FileRules {
 }
 
 /** Returns the errors of a file by rule, or nothing if the file is valid. */
-export function validateFile(file: File, { maxSize, mimeType }: FileRules): Record<string, string> | null {
+export function validateFile(
+  file: Pick<File, 'name' | 'type' | 'size'>,
+  { maxSize, mimeType }: FileRules,
+): Record<string, string> | null {
   const errors: Record<string, string> = {};
   const limit = typeof maxSize === 'number' ? maxSize : app.config.files.fileSizeLimit * 1024 * 1024;
   if (maxSize && (file.size > limit || file.name === _fileIsTooBigMessage)) {

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import photoUrl from '../../../tests/files/photo.heic?url';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
+import { makeLargePhoto } from '../../test-photo';
 import { startScreens } from '../../test-screens';
 import { getEditForm } from '../../views/edit/edit-view';
 import { FileField } from './file-field';
@@ -55,6 +57,25 @@ test('refuses a file of 11 MB and names the limit', async () => {
   await openForm('Documents', {});
   pick('file', new File([new Uint8Array(11 * 2 ** 20)], 'film.mp4', { type: 'video/mp4' }));
   await expect.poll(() => getText('#alerts')).toContain('Maximum allowed size is 10 MB');
+});
+
+test('takes a photo of 11 MB if it is small enough when it is sent, and does not let it grow again', async () => {
+  await openForm('Documents', {});
+  pick('file', await makeLargePhoto());
+  await expect.poll(() => getText('.field--file .value')).toBe('shop.jpg');
+  await page.getByText('Compression: Good quality').click();
+  await page.getByText('Original size').click();
+  document.querySelector<HTMLElement>('.header__btn--save')?.click();
+  await expect.poll(() => getText('#alerts')).toContain('Maximum allowed size is 10 MB');
+  await expect.element(page.getByText('Compression: Good quality')).toBeVisible();
+  const { binary = '' } = getFileField().form?.getChosenFile('filename')?.fileData ?? {};
+  expect(new Blob([binary]).size).toBeLessThan(1000);
+});
+
+test('stores a photo that cannot be scaled as it is, because it is a document', async () => {
+  await openForm('Documents', {});
+  pick('file', new File(['x'], 'plan.heic', { type: 'image/heic' }));
+  await expect.poll(() => getText('.field--file .value')).toBe('plan.heic');
 });
 
 test.each<[string, (input: HTMLInputElement) => unknown, string]>([

@@ -1,10 +1,14 @@
 import { camera } from '../../app/utils/camera';
-import { compressPicture } from '../../app/utils/compress-picture';
+import { compressPicture, isScalable } from '../../app/utils/compress-picture';
 import { getFileType } from '../../app/utils/files';
 import { identifyFile } from '../../app/utils/identify-file';
-import { getImageCompressionQuality, type ImageQuality } from '../../app/utils/image-quality';
+import {
+  getImageCompressionQuality,
+  type ImageQuality,
+  setImageCompressionQuality,
+} from '../../app/utils/image-quality';
 import { addCapture, holdWhileChoosing } from '../../app/utils/pick-file';
-import { type FileContent, loadFile } from '../../app/utils/read-file';
+import { checkSize, type FileContent, loadFile, readContent } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
@@ -130,7 +134,13 @@ export class FileField extends TarvoField {
     if (file.type && !getFileType(file.type, this.supportedTypes)) {
       throw new Error(app.lang.get('ERR_MOBILE_FILE_NOT_SUPPORTED'));
     }
-    return loadFile(file);
+    // A photo can be small enough after it was scaled.
+    return isScalable(file) ? readContent(file) : loadFile(file);
+  }
+
+  /** A document is stored as it is if it can't be scaled. */
+  protected compress(source: FileContent, quality?: ImageQuality): Promise<FileContent> {
+    return compressPicture(source, quality).catch(() => source);
   }
 
   /** Accepts a file from another app. */
@@ -152,7 +162,9 @@ export class FileField extends TarvoField {
     try {
       const file = await this.latestChoice.run(async () => {
         const source = await readFile();
-        return { source, fileData: await compressPicture(source, quality) };
+        const fileData = await this.compress(source, quality);
+        checkSize({ ...fileData, size: fileData.binary.byteLength });
+        return { source, fileData };
       });
       if (file) getCurrentField(this)?.takePrepared(file);
       return undefined;
@@ -176,8 +188,16 @@ export class FileField extends TarvoField {
   /** Converts the picture again in another quality. */
   async onQualityClick(): Promise<void> {
     const { source } = this;
+    const former = getImageCompressionQuality();
     const quality = source && (await chooseQuality(source));
-    if (quality && source === this.source) await this.prepare(async () => source, quality);
+    if (!quality || source !== this.source) return;
+    const error = await this.prepare(async () => source, quality);
+    if (!error || !former) return;
+    // The picture stays as it was.
+    setImageCompressionQuality(former.scaleFactor);
+    const field = getCurrentField(this);
+    if (field) field.source = source;
+    field?.showState();
   }
 
   // Removing the file

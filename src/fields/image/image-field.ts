@@ -1,4 +1,6 @@
 import { logError } from '../../app/logger';
+import { compressPicture } from '../../app/utils/compress-picture';
+import type { ImageQuality } from '../../app/utils/image-quality';
 import type { FileContent } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import type { TarvoView } from '../../ui/tarvo-view';
@@ -73,6 +75,11 @@ export class ImageField extends FileField {
     } catch (error) {
       getCurrentField(this)?.reportError(error);
     }
+  }
+
+  /** Other devices have to be able to show the picture. */
+  protected override compress(source: FileContent, quality?: ImageQuality): Promise<FileContent> {
+    return compressPicture(source, quality);
   }
 
   override showFile(file: FileContent): void {

@@ -4,6 +4,7 @@ import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
 import type { Attributes } from '../../framework/records/model';
+import { makeLargePhoto } from '../../test-photo';
 import { startScreens } from '../../test-screens';
 import type { PromptOptions } from '../../ui/overlays/dialogs';
 import { EditView } from '../../views/edit/edit-view';
@@ -45,6 +46,17 @@ test('adds valid files at the end and reports those that are too large', () => {
   expect(document.querySelector('.field--attachments')?.textContent).toMatch(
     /Attach.*Download all.*Compression/s,
   );
+});
+
+test('takes a photo of 11 MB if it is small enough when it is sent, and does not let it grow again', async () => {
+  const field = open(MultiAttachmentsField, { files: [] });
+  await field.addFiles([await makeLargePhoto()]);
+  expect(getNames()).toEqual(['shop.jpg']);
+  await page.getByText('Compression: Good quality').click();
+  await page.getByText('Original size').click();
+  document.querySelector<HTMLElement>('.header__btn--save')?.click();
+  await expect.element(page.getByText('Maximum allowed size is 10 MB')).toBeVisible();
+  await expect.element(page.getByText('Compression: Good quality')).toBeVisible();
 });
 
 test('says that there is no file only if the record has none of its own either', () => {

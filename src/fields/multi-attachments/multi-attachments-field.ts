@@ -1,11 +1,14 @@
+import { isScalable } from '../../app/utils/compress-picture';
 import { checkConnection } from '../../app/utils/connection';
 import { isBlob, isImage, validateFile } from '../../app/utils/files';
-import { getImageCompressionQuality } from '../../app/utils/image-quality';
+import { getImageCompressionQuality, setImageCompressionQuality } from '../../app/utils/image-quality';
 import { pickFile } from '../../app/utils/pick-file';
+import { prepareAttachment } from '../../app/utils/prepare-attachment';
 import { app } from '../../framework/app';
 import type { DocumentEntry, Documents } from '../../framework/records/documents/document-entries';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { downloadFile } from '../../plugins/download-file';
+import { coverWhile } from '../../ui/areas/load-patiently';
 import { getCurrentField } from '../base/current-field';
 import { chooseQuality } from '../file/choose-quality';
 import { type ImportedFileInfo, importFile } from '../file/imported-file';
@@ -146,11 +149,19 @@ export class MultiAttachmentsField extends SelectableListField {
   }
 
   /** Adds the valid files in the order in which the user picked them, and reports the errors of the others. */
-  addFiles(files: File[]): void {
+  async addFiles(files: File[]): Promise<void> {
+    const photos = files.filter(isLargePhoto);
+    const sizes = photos.length ? await coverWhile(measureScaled(photos)) : undefined;
+    const field = getCurrentField(this);
+    if (field) field.#add(files, sizes);
+  }
+
+  #add(files: File[], sizes?: Map<File, number>): void {
     const taken = files.filter((file) => {
-      const errors = validateFile(file, { maxSize: true, mimeType: this.supportedTypes });
-      const messages = Object.values(errors ?? {});
-      if (errors) app.alert.show('multi_attach', { level: 'warning', messages, autoClose: true });
+      const { name, type } = file;
+      const size = sizes?.get(file) ?? file.size;
+      const errors = validateFile({ name, type, size }, { maxSize: true, mimeType: this.supportedTypes });
+      if (errors) reportErrors(errors);
       return !errors;
     });
     if (!taken.length) return;
@@ -257,7 +268,40 @@ export class MultiAttachmentsField extends SelectableListField {
     });
   }
 
+  /** The quality stays as it was if a photo would be too large to be sent. */
   async showImageQualitySelection(): Promise<void> {
-    if (await chooseQuality({})) this.redraw();
+    const former = getImageCompressionQuality();
+    if (!(await chooseQuality({}))) return;
+    const photos = (getCurrentField(this)?.items ?? [])
+      .map((item) => item.blob ?? item)
+      .filter((item) => item instanceof File)
+      .filter(isLargePhoto);
+    const sizes = photos.length ? await coverWhile(measureScaled(photos)) : undefined;
+    const errors = [...(sizes ?? [])].map(([{ name, type }, size]) =>
+      validateFile({ name, type, size }, { maxSize: true }),
+    );
+    const error = errors.find((each) => each);
+    if (error) reportErrors(error);
+    if (error && former) setImageCompressionQuality(former.scaleFactor);
+    getCurrentField(this)?.redraw();
   }
+}
+
+function reportErrors(errors: Record<string, string>): void {
+  app.alert.show('multi_attach', { level: 'warning', messages: Object.values(errors), autoClose: true });
+}
+
+function isLargePhoto(file: File): boolean {
+  return isScalable(file) && validateFile(file, { maxSize: true }) !== null;
+}
+
+/** The sizes that photos have when they are sent. */
+async function measureScaled(photos: File[]): Promise<Map<File, number>> {
+  const sizes = new Map<File, number>();
+  for (const photo of photos) {
+    // When the form is saved, the user is told of a file that can't be read.
+    const { binary } = await prepareAttachment(photo).catch(() => ({ binary: new ArrayBuffer() }));
+    sizes.set(photo, binary.byteLength);
+  }
+  return sizes;
 }

@@ -1,13 +1,10 @@
 import { omit } from 'lodash-es';
-import { logError } from '../../app/logger';
-import { compressPicture } from '../../app/utils/compress-picture';
 import { isImage } from '../../app/utils/files';
-import type { FileContent } from '../../app/utils/read-file';
+import { prepareAttachment } from '../../app/utils/prepare-attachment';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
-import { isolate } from '../../framework/language/isolate';
 import type { UploadOptions } from '../../framework/records/documents/record-files';
 import { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import type { Attributes } from '../../framework/records/model';
@@ -172,7 +169,7 @@ export class AttachmentFiles {
 
   async #upload(note: TarvoBean, file: File, options: UploadOptions): Promise<Attributes> {
     this.#form.showFileUploadProgress();
-    const upload: FileUpload = { fieldName: FILE_FIELD, fileData: await prepare(file) };
+    const upload: FileUpload = { fieldName: FILE_FIELD, fileData: await prepareAttachment(file) };
     const settings = { htmlJsonFormat: false, ...this.#form.uploadOptions, ...options };
     const answer = await awaitAnswer((callbacks) => note.uploadFile(FILE_FIELD, upload, callbacks, settings));
     this.#sentCount += 1;
@@ -182,25 +179,4 @@ export class AttachmentFiles {
 
 function readEntries(value: unknown): Attributes[] {
   return Array.isArray(value) ? value.filter((entry) => !(entry instanceof File)) : [];
-}
-
-/** Browsers no longer read a file that was changed, moved or deleted after the user had chosen it. */
-export class LostFile extends Error {
-  constructor(name: string) {
-    super(app.lang.get('ERR_MOBILE_FILE_CHANGED', undefined, { name: isolate(name) }));
-  }
-}
-
-/** Scales a picture down to the size that the user chose. Sends it unchanged if that isn't possible. */
-async function prepare(file: File): Promise<FileContent> {
-  const binary = await file.arrayBuffer().catch((error: unknown) => {
-    logError(error);
-    throw new LostFile(file.name);
-  });
-  const content = { name: file.name, type: file.type, binary };
-  if (!isImage(file)) return content;
-  return compressPicture(content).catch((error: unknown) => {
-    logError(error);
-    return content;
-  });
 }

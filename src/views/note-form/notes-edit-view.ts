@@ -1,5 +1,6 @@
 import { union } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
+import { LostFile } from '../../app/utils/prepare-attachment';
 import { FileField } from '../../fields/file/file-field';
 import { MultiAttachmentsField } from '../../fields/multi-attachments/multi-attachments-field';
 import { app } from '../../framework/app';
@@ -14,7 +15,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { EditViewOptions } from '../edit/edit-view';
 import type { SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
-import { AttachmentFiles, LostFile } from './attachment-files';
+import { AttachmentFiles } from './attachment-files';
 
 /** The file field of a note that can have only one file. */
 const FILE_FIELD = 'filename';
