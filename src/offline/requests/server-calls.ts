@@ -31,6 +31,8 @@ export class ServerCalls {
   /** The question whether the server refuses everything. */
   #question?: Promise<boolean>;
   #isClosed = false;
+  /** How often the server has answered so far. */
+  answers = 0;
 
   constructor(server: RecordRequests, ping: Ping) {
     this.#server = server;
@@ -105,10 +107,17 @@ export class ServerCalls {
         end = reject;
         this.#waiting.add(end);
         // The caller knows the type of the answer.
-        const success = (answer: unknown) => resolve(answer as Answer);
+        const success = (answer: unknown) => {
+          this.answers += 1;
+          resolve(answer as Answer);
+        };
+        const error = (failure: HttpError) => {
+          if (failure.isFromCrm) this.answers += 1;
+          reject(failure);
+        };
         // Settle the promise even if the request ends without a result.
         const complete = () => reject(new HttpError({}, 'abort', 'abort'));
-        const request = send({ success, error: reject, complete });
+        const request = send({ success, error, complete });
         signal?.addEventListener('abort', () => request.abort());
       });
     } finally {

@@ -56,6 +56,19 @@ test('a change that gets no answer does not block others, and is sent when possi
   expect(await listWaiting()).toEqual([]);
 });
 
+test('a change is the cause of its silence if the server answers reads in between', async () => {
+  await rename('a1', 'Mill');
+  server.blockedId = 'a1';
+  for (let attempts = 0; attempts < 2; attempts += 1) await sync();
+  expect(await listWaiting()).toEqual([['a1', null]]);
+  await phone.layers.server.getServerTime();
+  await sync();
+  expect(await listWaiting()).toEqual([['a1', '504']]);
+  server.blockedId = undefined;
+  await sync();
+  expect(await listWaiting()).toEqual([]);
+});
+
 test.each<[reason: RegExp, start: () => void, end: () => void]>([
   [
     /no network/,

@@ -52,8 +52,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
   readonly #server: ServerCalls;
   readonly #files: UploadFiles;
   readonly #arrivals: Arrivals;
-  /** Changes that got no answer. The cause may be the connection or the change itself, so send the others first. */
-  readonly #unanswered = new Set<string>();
+  /**
+   * Changes that got no answer, with the number of the server's answers until then. The cause may be the connection or the
+   * change itself, so send the others first.
+   */
+  readonly #unanswered = new Map<string, number>();
   readonly questions: ConflictQuestions;
   #isStopped = false;
 
@@ -94,7 +97,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
       // This only asks for the former values.
       if (!lacksFormerValues(row)) await this.#storage.log.noteAttempt(row);
       const { error, ...sent } = await this.#send(row, record);
-      const judged = this.#judgeSilence(row, { ...sent, error }, hasServerAnswered);
+      const judged = this.#judgeSilence(row, { ...sent, error });
       const outcome = await this.#judgeConflict(row, judged, record);
       await this.#settle(row, outcome);
       if (endsRun(outcome)) throw error;
@@ -145,27 +148,28 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   async #findNext(left: Set<string>): ReturnType<OfflineStorage['log']['next']> {
     const { log } = this.#storage;
-    const next = await log.next(new Set([...left, ...this.#unanswered]));
+    const next = await log.next(new Set([...left, ...this.#unanswered.keys()]));
     if (next || !this.#unanswered.size) return next;
     return log.next(left);
   }
 
   /**
-   * If a change gets no answer twice, and the server has answered others in between, the change itself is the cause. A large
-   * file often is, and each attempt costs the user data, so it rests at once.
+   * If a change gets no answer twice, and the server has answered other requests in between, the change itself is the cause. A
+   * large file often is, and each attempt costs the user data, so it rests at once.
    */
   #judgeSilence(
     { _tx_uid: txId }: LogRow,
     { outcome, error }: { outcome: PushOutcome; error?: unknown },
-    hasServerAnswered: boolean,
   ): PushOutcome {
-    const isRepeated = this.#unanswered.delete(txId);
+    const { answers } = this.#server;
+    const answersBefore = this.#unanswered.get(txId) ?? answers;
+    this.#unanswered.delete(txId);
     if (outcome.kind !== 'later') return outcome;
-    const isServerThere = hasServerAnswered && !isForUser(error);
     if (this.#files.isSilence(error) && !isForUser(error) && isOnline())
       return { ...outcome, kind: 'resting' };
-    this.#unanswered.add(txId);
-    return isRepeated && isServerThere ? { ...outcome, kind: 'unanswered' } : outcome;
+    this.#unanswered.set(txId, answers);
+    const isServerThere = answers > answersBefore && !isForUser(error);
+    return isServerThere ? { ...outcome, kind: 'unanswered' } : outcome;
   }
 
   /** If somebody else has changed the same values, the user decides, unless they have deleted the record since. */
