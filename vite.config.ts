@@ -2,6 +2,7 @@ import { browserslistToTargets } from 'lightningcss';
 import { defineConfig } from 'vite';
 import { appSources } from './build/app-sources.ts';
 import { checkAreas } from './build/check-areas-plugin.ts';
+import { completeLicenses, LICENSES } from './build/licenses-plugin.ts';
 import { localRun } from './build/local-run-plugin.ts';
 import { oldestPhones } from './build/oldest-phones.ts';
 import { readRunSettings } from './build/run-settings.ts';
@@ -24,7 +25,7 @@ export default defineConfig(({ command, mode }) => {
     ...appSources,
     // The page works from any folder of a server or a phone.
     base: './',
-    plugins: [...appSources.plugins, isLocalRun ? localRun(run) : checkAreas()],
+    plugins: [...appSources.plugins, ...(isLocalRun ? [localRun(run)] : [checkAreas(), completeLicenses()])],
     server: listen,
     preview: listen,
     worker: { format: 'es' },
@@ -42,6 +43,7 @@ export default defineConfig(({ command, mode }) => {
       target: [`chrome${webView}`, `ios${ios}`],
       outDir: isLocalRun ? LOCAL_BUILD : 'dist',
       emptyOutDir: true,
+      license: { fileName: LICENSES },
       // Older web views just load each script when they need it.
       modulePreload: { polyfill: false },
       // The app is installed on the phone as a whole.

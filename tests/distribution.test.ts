@@ -73,12 +73,16 @@ describe.each([
   );
 });
 
-webServerJourney('the built app has only these files and folders beside its page', async () => {
+webServerJourney('the built app has the licences of its parts, and no files for local runs', async () => {
   expect(await readdir('dist')).toEqual([
     'assets',
     'error-not-supported-platform.html',
     'img',
     'index.html',
+    'license.md',
     'strings',
   ]);
+  const licenses = await readFile('dist/license.md', 'utf8');
+  for (const part of ['backbone', 'inter', 'open-sans', 'libheif-js', 'lucide-static'])
+    expect(licenses).toMatch(new RegExp(`^## .*${part} - `, 'm'));
 });
