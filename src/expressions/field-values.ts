@@ -1,11 +1,8 @@
 import dayjs from 'dayjs';
 import { isNoDate } from '../framework/format/date-parsing.ts';
-import { isNumberType } from '../framework/metadata/field-types.ts';
+import { isAmountType, isDateType, isMomentType, isNumberType } from '../framework/metadata/field-types.ts';
 import { type Expression, ValueExpression } from './expression.ts';
 import { type DateValue, includesLoosely, toBoolean, type Value } from './values.ts';
-
-/** Formulas get amounts as text, and convert them where they need a number. */
-const AMOUNT_TYPES = ['currency', 'discount'];
 
 /** Flags in lists of the device, and on some servers, are numbers. */
 const FLAGS = new Map<unknown, 'true' | 'false'>([
@@ -13,14 +10,6 @@ const FLAGS = new Map<unknown, 'true' | 'false'>([
   ['0', 'false'],
   [1, 'true'],
   ['1', 'true'],
-]);
-
-type DateKind = NonNullable<DateValue['kind']>;
-
-const DATE_KINDS = new Map<string, DateKind>([
-  ['date', 'date'],
-  ['datetime', 'datetime'],
-  ['datetimecombo', 'datetime'],
 ]);
 
 /**
@@ -36,11 +25,11 @@ export function toExpression(value: unknown, fieldType = ''): Expression {
   if (Array.isArray(value)) return new ValueExpression('enum', value);
   const text = typeof value === 'string' ? value.replaceAll('\n', '') : '';
   if (text.trim() === '') return new ValueExpression('string', '');
-  const dateKind = DATE_KINDS.get(fieldType);
-  if (dateKind && isNoDate(text)) return new ValueExpression('string', '');
-  if (dateKind) return toDate(text, dateKind);
-  const isNumber =
-    isNumberType(fieldType) && !AMOUNT_TYPES.includes(fieldType) && Number.isFinite(Number(text));
+  if (isDateType(fieldType)) {
+    if (isNoDate(text)) return new ValueExpression('string', '');
+    return toDate(text, isMomentType(fieldType) ? 'datetime' : 'date');
+  }
+  const isNumber = isNumberType(fieldType) && !isAmountType(fieldType) && Number.isFinite(Number(text));
   return isNumber ? new ValueExpression('number', Number(text)) : new ValueExpression('string', text);
 }
 
@@ -59,7 +48,7 @@ export function hasOneOf(wanted: Value[], value: unknown, fieldType?: string): b
   return includesLoosely(wanted.map(read), read(value));
 }
 
-function toDate(text: string, kind: DateKind): Expression {
+function toDate(text: string, kind: DateValue['kind']): Expression {
   // A date is the same everywhere, so this drops any time and time zone that the server adds.
   const date: DateValue = dayjs(kind === 'date' ? text.slice(0, 10) : text).toDate();
   if (Number.isNaN(date.getTime())) return new ValueExpression('string', text);

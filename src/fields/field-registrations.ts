@@ -1,4 +1,5 @@
 import { app } from '../framework/app';
+import type { FieldTypeName } from '../framework/metadata/field-types';
 import type { Registration } from '../ui/component-registry';
 import { ActionButtonField } from './actionbutton/action-button-field';
 import { AddressField } from './address/address-field';
@@ -44,8 +45,8 @@ declare module '../ui/component-registry' {
   }
 }
 
-/** The class of each field type. */
-const FIELDS: Registration[] = [
+/** The class of each field type. What else the app has to know of a type is in `field-types.ts`. */
+const FIELDS: (Registration & { baseType: FieldTypeName })[] = [
   { baseType: 'text', cmp: TarvoField },
   { baseType: 'actionbutton', cmp: ActionButtonField },
   { baseType: 'address', cmp: AddressField },

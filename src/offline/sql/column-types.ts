@@ -1,4 +1,4 @@
-import { isNumberType, isWholeNumberType } from '../../framework/metadata/field-types';
+import { isFlagType, isNumberType, isWholeNumberType } from '../../framework/metadata/field-types';
 
 /** Text is compared case-insensitively, as on the server. */
 export const DEFAULT_TEXT_COLUMN_TYPE = 'TEXT COLLATE NOCASE';
@@ -8,20 +8,3 @@ export function getSqlTypeByMetaType(fieldType = ''): string {
   if (isFlagType(fieldType) || isWholeNumberType(fieldType)) return 'INTEGER';
   return isNumberType(fieldType) ? 'REAL' : DEFAULT_TEXT_COLUMN_TYPE;
 }
-
-/** Field types whose values are lists or objects. They are stored as JSON. */
-export const SERIALIZED_TYPES = [
-  'email',
-  'teamset',
-  'multienum',
-  'metadata',
-  'json',
-  'tag',
-  'locked_fields',
-  'multi-attachments',
-  'collection',
-];
-
-export const isDateTime = (type = '') => type === 'datetime' || type === 'datetimecombo';
-
-export const isFlagType = (type = '') => type === 'bool' || type === 'boolean';

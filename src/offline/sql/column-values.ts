@@ -1,10 +1,11 @@
 import { pick } from 'lodash-es';
+import { isJsonType, isMomentType } from '../../framework/metadata/field-types';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import { membersOf } from '../../framework/utils/members';
 import { getTimestamp } from '../../framework/utils/timing';
 import type { SqlRow, SqlValue } from '../../plugins/platform-calls';
-import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType, isDateTime, SERIALIZED_TYPES } from './column-types';
+import { DEFAULT_TEXT_COLUMN_TYPE, getSqlTypeByMetaType } from './column-types';
 
 /** The properties that are stored of each file in a list of attachments. The content isn't among them. */
 const ATTACHMENT_MEMBERS = [
@@ -38,8 +39,8 @@ export function toColumnValue(field: FieldDefinition, given: unknown): SqlValue 
   const isText = getSqlTypeByMetaType(type) === DEFAULT_TEXT_COLUMN_TYPE;
   if (typeof value === 'boolean' && !isText) return value ? 1 : 0;
   if (type === 'collection') return toAttachmentsText(value);
-  if (SERIALIZED_TYPES.includes(type)) return JSON.stringify(value);
-  if (isDateTime(type)) return toTimestamp(value);
+  if (isJsonType(type)) return JSON.stringify(value);
+  if (isMomentType(type)) return toTimestamp(value);
   if (typeof value === 'number') return isText ? String(value) : value;
   if (typeof value === 'string') return isText ? value : toNumber(value);
   return JSON_MARK + JSON.stringify(value);
@@ -72,7 +73,7 @@ export function toFieldValue(
 ): unknown {
   if (type === 'collection')
     return stored === null ? null : { records: parseJson(stored) ?? [], next_offset: -1 };
-  if (SERIALIZED_TYPES.includes(type)) return parseJson(stored);
+  if (isJsonType(type)) return parseJson(stored);
   if (typeof stored === 'string' && stored.startsWith(JSON_MARK)) return parseJson(stored.slice(1));
   if (restoresFlags && type === 'bool' && stored !== null) return Boolean(stored);
   return stored;

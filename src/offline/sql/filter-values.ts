@@ -1,8 +1,9 @@
 import dayjs from 'dayjs';
+import { isFlagType, isJsonType, isMomentType } from '../../framework/metadata/field-types';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { getTimestamp } from '../../framework/utils/timing';
 import type { SqlValue } from '../../plugins/platform-calls';
-import { getSqlTypeByMetaType, isDateTime, isFlagType, SERIALIZED_TYPES } from './column-types';
+import { getSqlTypeByMetaType } from './column-types';
 
 /** How to compare the values of a field. Lists and objects can't be compared, except for tags and teams. */
 export type ValueKind = 'text' | 'integer' | 'real' | 'flag' | 'date' | 'moment' | 'tags' | 'teams';
@@ -10,10 +11,10 @@ export type ValueKind = 'text' | 'integer' | 'real' | 'flag' | 'date' | 'moment'
 export function kindOf({ type = '' }: FieldDefinition): ValueKind | undefined {
   if (type === 'tag') return 'tags';
   if (type === 'team_list') return 'teams';
-  if (SERIALIZED_TYPES.includes(type)) return undefined;
+  if (isJsonType(type)) return undefined;
   if (isFlagType(type)) return 'flag';
   if (type === 'date') return 'date';
-  if (isDateTime(type)) return 'moment';
+  if (isMomentType(type)) return 'moment';
   const column = getSqlTypeByMetaType(type);
   if (column === 'INTEGER') return 'integer';
   return column === 'REAL' ? 'real' : 'text';

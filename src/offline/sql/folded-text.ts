@@ -1,4 +1,4 @@
-import { isTextType } from '../../framework/metadata/field-types';
+import { isLongTextType, isRecordNameType, isTextType } from '../../framework/metadata/field-types';
 import type { FieldDefinition, ModuleMetadata } from '../../framework/metadata/metadata-types';
 import { membersOf } from '../../framework/utils/members';
 import type { SqlValue } from '../../plugins/platform-calls';
@@ -22,14 +22,9 @@ export function toFolded(text: SqlValue | undefined): string | null {
   return typeof text !== 'string' || isPlain(text) ? null : fold(text);
 }
 
-const LONG_TYPES = ['text', 'textarea'];
-
 /** Whether texts of this field can get a folded form. Long texts only get one if users can search or filter by them. */
-export function isFolded(
-  { name, type = '', ...field }: FieldDefinition,
-  { filters }: ModuleMetadata,
-): boolean {
-  if (!LONG_TYPES.includes(type)) return isTextType(type) || type === 'relate' || type === 'parent';
+export function isFolded({ name, type, ...field }: FieldDefinition, { filters }: ModuleMetadata): boolean {
+  if (!isLongTextType(type)) return isTextType(type) || isRecordNameType(type);
   const isOffered = Object.values(filters ?? {}).some((group) => name in membersOf(group?.meta?.fields));
   return isOffered || Boolean(field.unified_search || field.full_text_search);
 }

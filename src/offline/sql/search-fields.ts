@@ -1,11 +1,10 @@
+import { isDateType, isJsonType } from '../../framework/metadata/field-types';
 import type { FieldDefinition, ServerInfo } from '../../framework/metadata/metadata-types';
 import { membersOf } from '../../framework/utils/members';
-import { SERIALIZED_TYPES } from './column-types';
 import type { ModuleTable } from './module-table';
 
 const NEVER_SEARCHED = ['assigned_user_id', 'modified_user_id', 'created_by'];
 const PEOPLE = ['Users', 'Employees'];
-const UNSEARCHABLE_TYPES = ['id', 'date', 'datetime', 'datetimecombo', ...SERIALIZED_TYPES];
 
 /** The fields that a search looks in. */
 export function getOfflineModuleSearchFields(table: ModuleTable, server: ServerInfo = {}): FieldDefinition[] {
@@ -14,11 +13,11 @@ export function getOfflineModuleSearchFields(table: ModuleTable, server: ServerI
   const chosen = fields.filter((field) => isChosen(field) || isWholeName(field));
   const searched = chosen.length ? chosen : fields.filter(({ name }) => name === 'name');
   const mainAddress = searched.some(({ type }) => type === 'email') ? table.field('email1') : undefined;
-  const plain = searched.filter(
-    (field) => field.name !== mainAddress?.name && !UNSEARCHABLE_TYPES.includes(field.type ?? ''),
-  );
+  const plain = searched.filter(({ name, type }) => name !== mainAddress?.name && isSearchable(type));
   return mainAddress ? [...plain, mainAddress] : plain;
 }
+
+const isSearchable = (type?: string) => type !== 'id' && !isDateType(type) && !isJsonType(type);
 
 /** Servers search the parts of a person's name word by word. The device needs the whole name to find "Ann Lee". */
 function isWholeName({ name, type }: FieldDefinition): boolean {

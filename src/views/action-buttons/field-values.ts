@@ -1,11 +1,11 @@
 import { partition } from 'lodash-es';
 import { readDate, toStoredDate } from '../../fields/date/date-text';
 import { app } from '../../framework/app';
+import { isDateType } from '../../framework/metadata/field-types';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
-import { isDateType } from '../filters/filter-operators';
 import { askServer } from './action-failure';
 import { convertTaken } from './currencies';
 import { evaluateFormulas, isTrue } from './formulas';

@@ -1,3 +1,4 @@
+import { getFilterControl } from '../../framework/metadata/field-types';
 import type { FieldDefinition, ViewField } from '../../framework/metadata/metadata-types';
 import { getCountries } from '../filters/countries';
 import { DISTANCE_UNITS, getDefaultUnit } from '../filters/distance';
@@ -48,28 +49,19 @@ const CONTROLS: Record<string, () => ViewField[]> = {
   ],
 };
 
-const asText = () => ({ type: 'text' });
-
 /** The control refers to the field, because only the server may know its options. */
 const asChoice = ({ operator, module, field }: Comparison) => ({
   type: isMultiselectOperator(operator) ? 'multienum' : 'enum',
   initOptions: { module, field: field?.name },
 });
 
-const asRecords = ({ operator }: Comparison) =>
-  isMultiselectOperator(operator) ? { type: 'filter-field' } : {};
-
-/** Field types that use a different control in filters than in records. */
-const TYPES: Record<string, (comparison: Comparison) => Partial<ViewField>> = {
-  htmleditable: asText,
-  textarea: asText,
-  email: asText,
-  bool: ({ field }) => ({ type: 'enum', options: field?.options ?? 'filter_checkbox_dom' }),
-  enum: asChoice,
-  radioenum: asChoice,
-  relate: asRecords,
-  teamset: asRecords,
-  username: (comparison) => ({ ...asChoice(comparison), options: comparison.users }),
+/** The controls of field types that use a different one in filters than in records. */
+const OWN_CONTROLS = {
+  text: () => ({ type: 'text' }),
+  flag: ({ field }: Comparison) => ({ type: 'enum', options: field?.options ?? 'filter_checkbox_dom' }),
+  choice: asChoice,
+  records: ({ operator }: Comparison) => (isMultiselectOperator(operator) ? { type: 'filter-field' } : {}),
+  users: (comparison: Comparison) => ({ ...asChoice(comparison), options: comparison.users }),
 };
 
 /** Returns the controls for entering the value of a condition. */
@@ -100,5 +92,13 @@ function getParentControl(): ViewField {
 function getValueControl(name: string, comparison: Comparison): ViewField {
   const { field = { name } } = comparison;
   const type = getOperatorType(field);
-  return { ...field, type, ...TYPES[type]?.(comparison), ...FREE, name, label: 'LBL_FILTER_VALUE' };
+  const control = getFilterControl(type);
+  return {
+    ...field,
+    type,
+    ...(control && OWN_CONTROLS[control](comparison)),
+    ...FREE,
+    name,
+    label: 'LBL_FILTER_VALUE',
+  };
 }

@@ -61,10 +61,6 @@ export const isDateRangeOperator = oneOf(...DATE_RANGES);
 /** The value is a number of days. */
 export const isDayCountOperator = oneOf('tp_last_n_days', 'tp_next_n_days');
 
-export const isDateType = oneOf('date', 'datetime', 'datetimecombo');
-/** The value is a list of records. */
-export const isFilterFieldType = oneOf('relate', 'teamset');
-
 /** The field name alone is the condition. */
 export const isSingleFieldNameFilter = oneOf('$favorite', '$owner');
 /** The field has a value but no choice of operators. */

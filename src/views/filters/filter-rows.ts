@@ -1,4 +1,5 @@
 import { findKey, isEqual } from 'lodash-es';
+import { getFilterControl, isDateType } from '../../framework/metadata/field-types';
 import { lookUp } from '../../framework/metadata/look-up';
 import type {
   FieldDefinition,
@@ -12,13 +13,14 @@ import {
   getOperatorType,
   isBetweenOperator,
   isDateRangeOperator,
-  isDateType,
   isDayCountOperator,
-  isFilterFieldType,
   isOperatorWithoutValue,
   isSingleFieldNameFilter,
 } from './filter-operators';
 import type { SavedFilter } from './saved-filter';
+
+/** Whether the value of a condition is a list of records. */
+const isListOfRecords = (type = '') => getFilterControl(type) === 'records';
 
 /** Attributes of a row in the filter editor. */
 export const filterRowFields = {
@@ -92,7 +94,7 @@ function buildClause(row: FilterRow, field?: FieldDefinition): FilterClause {
   const compare = (key: string) => ({ [key]: { [operator]: getValue(row, type) } });
   if (dbFields) return { $or: dbFields.map(compare) };
   if (type === 'currency') return { $and: [{ currency_id: toText(row.currency_id) }, compare(name)] };
-  return compare((isFilterFieldType(type) && id_name) || name);
+  return compare((isListOfRecords(type) && id_name) || name);
 }
 
 function getValue(row: FilterRow, type?: string): unknown {
@@ -102,7 +104,7 @@ function getValue(row: FilterRow, type?: string): unknown {
   if (isOperatorWithoutValue(operator)) return '';
   if (isBetweenOperator(operator)) return [row.__start_ ?? '', row.__end_ ?? ''];
   if (isDayCountOperator(operator)) return row.tp_n_days ?? '';
-  if (isFilterFieldType(type)) return toList(value).map(({ id }) => id);
+  if (isListOfRecords(type)) return toList(value).map(({ id }) => id);
   if (type === 'tag') return toList(value).map(({ name }) => name);
   return value ?? '';
 }
@@ -172,7 +174,7 @@ function readValue(operator: string, value: unknown, type?: string): Partial<Fil
     return { __start_, __end_ };
   }
   if (isDayCountOperator(operator)) return { tp_n_days: value };
-  if (isFilterFieldType(type)) return { field_value: toList(value).map((id) => ({ id })) };
+  if (isListOfRecords(type)) return { field_value: toList(value).map((id) => ({ id })) };
   if (type === 'tag') return { field_value: toList(value).map((name) => ({ name })) };
   return { field_value: value };
 }

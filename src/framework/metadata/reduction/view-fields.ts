@@ -1,46 +1,8 @@
+import { isEditableType } from '../field-types';
 import { lookUp } from '../look-up';
 import type { FieldDefinition, ModuleMetadata, Panel, ViewField } from '../metadata-types';
 import { completeFields, type Place, toField } from './panel-fields';
 import type { Reduction } from './reduction';
-
-/** Field types that the user can change on an edit screen. */
-const EDITABLE_TYPES = [
-  'base',
-  'bool',
-  'currency',
-  'date',
-  'datetimecombo',
-  'email',
-  'enum',
-  'float',
-  'file',
-  'image',
-  'int',
-  'multienum',
-  'name',
-  'parent',
-  'password',
-  'phone',
-  'radioenum',
-  'relate',
-  'address',
-  'invitees',
-  'send_invites',
-  'teamset',
-  'text',
-  'textarea',
-  'url',
-  'tag',
-  'commentlog',
-  'htmleditable',
-  'multi-attachments',
-  'discount-amount',
-  'discount',
-  'discount-select',
-  'email-recipients',
-  'email-attachments',
-  'email-sender',
-];
 
 const READONLY_FIELDS = ['date_modified', 'date_entered'];
 const HIDDEN_TYPES = ['html', 'encrypt', 'currency_id'];
@@ -139,7 +101,7 @@ function restrictEditing(
   if (view !== 'edit') return undefined;
   // Markup needs an editor, not a single-line input.
   const hasEditor = type !== 'htmleditable' || reduction.hasFieldType(type);
-  const isEditable = hasEditor && [...EDITABLE_TYPES, ...reduction.customFieldTypes].includes(type);
+  const isEditable = hasEditor && (isEditableType(type) || reduction.customFieldTypes.includes(type));
   const isGenerated = type === 'url' && isNonZero(definition?.gen);
   return isEditable && !isGenerated && !READONLY_FIELDS.includes(name) ? undefined : { view: 'readonly' };
 }
