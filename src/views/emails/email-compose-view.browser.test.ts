@@ -236,6 +236,8 @@ const draft = {
   state: 'Draft',
   outbound_email_id: '',
   date_modified: '2026-05-04T10:00:00Z',
+  description_html: '',
+  attachments_collection: { records: [] },
 };
 
 async function openDraft(): Promise<EmailComposeView> {
