@@ -1,8 +1,9 @@
 import { findLast, isEqual, isNil, mapValues, omit, partition, uniqBy } from 'lodash-es';
 import { app } from '../../../framework/app';
+import type { FieldDefinition } from '../../../framework/metadata/metadata-types';
 import { MixedBeanCollection } from '../../../framework/records/mixed-bean-collection';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
-import type { SqlRow } from '../../../plugins/platform-calls';
+import type { SqlRow, SqlValue } from '../../../plugins/platform-calls';
 import {
   type FieldChanges,
   isLinkRow,
@@ -25,15 +26,16 @@ import { LogUpdate } from './log-update';
  * something else changes them, they are calculated again. Deals are different: see `Deal`.
  */
 
-/** What is known of a record before a change. */
-interface Former {
-  /** The fields that don't have the result of their formula. */
-  entered: string[];
-  results: SqlRow;
+/** A calculated field before a change. */
+interface FormerTotal {
+  /** The result of its formula; undefined if the device can't calculate it. */
+  result?: SqlValue;
+  /** It has another value, which stays: a user has entered it, or only the server can calculate it. */
+  isEntered: boolean;
 }
 
-/** By the record's id. */
-type Formers = Map<string, Former>;
+/** By the record's id and the field's name. */
+type FormerTotals = Map<string, Map<string, FormerTotal>>;
 
 /**
  * Makes a change, and adds up the given quotes and deals again. `isUndone` tells that the server doesn't get to know the
@@ -55,8 +57,8 @@ async function renewDocuments<Result>(
   change: () => Promise<Result>,
   isUndone: boolean,
 ): Promise<Result> {
-  const formers: Formers = new Map();
-  for (const top of tops) await noteFormer(session, top, formers);
+  const formers: FormerTotals = new Map();
+  for (const top of tops) await noteTotals(session, top, formers);
   const result = await change();
   for (const top of tops) await renewTotals(session, top, formers, isUndone);
   return result;
@@ -95,49 +97,73 @@ export async function noteNewTotals(
   for (const deal of deals) session.noteChange({ id: deal.id, _server_totals: null });
   const owner = await findOwner(session, module, id);
   if (!owner || !isDocument(owner.module)) return;
-  const totals = session.table(owner.module).fields.filter(({ calculated }) => calculated);
+  const totals = listCalculated(session.table(owner.module));
   session.noteChange({ id: owner.id, ...Object.fromEntries(totals.map(({ name }) => [name, null])) });
   await noteNewTotals(session, owner);
 }
 
-/** Finds the values that stay, because users have entered them or the device can't calculate them, and all results. */
-async function noteFormer(session: StorageSession, top: RecordReference, formers: Formers): Promise<void> {
+async function noteTotals(
+  session: StorageSession,
+  top: RecordReference,
+  formers: FormerTotals,
+): Promise<void> {
   for (const record of await readOwners(session, top)) {
     const table = session.table(record.module);
-    const former: Former = { entered: [], results: {} };
-    for (const field of table.fields.filter(({ calculated }) => calculated)) {
-      const { name } = field;
-      const [value, result] = [record.get(name), calculate(table, field, record)];
-      if (result !== undefined) former.results[name] = result;
-      // A total without a value is still unknown.
-      const isNamed = result !== undefined || !isNil(value);
-      if (isNamed && !isResult(field, table.toColumn(name, value), result)) former.entered.push(name);
-    }
-    formers.set(getId(record), former);
+    const totals = listCalculated(table).map((field): [string, FormerTotal] => [
+      field.name,
+      readTotal(table, field, record),
+    ]);
+    formers.set(getId(record), new Map(totals));
   }
 }
 
-/** Calculates the totals again, and corrects them in the log. A restored record gets those that nobody can enter. */
+function readTotal(table: ModuleTable, field: FieldDefinition, record: TarvoBean): FormerTotal {
+  const [value, result] = [record.get(field.name), calculate(table, field, record)];
+  // A total without a value is still unknown.
+  const isNamed = result !== undefined || !isNil(value);
+  return { result, isEntered: isNamed && !isResult(field, table.toColumn(field.name, value), result) };
+}
+
+interface TotalVersions {
+  /** The result of the formula after the change; undefined if the device can't calculate it. */
+  present?: SqlValue;
+  /** Undefined if the change has restored the record. */
+  former?: FormerTotal;
+  /** The value from before all waiting changes, if these don't affect it any more. */
+  original?: SqlValue;
+}
+
+/** The value that a field has after a change, or undefined if it stays. Null means that only the server can tell. */
+function renewTotal(
+  { enforced }: FieldDefinition,
+  { present, former, original }: TotalVersions,
+): SqlValue | undefined {
+  // Users may have entered a restored record's totals, except the enforced ones.
+  const isEntered = former ? former.isEntered : !enforced;
+  if (isEntered) return undefined;
+  const isOutdated = former?.result !== undefined && former.result !== present;
+  return present ?? original ?? (isOutdated ? null : undefined);
+}
+
+/** Calculates the totals again, and corrects them in the log. */
 async function renewTotals(
   session: StorageSession,
   top: RecordReference,
-  formers: Formers,
+  formers: FormerTotals,
   isUndone: boolean,
 ): Promise<void> {
   for (const record of await readOwners(session, top)) {
     const [id, table] = [getId(record), session.table(record.module)];
     const former = formers.get(id);
-    const logged = isUndone ? await findFormer(session, record) : {};
+    const originals = isUndone ? await findOriginals(session, record) : {};
     const results: SqlRow = {};
-    for (const field of table.fields.filter(({ calculated }) => calculated)) {
-      const { name, enforced } = field;
+    for (const field of listCalculated(table)) {
+      const { name } = field;
       const present = calculate(table, field, record);
-      const before = former?.results[name];
-      const unknown = before !== undefined && before !== present ? null : undefined;
-      const isTotal = former ? !former.entered.includes(name) : enforced;
-      const result = isTotal ? (present ?? logged[name] ?? unknown) : undefined;
+      const result = renewTotal(field, { present, former: former?.get(name), original: originals[name] });
       if (result === undefined) continue;
       results[name] = result;
+      // The next formulas can read it.
       record.set(name, result);
     }
     const { rows } = await WaitingChanges.of(session, [id]);
@@ -155,7 +181,7 @@ async function renewTotals(
  * The totals from before the waiting changes, if these don't affect them any more. A user who may not see prices gets them
  * back like this, because the device can't calculate them.
  */
-async function findFormer(session: StorageSession, record: TarvoBean): Promise<SqlRow> {
+async function findOriginals(session: StorageSession, record: TarvoBean): Promise<SqlRow> {
   const [id, table] = [getId(record), session.table(record.module)];
   const { rows } = await WaitingChanges.of(session, await listParts(session, table.name, id));
   if (rows.some((row) => affectsTotals(session, row))) return {};
@@ -185,6 +211,10 @@ async function readOwners(session: StorageSession, { module, id }: RecordReferen
   const [[row] = []] = table ? await session.read(table.select([id])) : [];
   const stored = row && (await new SqlStoredRecords(session).complete(module, row));
   return stored ? listOwners(app.data.createBean(module, stored)) : [];
+}
+
+function listCalculated({ fields }: ModuleTable): FieldDefinition[] {
+  return fields.filter(({ calculated }) => calculated);
 }
 
 function getId({ id, newId }: TarvoBean): string {

@@ -43,9 +43,24 @@ import { type LineItems, WaitingItems } from './waiting-items';
 /*
  * The server adds up the line items that it has. While changes of line items wait, for days if it has refused them, the
  * device shows others. So it keeps the server's totals of the deal, and works out from them what it shows.
+ *
+ * For example, a deal is worth 350: the line items A with 100, B with 200, and one with 50 that the device doesn't store. The
+ * user changes B to 250, and this change waits. `LineItems` then has A and B twice:
+ *
+ *   server: 100 + 200 = 300      device: 100 + 250 = 350      shown: 350 + (350 - 300) = 400
+ *
+ * What happens next decides about the server's total, which has an `Age`:
+ *
+ * - The user changes A to 110. The server still has 350 ('same'), so the device shows 350 + (360 - 300) = 410.
+ * - The server gets B with 250. If its answer has the deal's new total, that is 400 ('current'). If not, the device has the
+ *   total from before ('outdated'), and adds what has changed on the server: 350 + (350 - 300) = 400.
+ * - The server changes the line item that the device doesn't store. It can't tell the difference ('unknown'), so the total is
+ *   null until the deal is read again.
+ * - A colleague changes B to 220, and the user has to decide between 220 and 250. The server's new total is 370. `theirs` has
+ *   the colleague's B, which replaces the one in `server`: 370 + (350 - 320) = 400.
  */
 
-/** How the server's totals that the device has relate to a change. */
+/** How the server's totals that the device has relate to a change. The example above has one case for each. */
 export type Age =
   /** Only the user has changed something, so they stay. */
   | 'same'
