@@ -5,7 +5,8 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { startApp } from '../../test-app';
 import { forms } from './added-actions';
-import { DorvaneExpressionContext, type RuledView } from './dorvane-expression-context';
+import { DorvaneExpressionContext } from './dorvane-expression-context';
+import type { RuledView } from './rule-runner';
 import { ServerAnswers } from './server-answers';
 
 let network: FakeNetwork;

@@ -3,7 +3,8 @@ import type { Emitter } from '../../framework/emitter';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { getLinkNames } from '../../framework/records/link-names';
-import { DorvaneExpressionContext, type RuledView } from '../field-rules/dorvane-expression-context';
+import { DorvaneExpressionContext } from '../field-rules/dorvane-expression-context';
+import type { RuledView } from '../field-rules/rule-runner';
 
 /** A view that shows the related records in its record's collection fields. */
 export interface RelatedRecordsView extends Emitter, RuledView {
