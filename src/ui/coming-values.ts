@@ -1,7 +1,7 @@
 import { app } from '../framework/app';
 import type { Field } from '../framework/components/field';
 import { toViewField } from '../framework/components/panel-fields';
-import { isKnown } from '../framework/records/known-values';
+import { hasWholeList, isKnown } from '../framework/records/known-values';
 import type { SyncSettings } from '../framework/records/sync-options';
 import type { TarvoBean } from '../framework/records/tarvo-bean';
 
@@ -69,16 +69,17 @@ export class ComingValues {
     return list ? list.length > 0 || list.next_offset !== undefined : name in part.attributes;
   }
 
-  #mark(field: Field, lack: Lack): void {
+  #mark(field: Field, lack: Lack | 'partial'): void {
     const { el } = field;
     el.classList.toggle('field-coming', lack === 'coming');
     el.classList.toggle('field-missing', lack === 'missing');
+    el.classList.toggle('field-partial', lack === 'partial');
     // While comments load, the user can already add one.
     el.inert = lack === 'coming' && field.tplName === 'edit';
     if (lack === 'empty') this.#marked.delete(field);
     else this.#marked.add(field);
-    if (lack !== 'missing') return;
-    el.style.setProperty('--missing-value', JSON.stringify(app.lang.get('LBL_RECORD_NOT_STORED')));
+    const text = { missing: 'LBL_RECORD_NOT_STORED', partial: 'LBL_MOBILE_LIST_PARTIAL' }[String(lack)];
+    if (text) el.style.setProperty('--missing-value', JSON.stringify(app.lang.get(text)));
   }
 
   /** The same for a collection field without records, of the record or of a part of it. */
@@ -90,9 +91,12 @@ export class ComingValues {
    * An address is only complete with all of its lines. If the rest can't be loaded, the known ones are of use. The field
    * can belong to a part of the record, such as a line item.
    */
-  #getLack({ name, def, model }: Field): Lack {
+  #getLack({ name, def, model }: Field): Lack | 'partial' {
     if (this.#lack === 'empty' || model.isNew()) return 'empty';
-    if (this.#record.getRecords(name)) return this.getListLack(name);
+    const list = this.#record.getRecords(name);
+    // Without a connection, the user can add guests to a meeting whose others aren't known.
+    const isPart = this.#lack === 'missing' && list?.length && !hasWholeList(this.#record, name);
+    if (list) return isPart ? 'partial' : this.getListLack(name);
     const names = def.fields?.map((member) => toViewField(member).name ?? '') ?? [name];
     const lacks = (each: string) => !isKnown(model, each) && model.getFieldDefinition(each) !== undefined;
     const isLacking = this.#lack === 'coming' ? names.some(lacks) : names.every(lacks);

@@ -64,6 +64,14 @@ test.each<[what: string, field: string, stored: unknown, chosen: unknown, isChan
   expect(Object.keys(record.getChangeDiff({ id: 'a1', [field]: before }))).toEqual(isChanged ? [field] : []);
 });
 
+test('a box that the user clears without knowing how it was is a change', () => {
+  const inPart = { id: 'a1', date_modified: 'monday', _is_whole: 0, on_hold: null };
+  const record = app.data.createBean('Accounts', inPart);
+  expect(record.getChangeDiff(inPart)).toEqual({});
+  record.set('on_hold', true).set('on_hold', false);
+  expect(record.getChangeDiff(inPart)).toEqual({ on_hold: null });
+});
+
 test('creating sends the named fields that the user may change, and updating sends the changed ones', () => {
   const record = app.data.createBean('Accounts', { name: 'Lime', assigned_user_id: 'u1', rating: 3 });
   const success = vi.fn();

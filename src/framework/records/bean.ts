@@ -17,6 +17,7 @@ import {
   type ValidationTask,
 } from './bean-validation';
 import { getCollectionField, setCollectionField } from './collection-fields';
+import { hasValueOf } from './known-values';
 import { MixedBeanCollection } from './mixed-bean-collection';
 import { type Attributes, FROM_SERVER, Model, type SetOptions } from './model';
 import type { PluginEntry } from './plugin-manager';
@@ -238,14 +239,14 @@ export class Bean extends Model {
   /** The changes of the last `set`. With a reference, the reference's values that differ from the record's. */
   override changedAttributes(reference?: Attributes): Attributes | false {
     if (!reference) return super.changedAttributes();
-    const changed = pickBy(reference, (value, name) => this.differsFrom(name, value));
+    const changed = pickBy(reference, (_value, name) => this.differsFrom(name, reference));
     return isEmpty(changed) ? false : changed;
   }
 
   /** For each field of the record that differs from the reference, the reference's value. */
   getChangeDiff(reference: Attributes = {}, skip: string[] = []): Attributes {
     const names = Object.keys(omit(this.attributes, skip));
-    const changed = names.filter((name) => this.differsFrom(name, reference[name]));
+    const changed = names.filter((name) => this.differsFrom(name, reference));
     return Object.fromEntries(changed.map((name) => [name, reference[name]]));
   }
 
@@ -253,11 +254,14 @@ export class Bean extends Model {
     return this.getFieldDefinition(name)?.type === 'collection';
   }
 
-  private differsFrom(name: string, value: unknown): boolean {
+  private differsFrom(name: string, reference: Attributes): boolean {
     if (this.isCollectionField(name)) return getCollectionField(this, name)?.hasDelta() ?? false;
     const own = this.attributes[name];
+    const value = reference[name];
     // A value that the other version lacks may not be empty on the server, so an empty one counts, too.
     if (value === undefined || own === undefined) return own !== value;
+    // The device doesn't know whether the box was checked, so clearing it is an answer.
+    if (own === false && !hasValueOf(reference, name)) return true;
     const { type, enforced } = this.getFieldDefinition(name) ?? {};
     // A total that only the server can calculate is stored without a value.
     const isUnknown = enforced && value === null && Number.isNaN(own);

@@ -41,11 +41,15 @@ export function isKnown(record: Bean, name: string): boolean {
  * quote.
  */
 export function canBeCopied(record: Bean): boolean {
-  const { _known_lists: known, date_modified } = record.attributes;
   const lists = ['invitees', 'bundles'].filter((name) => record.getFieldDefinition(name));
+  return lists.every((name) => hasWholeList(record, name)) && isWhole(record.attributes);
+}
+
+/** Whether the app has all records of a list that belongs to the record, such as the guests of a meeting. */
+export function hasWholeList({ attributes }: Bean, name: string): boolean {
+  const { _known_lists: known, date_modified } = attributes;
   // The server always sends all of them with a single record. The device notes of which lists it has all records.
-  const hasLists = !date_modified || !Array.isArray(known) || lists.every((name) => known.includes(name));
-  return hasLists && isWhole(record.attributes);
+  return !date_modified || !Array.isArray(known) || known.includes(name);
 }
 
 /**

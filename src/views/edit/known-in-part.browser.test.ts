@@ -1,10 +1,13 @@
 import { omit, pick } from 'lodash-es';
 import { expect, onTestFinished, test } from 'vitest';
 import { openMemoryDatabase } from '../../../phone/memory-database';
+import { TarvoField } from '../../fields/base/tarvo-field';
+import { awaitAnswer } from '../../framework/api/await-answer';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { recordsOf } from '../../framework/utils/members';
 import { createFileStore } from '../../offline/storage/test-storage';
+import { ComingValues } from '../../ui/coming-values';
 import { TarvoView } from '../../ui/tarvo-view';
 import { createRecord } from '../action-buttons/create-record';
 import { duplicateRecord } from '../actions/dynamic-forms';
@@ -100,6 +103,22 @@ test('a checkbox that the phone does not know says so, and is not saved as unche
   record.set('website', 'mill.example');
   expect((await form.save()).result).toBe('saved');
   expect(await device.readLog()).not.toContain('on_credit_hold');
+});
+
+test('the only guest that the phone knows of a meeting is not shown as its only one', async () => {
+  const device = await loseNetwork('Meetings/meeting-1', { fields: [] });
+  const records = [await read('Contacts/contact-1')];
+  await device.layers.storage.copies.saveRecords({ module: 'Contacts', records });
+  const path = { id: 'meeting-1', link: 'contacts', relatedId: 'contact-1', related: {} };
+  await awaitAnswer((callbacks) => app.api.relationships('create', 'Meetings', path, {}, callbacks));
+  const model = app.data.createBean('Meetings', { id: 'meeting-1' });
+  const values = ComingValues.of(model);
+  const el = document.createElement('div');
+  model.fetch();
+  await expect.poll(() => values.lack).toBe('missing');
+  expect(model.getRecords('invitees')).toHaveLength(1);
+  values.mark([Object.assign(new TarvoField({}), { el, model, name: 'invitees', def: {} })]);
+  expect(el.className).toBe('field-partial');
 });
 
 test.each<[when: string, learn: (form: EditView) => unknown]>([
