@@ -119,12 +119,13 @@ export class SqlStorageSetup implements StorageSetup {
     });
   }
 
-  migrate(
+  async migrate(
     metadata: Metadata,
     { serverTime, startOver }: { serverTime: string; startOver?: Deletion },
   ): Promise<{ storageRebuilt: boolean }> {
-    return this.#run(async () => {
-      if (startOver && !(await this.#deleteAll(startOver))) throw OfflineError.UnsentChangesError;
+    const result = await this.#run(async () => {
+      // The caller asks the user then, so this is no failure of the device.
+      if (startOver && !(await this.#deleteAll(startOver))) return undefined;
       logProd('Running DB migration tasks');
       let model = describe(metadata);
       const schema = await this.#readSchema();
@@ -180,6 +181,8 @@ export class SqlStorageSetup implements StorageSetup {
       await this.#session.clearFiles();
       return { storageRebuilt: !isKept };
     });
+    if (!result) throw OfflineError.UnsentChangesError;
+    return result;
   }
 
   finish(): Promise<void> {

@@ -1,5 +1,5 @@
 import { map } from 'lodash-es';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { getHashCode } from '../../app/utils/plain-text';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -79,6 +79,16 @@ test.each(CHANGES)('the tables match the metadata again after %s', async (_name,
   expect(await readName(storage)).toBe(isKept ? 'Masts' : undefined);
   expect((await storage.log.countTransactions()).totalTransactions).toBe(isKept ? 1 : 0);
   expect((await storage.setup.initializedTime()) === SERVER_TIME).toBe(isKept);
+});
+
+test('only the user can give up unsent changes, and their question comes without an error', async () => {
+  const tell = vi.fn();
+  app.events.on('offline:failure', tell);
+  const options = { serverTime: SERVER_TIME, startOver: {} };
+  await expect(restart().setup.migrate(device.metadata, options)).rejects.toBe(
+    OfflineError.UnsentChangesError,
+  );
+  expect(tell).not.toHaveBeenCalled();
 });
 
 test.each([{ fts: { enabled: true } }, { fts: undefined, ftsEnabled: true }])(
