@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
 import type {
   FilePath,
@@ -24,24 +25,22 @@ export class FileRequests {
     this.#server = server;
   }
 
-  /**
-   * Reads files from the device if the record has unsent changes or there is no connection, otherwise from the server.
-   */
+  /** Reads files from the server, and adds those that wait on the device. Without a connection, only the device answers. */
   async read(request: DeviceRequest, path: FilePath, options: FileRequestOptions): Promise<unknown> {
     const { module, id, field } = path;
-    const isHere = !isOnline() || (await this.#storage.log.findUnsent([id])).has(id);
-    if (!isHere) {
-      return this.#server.ask(
+    const isContentRequired = Boolean(options.isContentRequired);
+    const readHere = () => this.#storage.files.read({ module, id, field, isContentRequired });
+    if (!isOnline()) return readHere();
+    const readThere = () =>
+      this.#server.ask(
         (server, callbacks) => server.file('read', path, undefined, callbacks, options),
         request.signal,
       );
-    }
-    return this.#storage.files.read({
-      module,
-      id,
-      field,
-      isContentRequired: Boolean(options.isContentRequired),
-    });
+    if (!(await this.#storage.log.findUnsent([id])).has(id)) return readThere();
+    // The server can lack a new record.
+    const there = await readThere().catch(() => ({}));
+    const changes = await this.#storage.log.findFiles({ module, id });
+    return { ...omit(membersOf(there), Object.keys(changes)), ...(await readHere()) };
   }
 
   /** Stores or deletes a file. */

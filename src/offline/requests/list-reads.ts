@@ -91,8 +91,7 @@ export class ListReads {
           );
           const copies = (await Promise.all(parts)).flat();
           // New records move the others down, so read everything that is left for the last page.
-          const max_num =
-            page.next_offset === -1 ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
+          const max_num = isLast(page, wanted) ? app.config.fetchLimit.maxInfinitePageSize : wanted.max_num;
           const readOwn = async () => (isSupported ? read({ ...wanted, max_num }) : copies);
           return this.#arrange(page, copies, { readStored: readOwn, modules: [module], wanted, owner });
         },
@@ -325,11 +324,17 @@ function toPage(
 }
 
 /** Whether the page contains all records of the list. */
-function isWhole(
-  { next_offset }: ServerPage,
-  { filter, my_items, favorites, q, offset }: RecordListParameters,
+function isWhole(page: ServerPage, wanted: RecordListParameters): boolean {
+  const { filter, my_items, favorites, q, offset } = wanted;
+  return isLast(page, wanted) && !offset && !filter && !my_items && !favorites && !q;
+}
+
+/** Some servers name no offset on the last page. */
+function isLast(
+  { records = [], next_offset }: ServerPage,
+  { max_num = app.config.maxQueryResult }: RecordListParameters,
 ): boolean {
-  return next_offset === -1 && !offset && !filter && !my_items && !favorites && !q;
+  return next_offset === undefined ? records.length < max_num : next_offset === -1;
 }
 
 const toNumber = (value: unknown) => (value === undefined || value === null ? undefined : Number(value));

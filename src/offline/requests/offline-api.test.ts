@@ -568,6 +568,47 @@ test('a deal is read with the refused change of its line item, also if the serve
   expect(await readDeal()).toEqual([expect.objectContaining({ amount: 300, next_step: 'Call' }), 'end']);
 });
 
+test('a refused change does not hide the files on the server, and a waiting file comes first', async () => {
+  await server.act('POST Notes', { id: 'n1', name: 'Plans' });
+  const form = new FormData();
+  form.append('filename', new File(['plan'], 'plan.pdf'));
+  await server.act('POST Notes/n1/file/filename', form);
+  const path = { module: 'Notes', id: 'n1' };
+  const readFiles = () => ask((callbacks) => app.api.file('read', path, undefined, callbacks));
+  await ask((callbacks) => app.api.records('read', 'Notes', { id: 'n1' }, {}, callbacks));
+  setOnline(false);
+  await ask((callbacks) => app.api.records('update', 'Notes', { id: 'n1', name: 'Own' }, {}, callbacks));
+  setOnline(true);
+  server.fault = { in: 0, fault: { status: 422 } };
+  await phone.layers.push.syncNow();
+  server.fault = undefined;
+  expect(await readFiles()).toMatchObject([{ filename: { name: 'plan.pdf' } }, 'end']);
+  await phone.layers.storage.files.save(
+    { ...path, field: 'filename' },
+    { name: 'own.pdf', binary: new Blob(['own']) },
+  );
+  expect(await readFiles()).toMatchObject([{ filename: { name: 'own.pdf' } }, 'end']);
+  await phone.layers.storage.files.delete({ ...path, field: 'filename' });
+  expect(await readFiles()).toEqual([expect.not.objectContaining({ filename: expect.anything() }), 'end']);
+});
+
+test('a record counts as viewed from its first opening on', async () => {
+  const open = (id: string) =>
+    ask((callbacks) => app.api.records('read', 'Accounts', { id }, { viewed: 1 }, callbacks));
+  await open('a1');
+  const recents = await phone.layers.storage.records.readRecents(['Accounts'], 9);
+  expect(recents.map(({ id }) => id)).toEqual(['a1']);
+});
+
+test('an answer that marks a record as deleted removes its copy', async () => {
+  await list();
+  const { copies, records } = phone.layers.storage;
+  const names = async () => (await records.list('Accounts', {})).map(({ name }) => name);
+  const deleted = { id: 'a2', deleted: true };
+  await copies.saveRecords({ module: 'Accounts', records: [{ id: 'a1', name: 'Mill' }, deleted] });
+  expect(await names()).toEqual(['Mill']);
+});
+
 test('without a connection, a change meets what a colleague has entered since the user opened the record', async () => {
   const path = { id: 'a1', link: 'contacts', relatedId: 'c1' };
   await server.act('POST Accounts/a1/link/contacts', { id: 'c1', last_name: 'Lee' });

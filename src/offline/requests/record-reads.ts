@@ -142,6 +142,8 @@ export class RecordReads {
         isKept && (await copies.saveRecords({ module, records: [answer], owner, isWhole: hasAll, askedAt }));
       const own = isOwn ? await this.#findShown(place, false) : undefined;
       request.succeed(own ? toAnswer(own, wishes) : answer);
+      // A record that the device has was noted when it was shown.
+      if (query.viewed && isKept && !known) await this.#storage.records.updateLastViewed([{ module, id }]);
       app.events.trigger('offline:api:read:success');
       // Another answer may have brought the same version meanwhile. Its screens still show the former one.
       const isNews = isChanged || (known && !isSameVersion(known, answer));

@@ -1,4 +1,4 @@
-import { map, uniq, uniqBy } from 'lodash-es';
+import { groupBy, map, uniq, uniqBy } from 'lodash-es';
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { readText } from '../sql/column-values';
 import { buildDeleteRelationship, buildSqlReplaceRelationship } from '../sql/link-statements';
@@ -36,7 +36,8 @@ export class SqlServerCopies implements ServerCopies {
       const isCompleted = await completeCopies(this.#session, answer);
       const statements = await planSave(this.#session, answer);
       await this.#session.write([...statements, ...markPartial(this.#session, answer)]);
-      return isCompleted || statements.length > 0;
+      const removed = await this.#removeDeleted(answer);
+      return isCompleted || statements.length > 0 || removed.length > 0;
     };
     const changed = (answer.isChange ? answer.records : []).map(({ id, _module = answer.module }) => ({
       module: String(_module),
@@ -48,6 +49,20 @@ export class SqlServerCopies implements ServerCopies {
       const keepDocuments = () => keepDocumentTotals(this.#session, modules, save);
       return this.#change(changed, deals, keepDocuments, isKnown ? 'outdated' : 'unknown');
     });
+  }
+
+  /** A list can name records that the server has deleted. */
+  async #removeDeleted({ records, module }: ServerAnswer): Promise<string[]> {
+    const removed: string[] = [];
+    const deleted = groupBy(
+      records.filter((record) => record.deleted),
+      (record) => String(record._module ?? module),
+    );
+    for (const [name, some] of Object.entries(deleted)) {
+      const ids = some.map(({ id }) => String(id));
+      removed.push(...(await removeCopies(this.#session, name, ids)));
+    }
+    return removed;
   }
 
   /**
