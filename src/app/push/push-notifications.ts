@@ -70,7 +70,7 @@ export class PushNotifications {
   readonly #events: Required<PushOptions>['events'] = {};
   /** The latest start of the phone's push service. */
   #started?: { settings: string; whenReady: Promise<void> };
-  #registration: Promise<Status> = Promise.resolve(this.#status);
+  #registration: Promise<void> = Promise.resolve();
 
   isSupported(): boolean {
     return (
@@ -128,15 +128,10 @@ export class PushNotifications {
 
   // Registration
 
-  /** If two registrations ran at the same time, the server would keep both and notify the user twice. */
-  registerForNotifications(): Promise<Status> {
-    this.#registration = this.#registration.then(() => this.#tryToRegister());
-    return this.#registration;
-  }
-
-  async #tryToRegister(): Promise<Status> {
+  async registerForNotifications(): Promise<Status> {
     try {
-      await this.#register();
+      const token = await this.#askPhone();
+      await this.#register(token);
       this.#status = PushStatus.OK;
     } catch (error) {
       logError(error);
@@ -145,12 +140,25 @@ export class PushNotifications {
     return this.#status;
   }
 
-  async #register(): Promise<void> {
+  async #askPhone(): Promise<string> {
     if (!app.api.isAuthenticated()) throw new RegistrationError(PushStatus.NEED_LOGIN);
     if (!(await this.getUserPermission())) throw new RegistrationError(PushStatus.BLOCKED_BY_USER);
-    const token = await this.readTokenFromDevice().catch((error) => {
+    return this.readTokenFromDevice().catch((error) => {
       throw new RegistrationError(PushStatus.INTERNAL_ERROR, error);
     });
+  }
+
+  /**
+   * If two registrations ran at the same time, the server would keep both and notify the user twice. Calls to the phone
+   * don't wait for each other, because it may never answer one.
+   */
+  #register(token: string): Promise<void> {
+    const registering = this.#registration.then(() => this.#sendToken(token));
+    this.#registration = registering.catch(() => {});
+    return registering;
+  }
+
+  async #sendToken(token: string): Promise<void> {
     await sendKeptSignOut();
     // Ignore the registration of another user.
     if (this.#readCache().userId !== app.user.id) app.cache.cut(CACHE_KEY);
