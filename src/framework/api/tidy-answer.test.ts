@@ -72,6 +72,14 @@ test('flags, ids and offsets have one form, however the server writes them', asy
   });
 });
 
+test('the definition of a filter keeps its values as they were entered', async () => {
+  const network = startApp();
+  const answer = app.api.callAsync('read', app.api.buildURL('Filters'));
+  const filter_definition = [{ is_open: '1', opportunity_id: { $equals: 5 } }];
+  await network.last('Filters').answer({ records: [{ id: 7, filter_definition }] });
+  expect(await answer).toEqual({ records: [{ id: '7', filter_definition }] });
+});
+
 test('the newer record of a conflict has this form, too', async () => {
   const network = startApp();
   const save = app.api.callAsync('update', app.api.buildURL('Quotes', 'update', { id: '7' }), {});

@@ -26,6 +26,8 @@ export function tidyAnswer(answer: unknown): void {
   const part = membersOf(answer);
   const fields = part._module ? app.metadata.getModule(String(part._module), 'fields') : undefined;
   for (const name of Object.keys(part)) {
+    // The values in a filter are those that somebody has entered.
+    if (name === 'filter_definition') continue;
     const value = part[name];
     if (isObject(value)) {
       if (isListWithGaps(value) && isList(name, fields)) part[name] = Object.values(value);
