@@ -192,8 +192,9 @@ export class CloudDrive {
   async download(item: DriveItem): Promise<Blob> {
     const answer = membersOf(await callServer('create', buildAddress('download'), this.#describe(item)));
     if (!answer.success) throw new ExplainedError(app.lang.get('LBL_DRIVE_UNABLE_TO_DOWNLOAD'));
-    const bytes = Uint8Array.from(atob(String(answer.content)), (character) => character.charCodeAt(0));
-    return new Blob([bytes], { type: readText(answer.usableMimeType || answer.mimeType) });
+    return new Blob([decode(String(answer.content))], {
+      type: readText(answer.usableMimeType || answer.mimeType),
+    });
   }
 
   async delete(item: DriveItem): Promise<void> {
@@ -233,6 +234,14 @@ export class CloudDrive {
     });
     return readText(readOutcome(answer).message) ?? '';
   }
+}
+
+/** `Uint8Array.from` would need twenty times the file's size. */
+function decode(base64: string): Uint8Array<ArrayBuffer> {
+  const text = atob(base64);
+  const bytes = new Uint8Array(text.length);
+  for (let index = 0; index < text.length; index += 1) bytes[index] = text.charCodeAt(index);
+  return bytes;
 }
 
 /** Reads the response. The server accepts some requests and then reports that they failed. */
