@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { sortBy, throttle } from 'lodash-es';
+import { sortBy } from 'lodash-es';
 import { calendar } from '../../../app/utils/calendar';
 import { untilIdle, untilPainted } from '../../../app/utils/page';
 import { app } from '../../../framework/app';
@@ -7,23 +7,18 @@ import type { DomEvents } from '../../../framework/components/element-owner';
 import { getUserTimeFormat } from '../../../framework/format/date-plugin';
 import type { SetOptions } from '../../../framework/records/model';
 import type { TarvoBean } from '../../../framework/records/tarvo-bean';
-import { keepFocus } from '../../../ui/keep-focus';
 import { type InnerListOptions, InnerListView } from '../../list/inner-list-view';
 import type { ItemData } from '../../list/item-data/list-item-data-provider';
 import { keepInPlace } from '../../list/keep-in-place';
 import { getActivities, loadDays, MIN_DATE } from '../data/load-days';
 import { prepareActivities } from './agenda-activities';
+import { AgendaPlace, LOWEST_ACTIVITY, LOWEST_DATE } from './agenda-place';
 
 /** If fewer days than this remain in a month, the next month is loaded as well. */
 const MIN_DISPLAY_DAYS = 10;
 const DAYS_AT_ONCE = 4;
 /** On a busy phone, drawing them starts after this many milliseconds at the latest. */
 const LONGEST_WAIT = 300;
-/** Minimum heights in pixels, with the space around. */
-const LOWEST_DATE = 44;
-const LOWEST_ACTIVITY = 58;
-/** Interval for reporting the top day while the user scrolls, in milliseconds. */
-const REPORT_INTERVAL = 100;
 
 export interface CalendarListOptions extends InnerListOptions {
   /** Called with the top day when the user scrolls, and when a load has changed it. */
@@ -50,23 +45,18 @@ export class CalendarListView extends InnerListView {
   #loadedQuery = '';
   /** The day whose month has been loaded and is about to be shown. */
   #comingDay?: number;
-  /** The day to keep at the top until the user scrolls. */
-  #wantedDay?: number;
-  #reportedDay?: number;
   /** How many activities of each day are drawn. At first, days and activities out of sight are only an empty space. */
   #drawn = new WeakMap<TarvoBean, number>();
   #isDrawing = false;
-  /** The list's width when it was last visible. */
-  #width = 0;
-  readonly #resizes = new ResizeObserver(() => this.#followWidth());
-  readonly #report = throttle(() => this.#reportFocus(), REPORT_INTERVAL);
+  readonly #place = new AgendaPlace(this);
 
   override events(own?: DomEvents): DomEvents {
+    const release = () => this.#place.release();
     return super.events({
-      'touchstart .items': this.#onUserScroll,
-      'wheel .items': this.#onUserScroll,
-      'keydown .items': this.#onUserScroll,
-      focusin: this.#onFocusIn,
+      'touchstart .items': release,
+      'wheel .items': release,
+      'keydown .items': release,
+      focusin: (event: JQuery.FocusInEvent) => this.#place.onFocusIn(event),
       ...own,
     });
   }
@@ -74,6 +64,11 @@ export class CalendarListView extends InnerListView {
   override initialize(options: CalendarListOptions): void {
     super.initialize(options);
     this.setOfflineEnabled(false);
+  }
+
+  /** The day at the top. Undefined while the list has no days. */
+  getFocusedListItem(): number | undefined {
+    return this.#place.day;
   }
 
   // Loading
@@ -93,7 +88,7 @@ export class CalendarListView extends InnerListView {
     // The user may have canceled the search.
     if (!query || this.#loadedQuery !== query) return;
     const found = this.collection.find((day) => getActivities(day).length > 0);
-    if (found) this.#bringToTop(Number(found.id));
+    if (found) this.#place.bringToTop(Number(found.id));
   }
 
   #getNotice(): string {
@@ -105,16 +100,13 @@ export class CalendarListView extends InnerListView {
 
   /** Scrolls to a day. Loads its month if it is missing or may be outdated, or if another load may remove it. */
   async focusDate(day: number, { isRefresh = false } = {}): Promise<void> {
-    this.#bringToTop(day, !isRefresh);
+    this.#place.bringToTop(day, !isRefresh);
     this.#drawRest();
-    if (isRefresh || this.loads.isRunning || !this.#findDay(day)) await this.#loadFrom(day);
+    if (isRefresh || this.loads.isRunning || !this.#place.findDay(day)) await this.#loadFrom(day);
   }
 
-  async #loadFrom(day: number): Promise<void> {
-    this.#wantedDay = day;
-    await this.#loadMonths(day);
-    // The load has failed: stay at the current position.
-    if (this.#wantedDay === day && !this.#findDay(day)) this.#wantedDay = undefined;
+  #loadFrom(day: number): Promise<void> {
+    return this.#place.awaitDay(day, () => this.#loadMonths(day));
   }
 
   /** Replaces the list with the month of a day, plus the next month if this one is nearly over. */
@@ -130,71 +122,25 @@ export class CalendarListView extends InnerListView {
     return super.loadData({ forceFetch: true, endpoint });
   }
 
-  /** Keeps what is at the top in place, unless another day was requested. */
   override onReset(): void {
     const comingDay = this.#comingDay;
     this.#comingDay = undefined;
-    // The user may have touched the former days while a day that wasn't there was loading.
-    const isNew = comingDay !== undefined && !this.#findDay(comingDay);
-    if (isNew || !this.getModel(String(this.getFocusedListItem()))) this.#wantedDay = comingDay;
-    const top = this.getFocusedListItem();
-    const item = this.#findDay(top);
-    const bar = this.#findTopBar(item);
-    const place = bar && this.#locate(bar);
-    const findTop = () => {
-      if (!bar || !place) return this.#findDay(top);
-      return bar.isConnected ? bar : this.#findAgain(bar);
-    };
-    const day = place ? Number(place.day.id) : top;
-    const hiddenHeight = place
-      ? LOWEST_DATE + LOWEST_ACTIVITY * (place.index + 1)
-      : Math.max(0, -this.#getDistance(item));
-    this.#drawn = new WeakMap(this.#findInSight(day, hiddenHeight));
-    const findAgain = (former: Element) => this.#findAgain(former);
-    const draw = () => keepFocus(this.$el, () => this.render(), findAgain);
-    keepInPlace(this, findTop, draw);
-  }
-
-  /** The first visible activity of a day whose date is out of sight. */
-  #findTopBar(day?: HTMLElement): HTMLElement | undefined {
-    if (this.#getDistance(day) > -LOWEST_DATE) return undefined;
-    return findBars(day).find((bar) => this.#getDistance(bar) + bar.offsetHeight > 0);
-  }
-
-  /**
-   * The place of a former activity among those that have been loaded. If it has gone, the place of the next one in its
-   * day, or of the first one after that.
-   */
-  #locate(former: Element): { day: TarvoBean; index: number } | undefined {
-    const item = former.closest<HTMLElement>('.list-item');
-    const formerDay = Number(item?.dataset.id);
-    const day = this.collection.find(
-      (each) => Number(each.id) >= formerDay && getActivities(each).length > 0,
-    );
-    if (!item || !day) return undefined;
-    const activities = getActivities(day);
-    const bars: Element[] = Number(day.id) === formerDay ? findBars(item) : [former];
-    const same = activities.findIndex(({ id }) => id === former.getAttribute('data-id'));
-    return { day, index: same < 0 ? Math.min(bars.indexOf(former), activities.length - 1) : same };
-  }
-
-  #findAgain(former: Element): HTMLElement | undefined {
-    const place = this.#locate(former);
-    if (!place) return undefined;
-    this.#draw(place.day, place.index + 1);
-    return findBars(this.#findDay(Number(place.day.id)))[place.index];
+    this.#place.keep((top, hiddenHeight) => {
+      this.#drawn = new WeakMap(this.#findInSight(top, hiddenHeight));
+      this.render();
+    }, comingDay);
   }
 
   // Drawing
 
-  /** The data for a day's template: the number of its activities, and those that are drawn. */
+  /** The data for a day's template: its height at least, and the activities that are drawn. */
   describeDay(day: TarvoBean): ItemData {
     const activities = getActivities(day);
     const drawn = this.#drawn.get(day);
-    const { length } = activities;
-    if (drawn === undefined) return { length };
+    const height = LOWEST_DATE + LOWEST_ACTIVITY * activities.length;
+    if (drawn === undefined) return { height };
     return {
-      length,
+      height,
       isDrawn: true,
       dateLabel: day.get('dateLabel'),
       isUnknown: day.get('isUnknown'),
@@ -235,7 +181,7 @@ export class CalendarListView extends InnerListView {
   }
 
   /** Leaves what is already drawn: the user may be touching it, and it can have the focus. */
-  #draw(day: TarvoBean, count = Number.POSITIVE_INFINITY): void {
+  draw(day: TarvoBean, count = Number.POSITIVE_INFINITY): void {
     if (!this.#isMissing(day, count)) return;
     const drawn = this.#drawn.get(day);
     this.#drawn.set(day, count);
@@ -245,12 +191,17 @@ export class CalendarListView extends InnerListView {
     }
     const more = this.#describeActivities(day, drawn, count);
     const markup = more.map((activity) => app.template.render('calendar-list-activity', activity));
-    this.#findDay(Number(day.id))?.insertAdjacentHTML('beforeend', markup.join(''));
+    this.#place.findDay(Number(day.id))?.insertAdjacentHTML('beforeend', markup.join(''));
+  }
+
+  /** Draws what can be visible while this day is at the top. */
+  drawInSight(top: number): void {
+    for (const visible of this.#findInSight(top)) this.draw(...visible);
   }
 
   override onAfterRender(): void {
     super.onAfterRender();
-    this.#resizes.observe(this.el);
+    this.#place.watch();
     this.#drawRest();
   }
 
@@ -273,7 +224,7 @@ export class CalendarListView extends InnerListView {
         this,
         () => item,
         () => {
-          for (const day of nearest.slice(0, DAYS_AT_ONCE)) this.#draw(day);
+          for (const day of nearest.slice(0, DAYS_AT_ONCE)) this.draw(day);
         },
       );
       await untilPainted();
@@ -281,7 +232,15 @@ export class CalendarListView extends InnerListView {
     this.#isDrawing = false;
     if (!this.scroll?.visibleHeight) return;
     // Now that the real heights are known, there may be enough room below the day.
-    if (this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
+    this.#place.settle();
+  }
+
+  /** The first visible day that is complete, and so keeps its height. Without one, the top day. */
+  #findSeenDay(top = 0): HTMLElement | undefined {
+    const height = this.scroll?.visibleHeight ?? 0;
+    const complete = this.collection.filter((day) => Number(day.id) >= top && !this.#isMissing(day));
+    const item = this.#place.findDay(Number(complete[0]?.id));
+    return item && this.#place.getDistance(item) < height ? item : this.#place.findDay(top);
   }
 
   override onAfterShow(): void {
@@ -294,7 +253,7 @@ export class CalendarListView extends InnerListView {
     if (answer[0] === this.collection) {
       this.options.onSearch?.(this.#getNotice());
       // With the next month loaded, there may be enough room below the day to scroll it to the top.
-      if (this.#wantedDay !== undefined) this.#bringToTop(this.#wantedDay);
+      this.#place.settle();
     }
     this.#drawRest();
   }
@@ -314,7 +273,7 @@ export class CalendarListView extends InnerListView {
   /** Later months are removed. */
   override paginateTop(): void {
     const first = Number(this.collection.first()?.id);
-    this.#wantedDay = undefined;
+    this.#place.release();
     this.#fetchMore(dayjs(first).subtract(1, 'month').valueOf(), 2);
   }
 
@@ -323,100 +282,9 @@ export class CalendarListView extends InnerListView {
     this.collection.fetch({ ...options, endpoint, message: null });
   }
 
-  // The day at the top
-
-  /** The day that the user is looking at, or that the list is scrolling to. Undefined while the list has no days. */
-  getFocusedListItem(): number | undefined {
-    return this.#wantedDay ?? this.#findTopDay();
-  }
-
-  #findTopDay(): number | undefined {
-    const days = this.findPart('.items').children().get();
-    if (!days.length) return undefined;
-    const top = this.scroll?.el.getBoundingClientRect().top ?? 0;
-    const day = days.find((item) => item.getBoundingClientRect().bottom > top + 1) ?? days.at(-1);
-    return Number(day?.dataset.id);
-  }
-
-  #findDay(day?: number): HTMLElement | undefined {
-    return day === undefined ? undefined : this.getListItemEl(String(day)).get(0);
-  }
-
-  /** The first visible day that is complete, and so keeps its height. Without one, the top day. */
-  #findSeenDay(top = 0): HTMLElement | undefined {
-    const height = this.scroll?.visibleHeight ?? 0;
-    const complete = this.collection.filter((day) => Number(day.id) >= top && !this.#isMissing(day));
-    const item = this.#findDay(Number(complete[0]?.id));
-    return item && this.#getDistance(item) < height ? item : this.#findDay(top);
-  }
-
-  /** How many pixels the user has to scroll down until the day is at the top. */
-  #getDistance(item?: HTMLElement): number {
-    if (!item || !this.scroll) return 0;
-    return item.getBoundingClientRect().top - this.scroll.el.getBoundingClientRect().top;
-  }
-
-  #bringToTop(day: number, isAnimated = false): void {
-    const item = this.#findDay(day);
-    const { scroll } = this;
-    if (!item || !scroll) return;
-    this.#wantedDay = day;
-    for (const visible of this.#findInSight(day)) this.#draw(...visible);
-    const distance = this.#getDistance(item);
-    if (distance) scroll.scrollTo(0, scroll.position + Math.round(distance), isAnimated);
-    this.#tell(day);
-  }
-
-  /** When the phone is turned, also while another screen is open, all activities get other heights. */
-  #followWidth(): void {
-    const { clientWidth } = this.el;
-    if (!clientWidth) return;
-    const isTurned = this.#width > 0 && this.#width !== clientWidth;
-    this.#width = clientWidth;
-    const day = this.#reportedDay;
-    if (!isTurned || day === undefined) return;
-    // The user may have scrolled to the middle of the day.
-    if (this.#wantedDay !== undefined || this.#findTopDay() !== day) this.#bringToTop(day);
-  }
-
-  #onUserScroll(): void {
-    this.#wantedDay = undefined;
-  }
-
-  /**
-   * Tab enters the list at the day that the user is looking at, not at the first one of the month. Shift and Tab lead
-   * to the days before it.
-   */
-  #onFocusIn({ target, relatedTarget }: JQuery.FocusInEvent): void {
-    const { el } = this;
-    const origin = relatedTarget instanceof Node ? el.compareDocumentPosition(relatedTarget) : 0;
-    const isEntering = origin === Node.DOCUMENT_POSITION_PRECEDING && target.matches(':focus-visible');
-    // The browser has already scrolled to the target.
-    const day = this.#reportedDay;
-    if (!isEntering || day === undefined) return;
-    const first = findBars(el).find(
-      (each) => Number(each.closest<HTMLElement>('.list-item')?.dataset.id) >= day,
-    );
-    if (!first || first === target) return;
-    this.#bringToTop(day);
-    this.#wantedDay = undefined;
-    first.focus();
-  }
-
   override onScrollerScroll(): void {
     super.onScrollerScroll();
-    if (this.#wantedDay === undefined) this.#report();
-  }
-
-  #reportFocus(): void {
-    const day = this.disposed || this.#wantedDay !== undefined ? undefined : this.#findTopDay();
-    if (day !== undefined) this.#tell(day);
-  }
-
-  #tell(day: number): void {
-    if (day === this.#reportedDay) return;
-    this.#reportedDay = day;
-    this.options.onItemFocus?.(day);
+    this.#place.onScroll();
   }
 
   // Opening an activity
@@ -431,12 +299,7 @@ export class CalendarListView extends InnerListView {
   }
 
   protected override _dispose(): void {
-    this.#report.cancel();
-    this.#resizes.disconnect();
+    this.#place.dispose();
     super._dispose();
   }
-}
-
-function findBars(place?: Element): HTMLElement[] {
-  return [...(place?.querySelectorAll<HTMLElement>('.calendar-activity-bar') ?? [])];
 }
