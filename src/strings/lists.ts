@@ -19,6 +19,7 @@ export const lists = {
   LBL_ACTIONS_SELECT_ALL_HEADER: 'You have selected {{{count}}} records in this view. Select all records?',
   LBL_ACTIONS_SELECT_ALL_VISIBLE: 'Select {{{count}}} records',
   LBL_MOBILE_SELECTION_PARTIAL: 'There are more records. The first {{{count}}} are selected.',
+  LBL_MOBILE_SELECTION_GONE: 'The selected records are no longer in this list.',
   LBL_ACTIONS_SELECT_DELETE_CONFIRM: 'Are you sure you want to delete selected record(s)?',
   LBL_ACTIONS_MASS_DELETE_PROGRESS: 'Deleting… {{{count}}} out of {{{total}}}',
   LBL_MOBILE_MASS_DELETE_FAILED: '{{{count}}} could not be deleted.',

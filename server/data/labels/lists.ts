@@ -82,6 +82,7 @@ export const listLabels = {
     'Sie haben {{{count}}} Datensätze dieser Ansicht ausgewählt. Alle auswählen?',
   LBL_ACTIONS_SELECT_ALL_VISIBLE: '{{{count}}} Datensätze auswählen',
   LBL_MOBILE_SELECTION_PARTIAL: 'Es gibt mehr Datensätze. Die ersten {{{count}}} sind ausgewählt.',
+  LBL_MOBILE_SELECTION_GONE: 'Die ausgewählten Datensätze sind nicht mehr in dieser Liste.',
   LBL_ACTIONS_SELECT_DELETE_CONFIRM: 'Sollen die ausgewählten Datensätze gelöscht werden?',
   LBL_ACTIONS_MASS_DELETE_PROGRESS: '{{{count}}} von {{{total}}} gelöscht …',
   LBL_MOBILE_MASS_DELETE_FAILED: '{{{count}}} ließen sich nicht löschen.',

@@ -315,6 +315,12 @@ describe('selecting several records', () => {
     answerPage([...makeAccounts(1), ...makeAccounts(80, 4)]);
     await expect.poll(() => vi.mocked(app.dialogs.showActionSheet).mock.calls.length).toBe(1);
     expect(getTitle()).toBe('1 selected');
+
+    press('.multiselect-panel__btn--actions');
+    await expect.poll(() => lastRequest().params).toMatchObject({ fields: 'id', max_num: 1000 });
+    answerPage(makeAccounts(80, 5));
+    await expect.poll(() => app.alert.get('selection_gone')?.$el.text()).toContain('no longer in this list');
+    expect(getTitle()).toBe('');
   });
 
   test.each<[what: string, end: () => unknown]>([

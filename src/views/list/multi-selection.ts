@@ -76,7 +76,12 @@ export class MultiSelection {
     if (!list || !selected) return;
     if (isOnline() && list.getUnloadedSelection().length) {
       const area = await app.areas.loadForUser('manyRecords');
-      if (!(await area?.dropOutdated(list)) || selected !== this.#records) return;
+      if (!(await area?.dropOutdated(list))) return;
+      if (!selected.length) {
+        const messages = app.lang.get('LBL_MOBILE_SELECTION_GONE');
+        app.alert.show('selection_gone', { level: 'warning', messages, autoClose: true });
+      }
+      if (selected !== this.#records) return;
     }
     const actions = app.multiSelectActions.getMultiSelectActions(list, selected);
     const labels = actions.map(({ label = '' }) => app.lang.get(label, this.#screen.module));
