@@ -85,6 +85,11 @@ export abstract class UnsavedRecord {
     return this.unanswered.length > 0;
   }
 
+  /** Whether the server may have got this value with a save that got no response. */
+  mayHaveArrived(name: string, value: unknown): boolean {
+    return this.unanswered.some(({ values }) => values[name] === value);
+  }
+
   protected get unansweredFields(): string[] {
     return union(...this.unanswered.map(({ fields }) => fields));
   }

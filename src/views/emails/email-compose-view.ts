@@ -33,7 +33,7 @@ import { findFiles, isOpen } from './fields/email-attachments/attached-documents
 import { copyAttachment, EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 import { EmailRecipientsField } from './fields/email-recipients/email-recipients-field';
 import { ATTACHMENTS, findDifferences, getContent, nameRecipients, RECIPIENTS } from './mail-content';
-import { findWaiting, hasGone, SentBefore, sendMail } from './send-mail';
+import { findWaiting, hasGone, SentBefore, sendMail, tellOfDiscarded } from './send-mail';
 import { TypedRecipients } from './typed-recipients';
 
 const COPIES = RECIPIENTS.slice(1);
@@ -473,7 +473,12 @@ export class EmailComposeView extends NotesEditView {
       this.model?.set('state', 'Draft');
       this.save();
     }
-    return isKept === false;
+    const { model, unsaved } = this;
+    const id = model?.id ?? unsaved?.newId;
+    const isDiscarded = isKept === false;
+    if (isDiscarded && model && id && unsaved?.mayHaveArrived('state', 'Ready'))
+      tellOfDiscarded(id, getContent(model));
+    return isDiscarded;
   }
 
   override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {

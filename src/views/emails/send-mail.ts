@@ -1,4 +1,6 @@
 import { differenceBy } from 'lodash-es';
+import { showLastingAlert } from '../../app/errors/lasting-alert';
+import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
 import type { RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -10,7 +12,14 @@ import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf, recordsOf } from '../../framework/utils/members';
 import { isFailed, type LogRow } from '../../offline/sql/log-row';
 import { sendRequest } from '../edit/save-progress';
-import { ATTACHMENTS, CONTENT_FIELDS, findDifferences, getContent } from './mail-content';
+import {
+  ATTACHMENTS,
+  CONTENT_FIELDS,
+  findDifferences,
+  getContent,
+  nameRecipients,
+  RECIPIENTS,
+} from './mail-content';
 
 const MOST_CHANGES = 1000;
 
@@ -75,6 +84,29 @@ export async function hasGone(mail: TarvoBean, id: string): Promise<boolean> {
   );
   if (changed.length) await mail.saveAsync(null, { fields: changed });
   return true;
+}
+
+/** The user has discarded an e-mail that was sent without getting a response. Tells whether it has gone out. */
+export async function tellOfDiscarded(id: string, content: Attributes): Promise<void> {
+  const tell = (label: string, mail: Attributes) => {
+    const messages = app.lang.get(label, undefined, { people: nameRecipients(mail) });
+    showLastingAlert('discarded_email', { messages });
+  };
+  try {
+    const answer = await awaitAnswer((callbacks) =>
+      app.api.serverRequests.records(
+        'read',
+        'Emails',
+        { id },
+        { fields: ['state', ...RECIPIENTS].join(',') },
+        callbacks,
+      ),
+    );
+    const stored = membersOf(answer);
+    if (isSent(stored)) tell('LBL_MOBILE_EMAIL_DISCARDED_SENT', stored);
+  } catch (error) {
+    if (!(error instanceof HttpError && error.isGone)) tell('LBL_MOBILE_EMAIL_DISCARDED_UNCLEAR', content);
+  }
 }
 
 /**

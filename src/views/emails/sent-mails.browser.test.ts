@@ -1,6 +1,6 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import type { FaultyNetwork } from '../../framework/api/test-faulty-network';
+import type { Fault, FaultyNetwork } from '../../framework/api/test-faulty-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
@@ -16,6 +16,7 @@ import {
   startWithServer,
 } from '../edit/test-server-form';
 import emails from '.';
+import type { EmailComposeView } from './email-compose-view';
 import { EmailAttachmentsField } from './fields/email-attachments/email-attachments-field';
 
 let network: FaultyNetwork;
@@ -186,6 +187,28 @@ test('offers to send a corrected mail as a new one if the former has gone althou
   });
   expect(recordsOf((await read(`Emails/${sent.id}`)).attachments_collection)).toHaveLength(2);
 });
+
+test.each<[what: string, fault: Fault, text: RegExp, isReachable?: boolean]>([
+  ['has gone out', 'answer lost', /had already gone to .*ann@x\.example/],
+  ['may have gone out', 'answer lost', /may already have gone to .*ann@x\.example/, false],
+  ['has not', 'cut off', /^$/],
+])(
+  'who discards a mail that got no answer learns whether it %s',
+  async (_what, failure, text, isReachable) => {
+    const { form } = await writeMail(ann);
+    network.failWrite(failure);
+    expect(await save(form, 'Ready')).toBe('error');
+    const ask = vi.spyOn(app.api.serverRequests, 'records');
+    if (isReachable === false) {
+      const fault = JSON.stringify({ method: 'GET', path: 'Emails/*', status: 503 });
+      await fetch('/_servers/mails/_sample/faults', { method: 'POST', body: fault });
+    }
+    showConfirm.mockResolvedValue(false);
+    expect(await (form as EmailComposeView).askToDiscard(new AbortController().signal)).toBe(true);
+    await expect.poll(() => ask.mock.settledResults.length).toBe(1);
+    await expect.poll(() => app.alert.get('discarded_email')?.$el.text().trim() ?? '').toMatch(text);
+  },
+);
 
 test('what was added to a mail after a lost answer is saved, and the mail is not sent again', async () => {
   const { form, record } = await writeMail(ann);
