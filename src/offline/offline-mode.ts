@@ -49,6 +49,8 @@ export interface OfflineStatus {
   noConnection: boolean;
   /** The device is connected again, but the server hasn't answered yet. */
   isConnecting: boolean;
+  /** The server refuses everything, for example because its licence has ended. */
+  isServerClosed?: boolean;
   isSyncing: boolean;
   /** When changes were last exchanged with the server, in milliseconds. */
   lastSyncTs: number | null;

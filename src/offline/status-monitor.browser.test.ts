@@ -13,7 +13,7 @@ import { StatusMonitor } from './status-monitor';
 /** The monitor of a device on which one change waits. */
 function createMonitor(
   getServerTime = async () => '',
-  { failedTransactions = 0, areAllContested = false, space = {} } = {},
+  { failedTransactions = 0, areAllContested = false, isRefused = false, space = {} } = {},
 ): StatusMonitor {
   startScreens();
   app.augment('offline', new OfflineMode());
@@ -22,7 +22,7 @@ function createMonitor(
   const layers = {
     storage: { log: { countTransactions: count }, space },
     syncManager: { isSyncing: () => false },
-    server: { getServerTime },
+    server: { getServerTime, isRefused },
   };
   const monitor = new StatusMonitor(layers as unknown as OfflineLayers);
   Object.assign(app.offline ?? {}, { status: {} });
@@ -79,10 +79,16 @@ test('a full device is told once, and again when the user returns, until there i
   expect(getText()).toBeUndefined();
 });
 
-test('does not promise to send a change that waits for the decision about a conflict', async () => {
-  await createMonitor(undefined, { areAllContested: true }).update();
-  expect(app.alert.get('offline_state')?.$el.text()).toContain('Synchronization conflict');
-});
+test.each([
+  ['the decision about a conflict', { areAllContested: true }, 'Synchronization conflict'],
+  ['a server that refuses everything', { isRefused: true }, 'The server refuses all requests'],
+])(
+  'does not promise that a connection is enough for a change that waits for %s',
+  async (_what, state, text) => {
+    await createMonitor(undefined, state).update();
+    expect(app.alert.get('offline_state')?.$el.text()).toContain(text);
+  },
+);
 
 const CRM = '/rest/v11_20/me';
 const TIME = '/rest/v11_20/ping/whattimeisit';

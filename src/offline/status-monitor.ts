@@ -27,11 +27,12 @@ const LONGEST_PAUSE = 60_000;
 
 const ALERT = 'offline_state';
 
-/** The alerts for waiting changes, for conflicts, for refused changes, and for a full device. */
+/** The alerts for waiting changes, for a server that refuses everything, for conflicts, for refused changes, and for a full device. */
 const WAITING = {
   level: 'warning',
   label: 'WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS',
 } as const;
+const CLOSED = { level: 'warning', label: 'WARN_OFFLINE_SERVER_CLOSED' } as const;
 const CONTESTED = { level: 'warning', label: 'ERR_OFFLINE_SYNC_CONFLICT' } as const;
 const REFUSED = {
   level: 'error',
@@ -93,12 +94,12 @@ export class StatusMonitor {
     clearInterval(this.#timer);
     app.alert.dismiss(ALERT);
     // The next user has changes of their own.
-    for (const { label } of [WAITING, CONTESTED, REFUSED, FULL]) app.alert.showAgain(label);
+    for (const { label } of [WAITING, CLOSED, CONTESTED, REFUSED, FULL]) app.alert.showAgain(label);
   }
 
   /** Determines the current status, and announces it. */
   async update(): Promise<void> {
-    const { storage, syncManager } = this.#layers;
+    const { storage, server, syncManager } = this.#layers;
     const counts = await storage.log
       .countTransactions()
       .catch((error) => logError('Failed to count transactions: ', error));
@@ -108,6 +109,7 @@ export class StatusMonitor {
       ...counts,
       noConnection: this.#isServerLost || !isOnline(),
       isConnecting: this.#isConnecting,
+      isServerClosed: server.isRefused,
       isSyncing: syncManager.isSyncing(),
       lastSyncTs: syncManager.lastSyncTs,
       isOutOfSpace: storage.space.isOutOfSpace,
@@ -144,7 +146,7 @@ export class StatusMonitor {
       forceUpdate: true,
       uid: isRepeated && level === 'error' ? undefined : label,
     });
-    if (!alert || notice !== WAITING) return;
+    if (!alert || (notice !== WAITING && notice !== CLOSED)) return;
     app.alert.dismissAll('success');
     if (status.noConnection) replaceNetworkError();
   }
@@ -233,11 +235,13 @@ function chooseNotice({
   failedTransactions,
   totalTransactions,
   areAllContested,
+  isServerClosed,
 }: OfflineStatus) {
   if (isOutOfSpace) return FULL;
   if (failedTransactions) return REFUSED;
   if (!totalTransactions) return undefined;
-  return areAllContested ? CONTESTED : WAITING;
+  if (areAllContested) return CONTESTED;
+  return isServerClosed ? CLOSED : WAITING;
 }
 
 function judge({

@@ -10,6 +10,7 @@ export const offline = {
   LBL_ALWAYS_OFFLINE_MODE: 'Always work offline',
   LBL_OFFLINE_STATUS_ONLINE: 'Connected',
   LBL_OFFLINE_STATUS_BAD_NETWORK: 'The server cannot be reached',
+  LBL_OFFLINE_STATUS_CLOSED: 'The server refuses all requests at the moment',
   LBL_OFFLINE_STATUS_CONNECTING: 'Connecting...',
   LBL_OFFLINE_STATUS_OFFLINE: 'Device is offline.',
   LBL_OFFLINE_STATUS_NO_PENDING_TX: 'All changes are sent',
@@ -101,6 +102,8 @@ export const offline = {
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
     'Your changes are saved on this device. They are sent when the app is online again.',
+  WARN_OFFLINE_SERVER_CLOSED:
+    'The server refuses all requests at the moment. Your changes are saved on this device, and are sent when it accepts them again.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Some of your changes could not be saved on the server.',
   LBL_OFFLINE_SHOW_CHANGES: 'Show changes',

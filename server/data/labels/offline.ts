@@ -9,6 +9,7 @@ export const offlineLabels = {
   LBL_ALWAYS_OFFLINE_MODE: 'Immer offline arbeiten',
   LBL_OFFLINE_STATUS_ONLINE: 'Verbunden',
   LBL_OFFLINE_STATUS_BAD_NETWORK: 'Der Server ist nicht erreichbar',
+  LBL_OFFLINE_STATUS_CLOSED: 'Der Server lehnt zurzeit alle Anfragen ab',
   LBL_OFFLINE_STATUS_CONNECTING: 'Wird verbunden ...',
   LBL_OFFLINE_STATUS_OFFLINE: 'Keine Verbindung.',
   LBL_OFFLINE_STATUS_NO_PENDING_TX: 'Alle Änderungen sind gesendet',
@@ -110,6 +111,8 @@ export const offlineLabels = {
 
   WARN_MOBILE_INTERNET_UNAVAILABLE_AND_UNSYNCED_TRANSACTIONS:
     'Ihre Änderungen sind auf diesem Gerät gespeichert. Sie werden gesendet, wenn die App wieder online ist.',
+  WARN_OFFLINE_SERVER_CLOSED:
+    'Der Server lehnt zurzeit alle Anfragen ab. Ihre Änderungen sind auf diesem Gerät gespeichert und werden gesendet, sobald er sie wieder annimmt.',
   ERR_MOBILE_INTERNET_UNAVAILABLE_AND_TRANSACTION_ERRORS:
     'Manche Ihrer Änderungen ließen sich nicht auf dem Server speichern.',
   LBL_OFFLINE_SHOW_CHANGES: 'Änderungen zeigen',

@@ -30,6 +30,8 @@ export class ServerCalls {
   readonly #waiting = new Set<(error: OfflineError) => void>();
   /** The question whether the server refuses everything. */
   #question?: Promise<boolean>;
+  /** The server's refusal to answer anything at all, until it answers again. */
+  #refusal?: HttpError;
   #isClosed = false;
   /** How often the server has answered so far. */
   answers = 0;
@@ -48,12 +50,24 @@ export class ServerCalls {
    */
   async ask<Answer = unknown>(send: Send, signal?: AbortSignal): Promise<Answer> {
     try {
-      return await this.#wait((callbacks) => send(this.#server, callbacks), signal);
+      const answer = await this.#wait<Answer>((callbacks) => send(this.#server, callbacks), signal);
+      this.#refusal = undefined;
+      return answer;
     } catch (error) {
       if (error instanceof HttpError && error.isForbidden)
         error.isServerClosed = await this.#isClosedToUser();
       throw error;
     }
+  }
+
+  /** The server refuses everything, for example because its licence has ended. */
+  get isRefused(): boolean {
+    return this.#refusal !== undefined;
+  }
+
+  /** Fails while the server refuses everything. So a large file isn't uploaded again and again for nothing. */
+  async expectAccess(): Promise<void> {
+    if (this.#refusal && (await this.#isClosedToUser())) throw this.#refusal;
   }
 
   /** Every user may read their own profile. Unless the server confirms that, a refusal says nothing about the refused request. */
@@ -62,8 +76,15 @@ export class ServerCalls {
       app.api.me('read', undefined, undefined, callbacks, { skipMetadataHash: true }),
     )
       .then(
-        () => false,
-        () => true,
+        () => {
+          this.#refusal = undefined;
+          return false;
+        },
+        (error) => {
+          if (error instanceof HttpError && error.isForbidden)
+            this.#refusal = Object.assign(error, { isServerClosed: true });
+          return true;
+        },
       )
       .finally(() => {
         this.#question = undefined;

@@ -201,6 +201,26 @@ describe('who may only edit their own records can give one away without a connec
     expect(await server.act('GET Contacts/c1')).toMatchObject({ assigned_user_id: 'user-teresa', ...result });
   });
 
+  test('keep it until they have corrected a refused change', async () => {
+    server.setRights({ Contacts: { edit: 'owner' } });
+    await phone.sync();
+    await server.act('POST Contacts', contact);
+    await phone.layers.storage.copies.saveRecords({ module: 'Contacts', records: [contact] });
+    await update({ title: 'Chef' });
+    server.fault = { in: 0, fault: { status: 422 } };
+    await sync();
+    await update({ department: 'Kitchen', ...teresa });
+    await sync();
+    const atSally = { department: 'Kitchen', assigned_user_id: 'user-sally' };
+    expect(await server.act('GET Contacts/c1')).toMatchObject(atSally);
+    expect(phone.layers.syncManager.findReason()).toMatch(/user has to decide/);
+    await update({ title: 'Cook' });
+    await sync();
+    expect(await listWaiting()).toEqual([]);
+    const atTeresa = { title: 'Cook', assigned_user_id: 'user-teresa' };
+    expect(await server.act('GET Contacts/c1')).toMatchObject(atTeresa);
+  });
+
   test('it can be a new one with a photo', async () => {
     server.setRights({ Contacts: { edit: 'owner' } });
     await phone.sync();
@@ -342,6 +362,17 @@ test.each(['contact', 'note'])(
     expect([list(), await listWaiting(), phone.files.files.size]).toEqual([[expect.anything()], [], 0]);
   },
 );
+
+test('a photo is only uploaded once to a server that refuses everything, and again as soon as it accepts changes', async () => {
+  await takePhoto('contact');
+  const upload = vi.spyOn(app.api.serverRequests, 'file');
+  server.isClosed = true;
+  for (let minute = 0; minute < 10; minute += 1) await sync();
+  expect([upload.mock.calls.length, await listWaiting()]).toEqual([1, [['c1', null]]]);
+  server.isClosed = false;
+  await sync();
+  expect(await listWaiting()).toEqual([]);
+});
 
 describe('a photo whose upload gets no answer', () => {
   const countUploads = () =>

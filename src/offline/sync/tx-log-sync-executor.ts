@@ -88,6 +88,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
     /** Changes that met a newer version of their record in this run, and were sent again on top of it. */
     const renewed = new Set<string>();
     let hasServerAnswered = false;
+    await this.#server.expectAccess();
     while (!this.#isStopped) {
       const next = await this.#findNext(left);
       // The others were refused, are contested, or depend on such a change.

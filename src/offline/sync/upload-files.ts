@@ -212,7 +212,8 @@ export class UploadFiles {
       );
       return membersOf(membersOf(answer).record);
     } catch (error) {
-      if (error instanceof HttpError && isConnectivityError(error)) this.#silences.add(error);
+      const isSilence = error instanceof HttpError && isConnectivityError(error) && !error.isServerClosed;
+      if (isSilence) this.#silences.add(error);
       throw error;
     }
   }

@@ -31,8 +31,9 @@ export function describeStatus(): StatusMessage {
   };
 }
 
-function getNetworkMessage({ noConnection, isConnecting }: OfflineStatus): string {
+function getNetworkMessage({ noConnection, isConnecting, isServerClosed }: OfflineStatus): string {
   if (!app.offline?.isOnline()) return 'LBL_OFFLINE_STATUS_OFFLINE';
   if (isConnecting) return 'LBL_OFFLINE_STATUS_CONNECTING';
+  if (isServerClosed && !noConnection) return 'LBL_OFFLINE_STATUS_CLOSED';
   return noConnection ? 'LBL_OFFLINE_STATUS_BAD_NETWORK' : 'LBL_OFFLINE_STATUS_ONLINE';
 }

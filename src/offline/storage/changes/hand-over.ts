@@ -1,4 +1,4 @@
-import { difference, mapValues, pick } from 'lodash-es';
+import { difference, intersection, mapValues, pick } from 'lodash-es';
 import { app } from '../../../framework/app';
 import { generateUUID } from '../../../framework/utils';
 import {
@@ -13,24 +13,25 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import { insertTransaction, moveToEnd } from '../../sql/log-statements';
-import { changesOwner, givesAway, OWNER_FIELDS } from '../log/new-owner';
+import { changesOwner, givesAway, needsRight, OWNER_FIELDS } from '../log/new-owner';
 import { describeTransaction } from '../log/storage-events';
-import { isAbout, listFields } from '../log/waiting-changes';
+import { listFields } from '../log/waiting-changes';
 import type { StorageSession } from '../storage-session';
 import { LogUpdate } from './log-update';
 
-const { CREATE, UPDATE, FAVORITE, FOLLOW } = SyncActions;
+const { CREATE, UPDATE } = SyncActions;
 
 /**
  * Some users may only edit their own records. Once a colleague owns one, the server refuses whatever else they have
- * changed in it. So the new owner is sent after all other changes of the record. Returns false if it is already the last
- * one.
+ * changed in it. So the new owner is sent after all other changes of the record, and after the user has dealt with the refused
+ * ones. Returns false if it is already the last one.
  */
 export async function handOverLast(session: StorageSession, row: LogRow): Promise<boolean> {
   if (!givesAway(row) || !isSeparable(row)) return false;
   const update = await LogUpdate.of(session, row);
-  const later = update.waiting.after(row).rows.filter((each) => isEdit(each, row._tx_bean_id));
-  if (!later.length) return false;
+  const others = update.waiting.without([row]).rows.filter((each) => needsRight(each, row._tx_bean_id));
+  const later = intersection(update.waiting.after(row).rows, others).filter((each) => !isFailed(each));
+  if (!later.length && !others.some(isFailed)) return false;
   const { rest, owner } = split(row);
   const next = later.find(changesOwner);
   const added: LogRow = {
@@ -65,12 +66,6 @@ function isSeparable(row: RecordRow): boolean {
   if (action !== CREATE) return action === UPDATE;
   const canChange = app.acl.hasAccess('edit', module, { field: 'assigned_user_id' });
   return canChange && !_tx_sent && !isForSeries(row);
-}
-
-/** Whether a waiting change needs the right to edit the record. */
-function isEdit(row: LogRow, id: string): boolean {
-  const { _tx_action: action } = row;
-  return isAbout(row, id) && action !== FAVORITE && action !== FOLLOW && !isFailed(row);
 }
 
 /** Takes the new owner out of a change. A new record first belongs to the user. */

@@ -1,5 +1,6 @@
 import { app } from '../../../framework/app';
-import { isLinkRow, type LogRow, type RecordRow } from '../../sql/log-row';
+import { isLinkRow, type LogRow, NO_PLACE, type RecordRow, SyncActions } from '../../sql/log-row';
+import { isAbout } from './waiting-changes';
 
 /** The fields that name the owner of a record. */
 export const OWNER_FIELDS = ['assigned_user_id', 'assigned_user_name'];
@@ -12,4 +13,11 @@ export function changesOwner(row: LogRow): row is RecordRow {
 export function givesAway(row: LogRow): row is RecordRow {
   const owner = changesOwner(row) && row._tx_updated_fields?.assigned_user_id?.after;
   return Boolean(owner) && owner !== app.user.id;
+}
+
+/** Whether the user has to be able to edit the record until the change is sent, or corrected after a refusal. */
+export function needsRight(row: LogRow, id: string): boolean {
+  const { _tx_action: action, _tx_error } = row;
+  const isMark = action === SyncActions.FAVORITE || action === SyncActions.FOLLOW;
+  return isAbout(row, id) && !isMark && _tx_error !== NO_PLACE;
 }
