@@ -12,6 +12,7 @@ export const general = {
   LBL_MOBILE_PTR_RELEASE: 'Release to refresh',
   LBL_SAVING: 'Saving...',
   LBL_SAVED: 'Saved',
+  LBL_MOBILE_SAVED_HERE: 'Saved on this device',
   LBL_DELETING: 'Deleting...',
   LBL_DELETED: 'Deleted',
   LBL_UNLINKING: 'Unlinking...',

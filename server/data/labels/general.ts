@@ -38,6 +38,7 @@ export const general = {
   LBL_MOBILE_WAIT: texts('Please wait', 'Bitte warten'),
   LBL_SAVING: 'Wird gespeichert ...',
   LBL_SAVED: 'Gespeichert',
+  LBL_MOBILE_SAVED_HERE: 'Auf diesem Gerät gespeichert',
   LBL_DELETING: 'Wird gelöscht ...',
   LBL_DELETED: 'Gelöscht',
   LBL_UNLINKING: 'Verknüpfung wird getrennt ...',

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { app } from '../../framework/app';
 import { AlertManager } from '../../framework/components/alert-manager';
 import { setUpApp } from '../../framework/components/test-app';
+import type { AppEvents } from '../../framework/event-hub';
 import { lastRequest } from '../../framework/records/test-app';
 import { SyncAlertManager } from './sync-alert-manager';
 
@@ -46,6 +47,16 @@ test('covers the app while it saves, then briefly confirms the save', () => {
   lastRequest().answer({});
   vi.advanceTimersByTime(5000);
   expect(getTexts()).toEqual([]);
+});
+
+test('says so when a change is only saved on the device, and no longer after the next save', () => {
+  createAccount().save();
+  app.events.trigger('offline:tx:create', { txOptions: {} } as AppEvents['offline:tx:create'][0]);
+  lastRequest().answer({});
+  expect(getTexts()).toEqual(['LBL_MOBILE_SAVED_HERE']);
+  createAccount().save();
+  lastRequest().answer({});
+  expect(getTexts()).toEqual(['LBL_SAVED']);
 });
 
 test('shows one alert for several loads until the last one has succeeded', () => {

@@ -51,6 +51,12 @@ const LABELS: Record<'inProgress' | 'finished', Labels> = {
   },
 };
 
+/** The same while a change waits on the device. */
+const HERE: typeof LABELS = {
+  ...LABELS,
+  finished: { ...LABELS.finished, update: 'LBL_MOBILE_SAVED_HERE', create: 'LBL_MOBILE_SAVED_HERE' },
+};
+
 const ALERT_OPTIONS: Record<'inProgress' | 'finished', AlertOptions> = {
   inProgress: { level: 'load', closeable: false, autoClose: false },
   finished: { level: 'success', autoClose: true },
@@ -66,6 +72,8 @@ export class SyncAlertManager {
   readInProgress = 0;
   updateInProgress = 0;
   #isPaused = false;
+  /** A change of the running save waits on the device. */
+  #isKeptHere = false;
   /** Options of the requests whose start was counted. */
   readonly #heard = new WeakSet<SyncAlertOptions>();
 
@@ -81,6 +89,9 @@ export class SyncAlertManager {
       if (this.#heard.has(options)) this.onSyncSuccess(method, target, options);
     };
     const onError = (method: string) => this.onSyncError(method);
+    app.events.on('offline:tx:create', () => {
+      this.#isKeptHere = true;
+    });
     app.events.on('data:sync:start', onStart).on('data:fetch:start', onStart);
     app.events.on('data:sync:success', onSuccess).on('data:fetch:success', onSuccess);
     app.events.on('data:sync:error', onError).on('data:sync:abort', onError).on('data:fetch:error', onError);
@@ -108,6 +119,7 @@ export class SyncAlertManager {
 
   #count(method: string, change: number): number {
     const counter = method === 'read' ? 'readInProgress' : 'updateInProgress';
+    if (method !== 'read' && change > 0 && !this[counter]) this.#isKeptHere = false;
     this[counter] = Math.max(0, this[counter] + change);
     return this[counter];
   }
@@ -122,7 +134,9 @@ export class SyncAlertManager {
     const { requestFinished, backgroundFetch, hasCustomSuccessAlert } = options;
     if (requestFinished) this.hideSyncAlert();
     else if (!backgroundFetch && !(method === 'read' && target instanceof BeanCollection)) this.showOverlay();
-    if (!requestFinished || !hasCustomSuccessAlert) showAlert(method, target, options);
+    if (requestFinished && hasCustomSuccessAlert) return;
+    const isKeptHere = requestFinished && this.#isKeptHere;
+    showAlert(method, target, options, isKeptHere ? HERE : LABELS);
   }
 
   /** Removes the alerts about running requests. Keeps "Saved", which the user may still be reading. */
@@ -170,10 +184,15 @@ function isToldOf(method: string, target?: SyncAlertTarget, options: SyncAlertOp
   return !backgroundSync && !isOfflineRead;
 }
 
-function showAlert(method: string, target: SyncAlertTarget | undefined, options: SyncAlertOptions): void {
+function showAlert(
+  method: string,
+  target: SyncAlertTarget | undefined,
+  options: SyncAlertOptions,
+  labels = LABELS,
+): void {
   const action = getAction(method, options);
   const state = options.requestFinished ? 'finished' : 'inProgress';
-  const { message = target?.syncLabels?.[state]?.[action] ?? LABELS[state][action] } = options;
+  const { message = target?.syncLabels?.[state]?.[action] ?? labels[state][action] } = options;
   if (!message) return;
   const key = action === 'read' ? READING : UPDATING;
   const stateOptions = ALERT_OPTIONS[state];
