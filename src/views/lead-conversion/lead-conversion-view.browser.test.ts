@@ -191,6 +191,23 @@ test.each([
   expect(wizard.disposed, 'the choices are still there until it is done').toBe(isDone);
 });
 
+test('who leaves after a lost answer sees what has become of the lead', async () => {
+  await open();
+  await network.answer('Contacts/duplicateCheck', { records: [] });
+  press('Account');
+  await network.answer('Accounts/duplicateCheck', { records: [] });
+  press('Opportunity');
+  await network.answer('Opportunities/duplicateCheck', { records: [] });
+  press('Convert');
+  press('Yes');
+  await network.answer('Leads/l1?', LEAD);
+  await network.answer('Leads/l1/convert', {}, 502);
+  await expect.poll(() => document.querySelector('.alert')?.textContent).toBeTruthy();
+  app.controller.goBack();
+  await network.answer('Leads/l1?', { ...LEAD, status: 'Converted' });
+  await expect.poll(() => document.body.textContent).toContain('Converted');
+});
+
 test('reports no crash when the session ends during the search for duplicates', async () => {
   await open();
   const search = await network.next('Contacts/duplicateCheck');

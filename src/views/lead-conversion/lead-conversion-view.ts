@@ -267,6 +267,13 @@ export class LeadConversionView extends SwitchContainerView {
       this.#leaveGuard.setBusy(false);
     });
     if (isDone) this.onConversionSuccess();
+    else this.#refreshLead();
+  }
+
+  /** The lead may be converted: by a request that got no answer, or by a colleague. Its screen loads when the user returns. */
+  #refreshLead(): void {
+    const { module, id } = this.#lead;
+    if (id) app.controller.layoutManager.invalidateLayouts({ detail: [{ module, modelId: id }] });
   }
 
   async #convert(): Promise<boolean> {
