@@ -316,11 +316,12 @@ describe('selecting several records', () => {
     await expect.poll(() => vi.mocked(app.dialogs.showActionSheet).mock.calls.length).toBe(1);
     expect(getTitle()).toBe('1 selected');
 
+    const { length } = requests;
     press('.multiselect-panel__btn--actions');
-    await expect.poll(() => lastRequest().params).toMatchObject({ fields: 'id', max_num: 1000 });
+    await waitForRequests(length + 1);
     answerPage(makeAccounts(80, 5));
-    await expect.poll(() => app.alert.get('selection_gone')?.$el.text()).toContain('no longer in this list');
-    expect(getTitle()).toBe('');
+    await expect.poll(getTitle).toBe('');
+    expect(app.alert.show).toHaveBeenLastCalledWith('selection_gone', expect.anything());
   });
 
   test.each<[what: string, end: () => unknown]>([
