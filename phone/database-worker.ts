@@ -67,7 +67,7 @@ async function carryOut({ id, action, args }: DatabaseRequest): Promise<Database
  */
 async function openStorage(): Promise<Storage> {
   const sqlite = await startSqlite();
-  if (!hasFiles()) return { isLasting: false, open: () => new sqlite.oo1.DB(':memory:') };
+  if (!(await hasFiles())) return { isLasting: false, open: () => new sqlite.oo1.DB(':memory:') };
   const deadline = performance.now() + RELEASE_TIME;
   for (;;) {
     try {
@@ -89,5 +89,17 @@ async function openStorage(): Promise<Storage> {
 const isHeldElsewhere = (error: unknown) =>
   error instanceof DOMException && error.name === 'NoModificationAllowedError';
 
-/** Pages served over plain http from another machine have no access to files, and some browsers don't support them. */
-const hasFiles = () => 'storage' in navigator && 'createSyncAccessHandle' in FileSystemFileHandle.prototype;
+/**
+ * Pages served over plain http from another machine have no access to files, and some browsers don't support them. Firefox
+ * refuses them to private windows.
+ */
+async function hasFiles(): Promise<boolean> {
+  if (!('storage' in navigator && 'createSyncAccessHandle' in FileSystemFileHandle.prototype)) return false;
+  try {
+    await navigator.storage.getDirectory();
+    return true;
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'SecurityError') return false;
+    throw error;
+  }
+}

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openDatabase, type SqlDatabase } from '../src/plugins/sql-database.ts';
 import { database, startDatabaseWorker } from './database.ts';
+import workerUrl from './database-worker.ts?worker&url';
 import { standInPhone } from './stand-in-phone.ts';
 
 const workers: Worker[] = [];
@@ -63,6 +64,33 @@ test('the database opens even if the first page was closed while it created the 
   const reopened = await openInNewPage();
   await reopened.run('CREATE TABLE notes (id INTEGER PRIMARY KEY)');
   expect(await reopened.run('SELECT count(*) AS count FROM notes')).toEqual([{ count: 0 }]);
+});
+
+/** Starts the worker in a browser that fails to give it a folder. */
+function startWithoutFolder(reason: string): Worker {
+  const failure = `Promise.reject(new DOMException('No folder', '${reason}'))`;
+  const change = `StorageManager.prototype.getDirectory = () => ${failure}`;
+  const imports = [
+    `data:text/javascript,${encodeURIComponent(change)}`,
+    new URL(workerUrl, location.href).href,
+  ];
+  const script = imports.map((url) => `import ${JSON.stringify(url)};`).join('');
+  const worker = new Worker(URL.createObjectURL(new Blob([script], { type: 'text/javascript' })), {
+    type: 'module',
+  });
+  workers.push(worker);
+  return worker;
+}
+
+test('the database stays in memory if the browser refuses a folder, as in a private window', async () => {
+  sessionStorage.setItem('phone:memory', 'told');
+  window.nativeBridge = standInPhone({ Database: database(() => startWithoutFolder('SecurityError')) });
+  const memory = await openDatabase({ name: 'notes' });
+  await memory.run('CREATE TABLE notes (id INTEGER PRIMARY KEY)');
+  expect(await memory.run('SELECT count(*) AS count FROM notes')).toEqual([{ count: 0 }]);
+
+  window.nativeBridge = standInPhone({ Database: database(() => startWithoutFolder('UnknownError')) });
+  await expect(openDatabase({ name: 'notes' })).rejects.toMatchObject({ message: 'No folder' });
 });
 
 test('every call fails if the database can not be started, even later ones', async () => {
