@@ -60,7 +60,8 @@ async function draw(content: Blob): Promise<HTMLElement> {
   } else {
     element.src = URL.createObjectURL(content);
   }
-  element.style.cssText = 'margin: 12px 20px 0; max-height: 60dvh; object-fit: contain; overflow: auto';
+  element.style.cssText =
+    'margin: 12px 20px 0; max-height: 60dvh; max-width: calc(100% - 40px); object-fit: contain; overflow: auto';
   return element;
 }
 
