@@ -9,7 +9,8 @@ const HEAD = '<!doctype html><meta charset="utf-8"><meta name="referrer" content
 /** Each paragraph has the direction of its own words, unless its writer has chosen one. Lists stay beside their bullets. */
 const DIRECTIONS = `
   :where(body, div, p, li, td, th, blockquote, h1, h2, h3):where(:not([dir], [dir] *)) { unicode-bidi: plaintext }
-  :where(li) { text-align: -webkit-match-parent }`;
+  :where(li) { text-align: -webkit-match-parent }
+  @supports (text-align: match-parent) { :where(li) { text-align: match-parent } }`;
 
 /** The text has its own font sizes, so the whole frame scales with the font size of the app. */
 function writeStyles(css: string): string {
