@@ -22,5 +22,5 @@ it.each([
 });
 
 it('shows a neutral glyph for all icons that the table lacks', () => {
-  expect(iconStyles()).toMatch(/^\.icon,\.qicon,\.user-icon::before\{mask-image:url\("data:image\/svg\+xml,/);
+  expect(iconStyles()).toMatch(/^\.icon,[^{}]+\{mask-image:url\("data:image\/svg\+xml,/);
 });

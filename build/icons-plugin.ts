@@ -8,8 +8,8 @@ const MODULES: Record<string, () => string> = {
   'virtual:module-icons.css': moduleIconStyles,
 };
 const NEUTRAL_GLYPH = 'circle-small';
-/** The classes that every icon has one of, and the glyph on the round ground of a user. */
-const ICONS = '.icon,.qicon,.user-icon::before';
+/** The classes that every icon has one of, the glyph on the round ground of a user, and the check box of a list item. */
+const ICONS = '.icon,.qicon,.user-icon::before,.list-item__multi-select::before';
 const SIZE = 24;
 const require = createRequire(import.meta.url);
 

@@ -100,8 +100,9 @@ export const iconGlyphs: Record<string, string> = {
   send: 'icon-send qicon-send qicon-send-lg',
   settings: 'icon-cog qicon-settings qicon-settings-lg',
   'share-2': 'icon-share-alt qicon-share-lg',
-  square: 'icon-square-o',
-  'square-check': 'icon-check-square icon-check-square-o',
+  square: 'icon-square-o list-item__multi-select::before',
+  'square-check':
+    'icon-check-square icon-check-square-o list-item--multi-selected>.list-item__multi-select::before',
   star: 'icon-star-o qicon-star-outline qicon-star-outline-lg',
   'star filled': 'icon-star qicon-star-fill qicon-star-fill-lg',
   'sticky-note': 'qicon-note qicon-note-lg',

@@ -23,8 +23,8 @@ export class ActionButtonField extends TarvoField {
 
   buttons: ActionButton[] = [];
   readonly #loads = new LatestLoad();
-  /** The first buttons are still loading. Keeps their space free so that the page doesn't jump when they arrive. */
-  #areComing = false;
+  /** The server has yet to decide on the buttons. Those that it will probably allow keep their space free until then. */
+  areComing = false;
   #isRunning = false;
   /** The buttons were last loaded without a connection, so those with a formula are missing. */
   #isIncomplete = false;
@@ -61,7 +61,7 @@ export class ActionButtonField extends TarvoField {
   override bindDataChange(): void {
     const isOffered = this.model.id && !(this.isEdit && isOn(this.settings.hideOnEdit));
     if (!isOffered) return;
-    this.#areComing = true;
+    this.areComing = true;
     this.listenTo(this.model, 'sync', this.#load);
     // Forms and other screens pass on new values. The record has no `sync` of its own then. In a form, the values that
     // the user enters don't count before they are saved.
@@ -77,6 +77,8 @@ export class ActionButtonField extends TarvoField {
       if (this.#isIncomplete && isReady) this.#load();
     });
     if (this.model.dataFetched) this.#load();
+    // Has to be there before the record is, to know which buttons to expect.
+    else app.areas.load('actionButtons').catch(() => {});
   }
 
   /** Whether the last change was a real one: the device and the server write the same value in different ways. */
@@ -96,6 +98,7 @@ export class ActionButtonField extends TarvoField {
       .run(async () => {
         const { actionButtons } = await app.areas.load('actionButtons');
         const { model } = this;
+        if (this.areComing) this.#show(actionButtons.getExpectedButtons(buttons, model));
         const present = await actionButtons.getAvailableButtons(buttons, model.module, model.id);
         return present.filter((button) => actionButtons.isPermitted(button, model));
       })
@@ -103,9 +106,13 @@ export class ActionButtonField extends TarvoField {
       .catch(() => []);
     if (!available || this.disposed) return;
     // Don't replace a button that the user is just pressing.
-    if (!this.#areComing && isEqual(available, this.buttons)) return;
-    this.#areComing = false;
-    this.buttons = available;
+    if (!this.areComing && isEqual(available, this.buttons)) return;
+    this.areComing = false;
+    this.#show(available);
+  }
+
+  #show(buttons: ActionButton[]): void {
+    this.buttons = buttons;
     this.render();
   }
 
@@ -116,7 +123,7 @@ export class ActionButtonField extends TarvoField {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    this.getFieldElement().toggleClass('hide', !this.#areComing && !this.buttons.length);
+    this.getFieldElement().toggleClass('hide', !this.buttons.length);
   }
 
   onButtonClick({ currentTarget }: JQuery.TriggeredEvent): void {

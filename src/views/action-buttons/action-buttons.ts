@@ -11,7 +11,7 @@ import { ActionFailure } from './action-failure';
 import { assignRecord, canAssign } from './assign-record';
 import { composeMail } from './compose-mail';
 import { canStart, createRecord } from './create-record';
-import { evaluateFormulas, isTrue } from './formulas';
+import { evaluateFormulas, isExpected, isTrue } from './formulas';
 import { mergeTemplate } from './merge-template';
 import { offerWebClient } from './offer-web-client';
 import { openAddress } from './open-address';
@@ -123,6 +123,15 @@ export const actionButtons = {
     // Without a response, it is unknown whether these buttons may be shown, so hide them.
     const answers = await evaluateFormulas({ module, id: recordId }, formulas).catch(() => new Map());
     return buttons.filter(({ buttonId, formula }) => formula === undefined || isTrue(answers.get(buttonId)));
+  },
+
+  /** The buttons that the server will probably allow, as far as the phone can tell from the record. */
+  getExpectedButtons(definitions: unknown, model: TarvoBean): ActionButton[] {
+    const buttons = readButtons(definitions).filter(
+      (button) => isExpected(button, model) && actionButtons.isPermitted(button, model),
+    );
+    actionButtons.sortAvailableButtons(buttons);
+    return buttons;
   },
 
   /** Whether the user may take the remaining steps of a button, or some of them if it goes on after errors. */

@@ -1,8 +1,15 @@
 import { mapValues } from 'lodash-es';
+import { RecordFormulas } from '../../app/field-rules/record-formulas';
+import { isOnline } from '../../app/utils/connection';
+import { ExpressionParser } from '../../expressions/index';
+import { isTruthy } from '../../expressions/values';
+import type { ActionButton } from '../../fields/actionbutton/action-button';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
+
+const parser = new ExpressionParser();
 
 /** Sends a request to one of the endpoints for buttons. */
 export async function askForButtons(name: string, data: object): Promise<Record<string, unknown>> {
@@ -25,6 +32,18 @@ export async function evaluateFormulas(
     ...(beanData && { beanData }),
   });
   return new Map(Object.entries(answer));
+}
+
+/** Whether a button's formula is true for what the phone knows. Only the server decides whether the button is shown. */
+export function isExpected({ formula }: Pick<ActionButton, 'formula'>, record: TarvoBean): boolean {
+  if (formula === undefined) return true;
+  if (!isOnline()) return false;
+  try {
+    const values = new RecordFormulas(record, '', { questions: [], canAsk: false, purpose: 'decision' });
+    return isTruthy(parser.evaluate(formula, values).evaluate());
+  } catch {
+    return false;
+  }
 }
 
 /** True if a formula or a button's setting is true. The server may send the value as text. */

@@ -30,7 +30,7 @@ interface RecordCardOptions extends RecordViewOptions {
 /** The top of a record's screen: its picture, name and most important actions. */
 export class RecordCardView extends RecordView implements ActionView {
   declare options: RecordCardOptions;
-  static #lastWidth = 0;
+  static #lastWidth?: number;
 
   override _stringType = 'record-card';
   override className = 'view__detail';
@@ -47,9 +47,10 @@ export class RecordCardView extends RecordView implements ActionView {
   /** The markup of the visible buttons. */
   #buttons = '';
   /**
-   * The width as reported by the browser: reading it would force a layout. Until then, the last card's width is used.
+   * The width as reported by the browser: reading it would force a layout. Until then, the last card's width is used, or
+   * that of the page.
    */
-  #width = RecordCardView.#lastWidth;
+  #width = RecordCardView.#lastWidth ?? window.innerWidth;
   readonly #sizes = new ResizeObserver(([card]) => {
     const width = card?.contentRect.width;
     // A card that was removed from the page has no width.

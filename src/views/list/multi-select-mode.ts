@@ -6,7 +6,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import type { InnerListView } from './inner-list-view';
 import { isPageLoad, isUnloading } from './list-pages';
 
-/** Duration of the animation that makes room for the check marks, in milliseconds. */
+/** How long the list ignores taps when the mode changes, in milliseconds. */
 const TRANSITION_TIME = 300;
 const OVERLAY = 'list-multi-select';
 const RECORD_OVERLAY = 'list-multi-select--content';
@@ -33,7 +33,7 @@ export class MultiSelectMode {
     this.#unloaded.clear();
     this.mark();
     this.#coverRecord(Boolean(selection));
-    // The items are moving, so a tap could hit the wrong one.
+    // The finger that has held an item may still be leaving it.
     app.overlayManager.show(OVERLAY);
     const $listing = this.#list.$('.listing').addClass('listing--animate');
     setTimeout(() => {
