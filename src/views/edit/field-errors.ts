@@ -15,11 +15,19 @@ export function dismissValueAlerts(): void {
   for (const key of VALUE_ALERTS) app.alert.dismiss(key);
 }
 
+/** Milliseconds in which the keyboard opens. */
+const KEYBOARD_TIME = 1000;
+
 /** Scrolls to the first field with an error and focuses it. */
 export function revealFirstError(form: HTMLElement): void {
   const field = form.querySelector('.field.error');
-  field?.scrollIntoView({ block: 'center' });
-  field?.querySelector<HTMLElement>(CONTROLS)?.focus({ preventScroll: true });
+  if (!field) return;
+  const scroll = () => field.scrollIntoView({ block: 'center' });
+  scroll();
+  field.querySelector<HTMLElement>(CONTROLS)?.focus({ preventScroll: true });
+  // The keyboard leaves less room, and an alert would cover the field at its end.
+  window.visualViewport?.addEventListener('resize', scroll, { once: true });
+  setTimeout(() => window.visualViewport?.removeEventListener('resize', scroll), KEYBOARD_TIME);
 }
 
 /** Describes errors in values that this form doesn't let the user correct, each with its label. */
