@@ -35,6 +35,7 @@ export const calendar = {
   getWeekStart,
   prepareParticipants,
   pastelColor,
+  getColorOn,
   convertToListRecords,
   getActivityStart,
   getActivityEnd,
@@ -68,6 +69,15 @@ function pastelColor(text: string): string {
   const next = Math.round(hash / 1000);
   const channels = [(hash % 200) + 50, (next % 147) + 70, (Math.round(next / 1000) % 147) + 70];
   return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
+}
+
+/** Returns black or white, whichever is easier to see on a color such as "#b58946". */
+function getColorOn(ground: string): 'black' | 'white' {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map(
+    (start) => (Number.parseInt(ground.slice(start, start + 2), 16) / 255) ** 2.2,
+  );
+  const luminance = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+  return luminance > 0.18 ? 'black' : 'white';
 }
 
 /**

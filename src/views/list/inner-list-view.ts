@@ -269,7 +269,7 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   get emptyIcon(): string {
-    return 'search';
+    return this.searchText ? 'search' : 'folder-open';
   }
 
   get emptyTitle(): string {

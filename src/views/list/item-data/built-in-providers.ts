@@ -53,7 +53,9 @@ export const builtInProviders: ProviderDefinition[] = [
       const userId = record.get('userId');
       const color = userId && calendar.pastelColor(String(userId));
       const data = baseProvider.prepareItemData.call(this, record, view);
-      return color ? { ...data, iconStyle: `color: ${color}` } : data;
+      return color
+        ? { ...data, iconStyle: `background: ${color}; color: ${calendar.getColorOn(color)}` }
+        : data;
     },
     prepareFields: (record, view) => ({
       ...baseProvider.prepareFields(record, view),
