@@ -22,8 +22,10 @@ export interface BarMenuOptions extends PopupOptions {
   onReload?: () => void;
 }
 
-/** Space between the menu and its button, and between the menu and the edges of the screen. */
+/** Space between the menu and its button. */
 const GAP = 6;
+/** Least space between the menu and the edges of the screen. */
+const MARGIN = 16;
 
 /** A menu of the bar above a list. A tap outside closes it and has no other effect. */
 export class BarMenuView extends PopupView {
@@ -64,7 +66,7 @@ export class BarMenuView extends PopupView {
   #place({ left, right, bottom }: DOMRect): void {
     const width = this.el.offsetWidth;
     const start = isDirectionLTR() ? left : right - width;
-    this.el.style.left = `${clamp(start, GAP, window.innerWidth - width - GAP)}px`;
+    this.el.style.left = `${clamp(start, MARGIN, window.innerWidth - width - MARGIN)}px`;
     this.el.style.setProperty('--top', `${bottom + GAP}px`);
   }
 
