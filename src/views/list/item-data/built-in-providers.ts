@@ -51,11 +51,10 @@ export const builtInProviders: ProviderDefinition[] = [
     name: 'calendar-teams',
     prepareItemData(record, view) {
       const userId = record.get('userId');
-      const color = userId && calendar.pastelColor(String(userId));
       const data = baseProvider.prepareItemData.call(this, record, view);
-      return color
-        ? { ...data, iconStyle: `background: ${color}; color: ${calendar.getColorOn(color)}` }
-        : data;
+      if (!userId) return data;
+      const color = calendar.pastelColor(String(userId));
+      return { ...data, iconStyle: `background: ${color}; color: ${calendar.getColorOn(color)}` };
     },
     prepareFields: (record, view) => ({
       ...baseProvider.prepareFields(record, view),
