@@ -15,21 +15,24 @@ const REFUSALS: [message: RegExp, label: string][] = [
 /** The alert for these messages. Unlike others, it stays until the user closes it. */
 export const REFUSAL = 'meta_error';
 
-/** Explains why the server rejected a request. */
+/** Tells the user why the server rejected a request. A form that is open does this itself. */
 export function showRefusal(error: HttpError, record?: unknown): void {
-  const { message } = error;
-  const known = describeRefusal(message);
-  if (known) app.alert.show(REFUSAL, { level: 'error', messages: known });
-  else if (message)
-    app.alert.show('system_error', {
-      level: 'error',
-      messages: nameFields(message, membersOf(record).module),
-    });
+  const { text, isKnown } = explainRefusal(error.message, membersOf(record).module);
+  if (text) app.alert.show(isKnown ? REFUSAL : 'system_error', { level: 'error', messages: text });
   else showSystemError(error);
 }
 
+/**
+ * Says in the user's words why the server rejected values of this module. Alerts, forms and the list of waiting changes all
+ * show this text. `isKnown` tells that it is the app's own and not the server's.
+ */
+export function explainRefusal(said: string, module?: unknown): { text: string; isKnown: boolean } {
+  const known = findKnownText(said);
+  return { text: known ?? nameFields(said, module), isKnown: known !== undefined };
+}
+
 /** Replaces the names of the database's columns in a server message, such as "last_name", with the labels of the fields. */
-export function nameFields(said: string, module: unknown): string {
+function nameFields(said: string, module: unknown): string {
   if (!isString(module)) return said;
   return said.replaceAll(/\b\w+_\w+\b/g, (name) => {
     const vname = app.metadata.getField({ module, name })?.vname;
@@ -37,8 +40,7 @@ export function nameFields(said: string, module: unknown): string {
   });
 }
 
-/** Returns the text for a server message, if there is one. */
-export function describeRefusal(said: string): string | undefined {
+function findKnownText(said: string): string | undefined {
   for (const [message, label] of REFUSALS) {
     const match = message.exec(said);
     if (match) return app.lang.get(label, undefined, { ...match.groups });

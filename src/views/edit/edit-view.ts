@@ -1,5 +1,5 @@
 import { compact, isEmpty, isString, omit, union } from 'lodash-es';
-import { describeRefusal, nameFields, REFUSAL } from '../../app/errors/refused-values';
+import { explainRefusal, REFUSAL } from '../../app/errors/refused-values';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -29,7 +29,12 @@ import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { confirmDuplicates } from './duplicate-check';
-import { describeHiddenErrors, dismissValueAlerts, readRefusal, revealFirstError } from './field-errors';
+import {
+  describeHiddenErrors,
+  dismissValueAlerts,
+  findRefusedFields,
+  revealFirstError,
+} from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
 import type { FormParts } from './form-parts';
@@ -623,15 +628,14 @@ export class EditView extends RecordView implements ActionHandlers {
    */
   showRefusal(error: HttpError, { isOfPart = false } = {}): void {
     for (const key of ['system_error', REFUSAL]) app.alert.dismiss(key);
-    const known = describeRefusal(error.message);
-    const responseText = known ?? nameFields(error.message, isOfPart ? undefined : this.module);
-    const refused = isOfPart ? {} : readRefusal(this, error, responseText);
+    const { text, isKnown } = explainRefusal(error.message, isOfPart ? undefined : this.module);
+    const refused = isOfPart ? {} : findRefusedFields(this, error, text);
     for (const [name, broken] of Object.entries(refused)) {
       this.model?.trigger(`error:validation:${name}`, broken);
     }
     this.trigger('form:invalid');
     // No field says it, so it stays like the alert that it replaces.
-    if (isEmpty(refused)) this.onValidationError({ responseText }, { autoClose: !known });
+    if (isEmpty(refused)) this.onValidationError({ responseText: text }, { autoClose: !isKnown });
     else this.onValidationError(refused);
   }
 

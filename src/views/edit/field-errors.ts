@@ -43,8 +43,8 @@ export function describeHiddenErrors(view: TarvoView, errors: ValidationErrors):
 /** Maps the server's error codes for rejected values to the app's validation rules. */
 const RULES: Record<string, string> = { missing_parameter: 'required' };
 
-/** Finds the fields whose values the server rejected, if its message names fields of this form. */
-export function readRefusal(
+/** Finds the fields whose values the server rejected, if its message names fields of this form. The text says why. */
+export function findRefusedFields(
   view: TarvoView,
   { code = '', message }: HttpError,
   text: string,

@@ -1,6 +1,6 @@
 import { findKey, isString } from 'lodash-es';
 import { FILE_REFUSALS } from '../../app/errors/error-alerts';
-import { describeRefusal, nameFields } from '../../app/errors/refused-values';
+import { explainRefusal } from '../../app/errors/refused-values';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -120,5 +120,5 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
 function getErrorDescription(code: string, message?: unknown, module?: unknown): string {
   const label = DESCRIPTIONS[code];
   if (label) return app.lang.get(label, undefined, { code });
-  return isString(message) && message ? (describeRefusal(message) ?? nameFields(message, module)) : code;
+  return isString(message) && message ? explainRefusal(message, module).text : code;
 }
