@@ -70,6 +70,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   readonly #removedGroups = new Set<TarvoBean>();
   /** New records that were entered again when the quote was loaded, by their former objects. */
   readonly #successors = new WeakMap<TarvoBean, TarvoBean>();
+  /** Ids of the line items that were created, changed or moved by a save. */
+  readonly #savedItems = new Set<string>();
   readonly #rules = new Map<TarvoBean, GroupRules>();
   #areRulesApplied = false;
   /** The initial content of a new quote: that of the copied quote, or a revenue line item. */
@@ -108,6 +110,13 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
 
   get products(): TarvoBean[] {
     return this.groups.flatMap((group) => this.getItems(group)).filter(isProduct);
+  }
+
+  /** The line items that the server has to add up after a save. Any of them makes it calculate the other totals, too. */
+  get itemsToAddUp(): TarvoBean[] {
+    const { products } = this;
+    const saved = products.filter(({ id, newId }) => this.#savedItems.has(id ?? newId ?? ''));
+    return saved.length ? saved : products.slice(0, 1);
   }
 
   get records(): TarvoBean[] {
@@ -329,7 +338,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     for (const product of this.products) product.set({ quote_id }, { silent: true });
     for (const group of this.groups) {
       sendAlong(group);
-      for (const item of this.getItems(group)) sendAlong(item);
+      for (const item of this.getItems(group)) this.#savedItems.add(sendAlong(item));
       group.getRecords(ITEMS)?.linkAll();
     }
     this.#bundles?.linkAll();
@@ -361,7 +370,10 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     try {
       await this.#progress.save(group);
       for (const item of this.getItems(group)) {
-        if (await this.#progress.saveUnlessDeleted(item)) continue;
+        const isChanged = isUnsaved(item) || item.link?.isNew;
+        const isStored = await this.#progress.saveUnlessDeleted(item);
+        if (isStored && isChanged && item.id) this.#savedItems.add(item.id);
+        if (isStored) continue;
         // With a method it doesn't count as a change by the user.
         group.getRecords(ITEMS)?.remove(item, { method: 'delete' });
       }

@@ -327,6 +327,34 @@ test('a quote can be saved after a colleague has deleted a line item that the us
   await expect.poll(getTotal).toBeUndefined();
 });
 
+test('only the changed line item is added up again, and the screen of the quote shows the new total at once', async () => {
+  app.controller.navigate('Quotes/q1');
+  await network.answer('Quotes/q1', quote);
+  const [first] = (await open()).products;
+  first?.set('quantity', 3);
+  getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.save();
+  await network.answer('Quotes/q1', quote);
+  await network.answer(`Products/${first?.id}`, { id: first?.id, quantity: 3 });
+  const { requests } = JSON.parse(String((await network.next('bulk')).body));
+  expect(requests).toMatchObject([{ url: expect.stringContaining(`Products/${first?.id}/link/quotes/q1`) }]);
+  const related_record = { ...quote, _module: 'Quotes', total: 512 };
+  await network.answer('bulk', [{ status: 200, contents: { related_record } }]);
+  await expect.poll(getTotal).toBeUndefined();
+  document.querySelector<HTMLElement>('.tab[data-tab-index="1"]')?.click();
+  await expect.poll(() => document.querySelector('.view__bundles-summary')?.textContent).toContain('512.00');
+});
+
+test('a quote is saved although its totals cannot be added up', async () => {
+  const [first] = (await open()).products;
+  first?.set('quantity', 3);
+  const saving = getEditForm(app.controller.layoutManager.getRecordLayout()?.getMainView())?.save();
+  await network.answer('Quotes/q1', quote);
+  await network.answer(`Products/${first?.id}`, { id: first?.id, quantity: 3 });
+  await network.answer('bulk', { error: 'fatal_error' }, 500);
+  expect((await saving)?.result).toBe('saved');
+  await expect.poll(getTotal).toBeUndefined();
+});
+
 test('the items of a group that a colleague has deleted are saved in the default group', async () => {
   const lineItems = await open();
   const [home, extras] = lineItems.groups;
