@@ -17,7 +17,7 @@ test.each<[which: string, open: () => unknown, change: () => unknown, read: () =
   [
     'of the app',
     () => app.controller.navigate('Settings'),
-    () => emailApp.selectOptions("The phone's email app"),
+    () => emailApp.selectOptions('This app'),
     () => readChoice(emailApp),
   ],
   [

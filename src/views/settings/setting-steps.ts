@@ -78,7 +78,8 @@ export const settingSteps: SettingStep[] = [
   },
   {
     names: ['emailClient'],
-    read: () => ({ emailClient: getUserEmailClient() }),
+    // Without a choice, e-mails open in the phone's app.
+    read: () => ({ emailClient: getUserEmailClient() ?? 'external' }),
     apply: ({ values }) => store({ emailClient: String(values.emailClient) }),
   },
   {

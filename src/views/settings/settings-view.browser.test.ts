@@ -31,6 +31,24 @@ test('updates the list of map apps when the user returns to the settings', async
   await expect.element(choice).toHaveTextContent('MapsCompass');
 });
 
+test("e-mails open in the phone's app until the user has chosen another one", async () => {
+  startScreens();
+  app.augment('mapsApps', new MapsApps());
+  const choice = page.getByLabelText('Email App');
+  const save = page.getByRole('button', { name: 'Save' });
+  const getStored = () => app.settingsStore.getSetting({ store: Stores.SETTINGS, name: 'emailClient' });
+  app.controller.navigate('About');
+  app.controller.navigate('Settings');
+  await expect.element(choice).toHaveValue('external');
+  await save.click();
+  await expect.element(choice).not.toBeInTheDocument();
+  expect(getStored()).toBeUndefined();
+  app.controller.navigate('Settings');
+  await choice.selectOptions('This app');
+  await save.click();
+  await expect.poll(getStored).toBe('korvel');
+});
+
 test('shows the user that the records on the device are being deleted', async () => {
   startScreens();
   let finish = () => {};
