@@ -44,13 +44,24 @@ function searchListItem(record: TarvoBean): Handlebars.SafeString | '' {
   return new Handlebars.SafeString(`<div class="item-name clip">${title}</div>${lines.join('')}`);
 }
 
-/** Marks the found words in the record's name. The server may write a person's name in another order than the user. */
+/**
+ * Marks what the server has found in the record's name. It may write a person's name in another order than the user: then
+ * only whole words are marked.
+ */
 function markName(name: string, found?: Highlight): string {
-  const hits = [found?.text ?? []]
-    .flat()
-    .flatMap((text) => splitFound(text).filter((_piece, index) => index % 2));
-  const words = hits.flatMap((hit) => hit.split(/[\s,]+/)).filter(Boolean);
-  return markPieces(words.length ? name.split(new RegExp(`(${words.map(escapeRegExp).join('|')})`)) : [name]);
+  const texts = [found?.text ?? []].flat().map(splitFound);
+  const same = texts.find((pieces) => pieces.join('') === name);
+  if (same) return markPieces(same);
+  const words = new Set(texts.flatMap(listMarkedWords));
+  const parts = name.split(/([\s,]+)/);
+  return parts.map((part) => markPieces(words.has(part) ? ['', part] : [part])).join('');
+}
+
+/** The words that are marked, or have a marked part. */
+function listMarkedWords(pieces: string[]): string[] {
+  const text = pieces.map((piece, index) => (index % 2 ? piece.replace(/[^\s,]+/g, '\0$&') : piece)).join('');
+  const words = text.split(/[\s,]+/).filter((word) => word.includes('\0'));
+  return words.map((word) => word.replaceAll('\0', ''));
 }
 
 function markTexts({ text }: Highlight): string {

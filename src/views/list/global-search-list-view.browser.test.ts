@@ -22,6 +22,14 @@ const FOUND = [
     },
   },
   { id: 'c2', _module: 'Contacts', name: '<img src=x> Harris', _search: { highlighted: {} } },
+  {
+    id: 'c3',
+    _module: 'Contacts',
+    name: 'Harman',
+    _search: {
+      highlighted: { name: { text: '<strong>Har</strong>man', label: 'LBL_NAME', module: 'Contacts' } },
+    },
+  },
 ];
 
 let screen: GlobalSearchListView;
@@ -96,9 +104,11 @@ test('shows recently viewed records, then the matches from all modules with high
   expect(lastRequest().params).not.toHaveProperty('order_by');
   answerPage(FOUND);
   expect(getRows()).toEqual([
-    'Ana <span class="highlight">Har</span>per',
+    // The server has the name in another order.
+    'Ana <span class="highlight">Harper</span>',
     'City: &lt;img src=x&gt; <span class="highlight">Har</span>wich &amp; more',
     '&lt;img src=x&gt; Harris',
+    '<span class="highlight">Har</span>man',
   ]);
   expect(screen.context.get('module')).toBe('Search');
 });
