@@ -49,3 +49,9 @@ it('the hint of an empty field for files stands beside the icon', () => {
   const [icon, hint] = [...document.querySelectorAll('i, span')].map((part) => part.getBoundingClientRect());
   expect(hint?.right).toBeLessThanOrEqual(Number(icon?.left));
 });
+
+it('a Hebrew name begins at the left in a left-to-right language', () => {
+  document.documentElement.classList.remove('rtl');
+  document.body.innerHTML = '<p dir="auto">המרכז לציוד</p>';
+  expect(getComputedStyle(document.querySelector('p') ?? document.body).textAlign).toBe('left');
+});

@@ -47,6 +47,7 @@ export function sendGestures(): void {
   let touch: Touch | undefined;
   let holdTimer = 0;
   let isTaken = false;
+  let isSelecting = false;
 
   const send = (name: GestureName, { target, x, y }: Touch) => {
     const gesture = new CustomEvent(name, { bubbles: true, cancelable: true, detail: { x, y } });
@@ -62,7 +63,11 @@ export function sendGestures(): void {
   body.addEventListener('pointerdown', ({ isPrimary, button, pointerId, target, clientX, clientY }) => {
     endTouch();
     isTaken = false;
+    isSelecting = false;
     if (!isPrimary || button !== 0 || !target) return;
+    // Firefox would drag the link itself, not select its text.
+    const link = target instanceof Element && target.closest('a');
+    if (link) link.draggable = false;
     const started = { id: pointerId, target, x: clientX, y: clientY };
     touch = started;
     holdTimer = window.setTimeout(() => send('longTap', started), LONG_TAP_TIME);
@@ -76,6 +81,8 @@ export function sendGestures(): void {
   });
   body.addEventListener('pointerup', ({ pointerId, clientX, clientY }) => {
     if (touch?.id !== pointerId) return;
+    // The mouse has selected text. That is no swipe, and no click on a link.
+    if (isSelecting && getSelection()?.type === 'Range') isTaken = true;
     const isSideways = swipeHelper.swipeOrientation === 'horizontal';
     const length = isSideways ? clientX - touch.x : clientY - touch.y;
     const [back, forth] = isSideways
@@ -85,6 +92,9 @@ export function sendGestures(): void {
     endTouch();
   });
   body.addEventListener('pointercancel', endTouch);
+  document.addEventListener('selectstart', () => {
+    isSelecting = touch !== undefined;
+  });
 
   const skipTakenClick = (event: MouseEvent) => {
     // A click with a count of 0 comes from the keyboard.

@@ -124,6 +124,20 @@ test.each([
   expect(heard.at(-1)).toBe('click');
 });
 
+test('selecting a text is neither a swipe nor a click, and the next swipe works', () => {
+  show('<b>Mill</b>');
+  const heard: string[] = [];
+  $('b').on('swipeLeft click', ({ type }) => heard.push(type));
+  const finger = new Finger(find('b'));
+  find('b').dispatchEvent(new Event('selectstart', { bubbles: true }));
+  getSelection()?.selectAllChildren(find('b'));
+  finger.move(-50, 0).lift();
+  find('b').dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+  expect(heard).toEqual([]);
+  new Finger(find('b')).move(-50, 0).lift();
+  expect(heard).toEqual(['swipeLeft']);
+});
+
 test('the focus stays in the input that a long tap has shown, when the finger lets go', async () => {
   show('<b style="position: fixed; inset: 0">Plan</b><input>');
   $('b').on('longTap', (event) => {
