@@ -23,3 +23,8 @@ test('records leave the list when the user deletes them, or changes them so that
   const changes = { stored: parse('a d'), unsent: new Set(['b', 'c']), moved: new Set(['b']) };
   expect(addOwnChanges(parse('a b c d'), changes)).toEqual(parse('a c d'));
 });
+
+test('a record is in the list as soon as the user has linked it, which changes none of its values', () => {
+  const changes = { stored: parse('a b'), unsent: new Set<string>(), moved: new Set(['b']) };
+  expect(addOwnChanges(parse('a'), changes)).toEqual(parse('a b'));
+});

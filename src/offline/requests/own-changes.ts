@@ -6,7 +6,7 @@ interface OwnChanges {
   stored: Attributes[];
   /** Ids of the records with unsent changes. */
   unsent: Set<string>;
-  /** Those whose unsent changes can move them in the list, or out of it. */
+  /** Those whose unsent changes can move them in the list, into it, or out of it. */
   moved: Set<string>;
 }
 
@@ -16,7 +16,9 @@ interface OwnChanges {
  * one, it only leaves the page when the user has changed what decides that.
  */
 export function addOwnChanges(records: Attributes[], { stored, unsent, moved }: OwnChanges): Attributes[] {
-  const own = new Map(stored.filter(({ id }) => unsent.has(String(id))).map((record) => [record.id, record]));
+  // A link that waits changes no value of the record, but it can put the record into the list.
+  const isOwn = ({ id }: Attributes) => unsent.has(String(id)) || moved.has(String(id));
+  const own = new Map(stored.filter(isOwn).map((record) => [record.id, record]));
   const known = records.map(
     (record) => own.get(record.id) ?? (moved.has(String(record.id)) ? undefined : record),
   );
