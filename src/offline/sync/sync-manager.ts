@@ -72,6 +72,7 @@ export class SyncManager {
     const bar = this.#findBar();
     if (bar) return bar;
     if (app.offline?.status?.noConnection && app.config.offline.debug.monitorStatus) return OUT_OF_REACH;
+    if (app.offline?.status?.isServerClosed) return 'The server refuses everything.';
     return this.#push?.isWorking() ? 'They are being sent.' : this.#push?.findObstacle();
   }
 
