@@ -15,15 +15,17 @@ export function warnOfConvertedLead(label = 'LBL_LEAD_ALREADY_CONVERTED'): void 
 
 /** Opens the screen for converting a lead. */
 export async function convertLead(view: ActionView, lead: TarvoBean): Promise<void> {
-  await openConversion(lead, () => {
+  const onConverted = () => {
     lead.set('status', 'Converted');
     if (view instanceof RecordCardView) lead.fetch();
-  });
+  };
+  await openConversion(lead, onConverted, () => lead.fetch({ view: 'detail', backgroundSync: true }));
 }
 
 async function openConversion(
   { module, id }: Pick<TarvoBean, 'module' | 'id'>,
   onConverted: () => void,
+  refreshLead: () => void,
 ): Promise<void> {
   if (!checkConnection(LEAD_ALERT)) return;
   const isOnShow = app.controller.layoutManager.watchShown();
@@ -47,7 +49,7 @@ async function openConversion(
     view: wizard,
     isDynamic: true,
     applyMaskToList: true,
-    data: { leadModel: whole, conversionModules: getAvailableModules(), onConverted },
-    openAgain: () => openConversion({ module, id }, reload),
+    data: { leadModel: whole, conversionModules: getAvailableModules(), onConverted, refreshLead },
+    openAgain: () => openConversion({ module, id }, reload, reload),
   });
 }

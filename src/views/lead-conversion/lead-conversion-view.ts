@@ -33,6 +33,8 @@ export interface ConversionData {
   conversionModules: ConversionModule[];
   /** Runs after the lead was converted and the screen was closed. */
   onConverted?(): void;
+  /** Runs when the user leaves the screen after a request without a response: the lead may be converted. */
+  refreshLead(): void;
   [member: string]: unknown;
 }
 
@@ -87,6 +89,7 @@ export class LeadConversionView extends SwitchContainerView {
   protected override _dispose(): void {
     this.#leaveGuard.end();
     if (!this.#isGivenUp) this.#keepDraft();
+    else if (this.#isUnanswered) this.options.data.refreshLead();
     super._dispose();
   }
 
@@ -267,13 +270,6 @@ export class LeadConversionView extends SwitchContainerView {
       this.#leaveGuard.setBusy(false);
     });
     if (isDone) this.onConversionSuccess();
-    else this.#refreshLead();
-  }
-
-  /** The lead may be converted: by a request that got no answer, or by a colleague. Its screen loads when the user returns. */
-  #refreshLead(): void {
-    const { module, id } = this.#lead;
-    if (id) app.controller.layoutManager.invalidateLayouts({ detail: [{ module, modelId: id }] });
   }
 
   async #convert(): Promise<boolean> {
