@@ -80,6 +80,26 @@ test('offers a shared file again when the user has left the form that they wante
   await expect.poll(() => removeCachedDoc.mock.calls).toEqual([[[{ filename: 'old.txt' }]]]);
 });
 
+test('offers the next shared file only when the note with the one before is open', async () => {
+  const answers = [false, false, true, true];
+  const questions: string[] = [];
+  vi.spyOn(app.dialogs, 'showConfirm').mockImplementation(async (question) => {
+    questions.push(question);
+    return answers.shift() ?? false;
+  });
+  app.controller.navigate('About');
+  for (const [index, filename] of ['plan.txt', 'offer.txt', 'prices.txt'].entries()) {
+    const fileUrl = URL.createObjectURL(new Blob(['Oven']));
+    navigateFileImport({ fileUrl, fileMimeType: 'text/plain', filename });
+    await expect.poll(() => questions).toHaveLength(index);
+    await expect.poll(getNames).toEqual(['plan.txt']);
+  }
+  app.controller.goBack();
+  await expect.poll(() => questions).toHaveLength(5);
+  expect(questions[4]).toContain('prices.txt');
+  await expect.poll(getNames).toEqual(['offer.txt']);
+});
+
 test('tells the user that a file shared by another app could not be read', async () => {
   const fileUrl = URL.createObjectURL(new Blob(['Oven']));
   URL.revokeObjectURL(fileUrl);
