@@ -50,17 +50,13 @@ const SYNC_LABELS: Record<string, [inProgress: string, finished: string]> = {
   Draft: ['LBL_SAVING', 'LBL_MOBILE_EMAIL_SAVED_DRAFT'],
 };
 
-/**
- * The screen for writing an e-mail: a new one, a reply, a forwarded one, a draft, or one that was sent from another app
- * and is only archived.
- */
+/** Why the screen was opened: to write an e-mail, to answer or forward one, or to archive one that another app has sent. */
+type Purpose = 'write' | 'reply' | 'replyAll' | 'forward' | 'archive';
+
+/** The screen for writing an e-mail. */
 export class EmailComposeView extends NotesEditView {
   override template = 'email_compose';
-  /** The e-mail was sent from another app. */
-  isArchiveCreate = false;
-  isReply = false;
-  isReplyAll = false;
-  isForward = false;
+  purpose: Purpose = 'write';
   showMore = true;
   topFields: ViewField[] = [];
   recipientFields: ViewField[] = [];
@@ -99,11 +95,7 @@ export class EmailComposeView extends NotesEditView {
   }
 
   override initialize(options: EditViewOptions): void {
-    const { reply, replyAll, forward } = options.context?.attributes ?? {};
-    this.isArchiveCreate = Boolean(options.data?.isArchiveCreate);
-    this.isReply = Boolean(reply);
-    this.isReplyAll = Boolean(replyAll);
-    this.isForward = Boolean(forward);
+    this.purpose = readPurpose(options);
     options.module = 'Emails';
     super.initialize(options);
     if (this.model) {
@@ -118,8 +110,27 @@ export class EmailComposeView extends NotesEditView {
   override getOrigin(): unknown[] {
     const { recipients, sourceModel } = this.options.data ?? {};
     const people = [sourceModel, ...Object.values(membersOf(recipients)).flat()];
-    const ways = [this.isReply, this.isReplyAll, this.isForward, this.isArchiveCreate];
+    // Drafts are stored on the phone under these names, so they have to stay the same.
+    const ways = ['reply', 'replyAll', 'forward', 'archive'].map((purpose) => purpose === this.purpose);
     return [...super.getOrigin(), ...ways, ...people.map((each) => membersOf(each).id)];
+  }
+
+  // For extensions
+
+  get isReply(): boolean {
+    return this.purpose === 'reply';
+  }
+
+  get isReplyAll(): boolean {
+    return this.purpose === 'replyAll';
+  }
+
+  get isForward(): boolean {
+    return this.purpose === 'forward';
+  }
+
+  get isArchiveCreate(): boolean {
+    return this.purpose === 'archive';
   }
 
   // Initial values
@@ -130,11 +141,10 @@ export class EmailComposeView extends NotesEditView {
     const source = given instanceof TarvoBean ? given : undefined;
     mail.set('description_html', startBody(String(mail.get('description_html') ?? '')));
     this.prepareInitialModel(mail, source);
-    if (!this.isArchiveCreate) mail.set('state', 'Ready');
-    const isAnswer = this.isReply || this.isReplyAll || this.isForward;
+    if (this.purpose !== 'archive') mail.set('state', 'Ready');
     const signature = membersOf(app.user.getPreference('signature_default'));
     if (signature.signature_html) this.applySignature(signature);
-    if (isAnswer && source) this.prepareReply(mail, source);
+    if (source && ['reply', 'replyAll', 'forward'].includes(this.purpose)) this.prepareReply(mail, source);
     this.#nameAfterCase(mail);
   }
 
@@ -150,7 +160,7 @@ export class EmailComposeView extends NotesEditView {
       const { models } = attachmentsCollection;
       if (Array.isArray(models)) mail.getRecords(ATTACHMENTS)?.add(models);
     }
-    if (this.isForward) this.#takeFiles(mail, source?.getRecords(ATTACHMENTS)?.models);
+    if (this.purpose === 'forward') this.#takeFiles(mail, source?.getRecords(ATTACHMENTS)?.models);
     for (const name of FROM_SOURCE) {
       const value = source?.get(name);
       if (value !== undefined) mail.set(name, value);
@@ -172,9 +182,9 @@ export class EmailComposeView extends NotesEditView {
    * reply goes to the same people as the e-mail itself. Everybody gets it once, and the user only if nobody else does.
    */
   #getAnsweredPeople(source?: TarvoBean): Attributes {
-    if (source?.module !== 'Emails' || this.isForward) return {};
+    if (source?.module !== 'Emails' || this.purpose === 'forward') return {};
     const isOwn = getPeople(source, 'from_collection').some(isUser);
-    const copies = this.isReplyAll ? COPIES.slice(0, isOwn ? 2 : 1) : [];
+    const copies = this.purpose === 'replyAll' ? COPIES.slice(0, isOwn ? 2 : 1) : [];
     const lists: Record<string, Attributes[]> = {
       to_collection: getPeople(source, isOwn ? 'to_collection' : 'from_collection'),
       ...Object.fromEntries(copies.map((name) => [name, getPeople(source, name)])),
@@ -186,8 +196,8 @@ export class EmailComposeView extends NotesEditView {
   }
 
   prepareReply(mail: TarvoBean, source: TarvoBean): void {
-    if (!this.isForward) mail.set('reply_to_id', source.id);
-    mail.set('name', `${this.isForward ? 'FW' : 'Re'}: ${source.get('name') ?? ''}`);
+    if (this.purpose !== 'forward') mail.set('reply_to_id', source.id);
+    mail.set('name', `${this.purpose === 'forward' ? 'FW' : 'Re'}: ${source.get('name') ?? ''}`);
     const { date_sent, name: subject, description, description_html } = source.attributes;
     const date = formatMoment(date_sent);
     const [from, to] = [getPeople(source, 'from_collection'), getPeople(source, 'to_collection')];
@@ -226,13 +236,14 @@ export class EmailComposeView extends NotesEditView {
     return !this.isCreate && this.model?.get('state') === 'Archived';
   }
 
-  /** The e-mail is only archived, not sent. */
-  get #isForArchive(): boolean {
-    return this.isArchiveCreate || this.isArchived();
+  /** How the e-mail leaves the form. One that was sent before is only stored. */
+  get way(): 'send' | 'draft' | 'archive' {
+    if (this.purpose === 'archive' || this.isArchived()) return 'archive';
+    return this.model?.get('state') === 'Draft' ? 'draft' : 'send';
   }
 
   get hasAccount(): boolean {
-    return !this.#isForArchive;
+    return this.way !== 'archive';
   }
 
   get hideSignatureAndTemplate(): boolean {
@@ -251,7 +262,7 @@ export class EmailComposeView extends NotesEditView {
       compact(names.map((name) => given.find((field) => field.name === name))).map((field) =>
         this.#adapt(field),
       );
-    const isForArchive = this.#isForArchive;
+    const isForArchive = this.way === 'archive';
     this.topFields = choose(isForArchive ? ARCHIVE_FIELDS : ['outbound_email_id']);
     this.recipientFields = choose(RECIPIENTS);
     this.emailFields = choose([...TEXT, ATTACHMENTS]);
@@ -262,7 +273,7 @@ export class EmailComposeView extends NotesEditView {
   #adapt(field: ViewField): ViewField {
     const { name = '' } = field;
     if (name === ATTACHMENTS) return { ...field, type: 'email-attachments' };
-    if (this.isArchiveCreate && REQUIRED_IN_ARCHIVE.includes(name)) return { ...field, required: true };
+    if (this.purpose === 'archive' && REQUIRED_IN_ARCHIVE.includes(name)) return { ...field, required: true };
     return field;
   }
 
@@ -272,7 +283,7 @@ export class EmailComposeView extends NotesEditView {
 
   override getFieldsToValidate(): FieldDefinitions {
     const fields = super.getFieldsToValidate();
-    const required = this.isArchiveCreate ? REQUIRED_IN_ARCHIVE : [];
+    const required = this.purpose === 'archive' ? REQUIRED_IN_ARCHIVE : [];
     const added = required.map((name) => {
       return [name, { ...this.model?.getFieldDefinition(name), name, required: true }];
     });
@@ -449,7 +460,7 @@ export class EmailComposeView extends NotesEditView {
   }
 
   #getTexts(): [title: string, saveLabel: string] {
-    if (this.isArchiveCreate) return [app.lang.get('LBL_ARCHIVE_EMAIL'), 'LBL_ARCHIVE'];
+    if (this.purpose === 'archive') return [app.lang.get('LBL_ARCHIVE_EMAIL'), 'LBL_ARCHIVE'];
     if (!this.isArchived()) return [app.lang.get('LBL_MOBILE_EMAIL_COMPOSE'), 'LBL_EMAIL_SEND'];
     const name = app.lang.getModuleName('Emails');
     return [app.lang.get('LBL_EDIT', 'Emails', [name]), 'LBL_SAVE_BUTTON_LABEL'];
@@ -459,7 +470,7 @@ export class EmailComposeView extends NotesEditView {
 
   /** Replaces the standard question: asks whether to save the text as a draft. */
   async askToDiscard(signal: AbortSignal): Promise<boolean | undefined> {
-    if (this.#isForArchive || this.#isSentBefore) return undefined;
+    if (this.way === 'archive' || this.#isSentBefore) return undefined;
     const isKept = await askEither(app.lang.get('LBL_MOBILE_EMAIL_SAVE_DRAFT_TITLE'), {
       title: '',
       buttonLabels: [
@@ -485,7 +496,7 @@ export class EmailComposeView extends NotesEditView {
     const { model } = this;
     if (model) {
       model.syncLabels = getSyncLabels(model.get('state'));
-      model.isArchiveCreate = this.isArchiveCreate;
+      model.isArchiveCreate = this.purpose === 'archive';
     }
     for (const field of this.#getRecipientFields()) field.enterAddress();
     this.#isSending = model?.get('state') === 'Ready';
@@ -523,11 +534,10 @@ export class EmailComposeView extends NotesEditView {
   }
 
   override _getSavingTasks(extraFields: string[]): SaveStep[] {
-    const isDraft = this.model?.get('state') === 'Draft';
     const steps: SaveStep[] = [
       { name: 'recipients', run: async () => this.#checkTypedRecipients() },
       { name: 'documents', run: () => this.#checkDocuments() },
-      ...(isDraft ? [] : [{ name: 'question', run: () => this.#checkBeforeSending() }]),
+      ...(this.way === 'draft' ? [] : [{ name: 'question', run: () => this.#checkBeforeSending() }]),
     ];
     return [...steps, ...super._getSavingTasks(extraFields)];
   }
@@ -589,7 +599,7 @@ export class EmailComposeView extends NotesEditView {
   }
 
   #getWarnings({ name, description, description_html, parent_id }: Attributes): string[] {
-    const isSubjectMissing = !this.#isForArchive && !String(name ?? '').trim();
+    const isSubjectMissing = this.way !== 'archive' && !String(name ?? '').trim();
     const missing = isSubjectMissing
       ? 'LBL_EMAIL_COMPOSE_NO_SUBJECT'
       : !hasText(description_html) && 'LBL_EMAIL_COMPOSE_NO_BODY';
@@ -600,7 +610,7 @@ export class EmailComposeView extends NotesEditView {
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
     // Other changes can wait on the device for a connection, but an e-mail can't. So always show how sending ended.
-    return this.#isForArchive ? options : { ...options, endpoint: sendMail, forceAlert: true };
+    return this.way === 'archive' ? options : { ...options, endpoint: sendMail, forceAlert: true };
   }
 
   /**
@@ -610,7 +620,7 @@ export class EmailComposeView extends NotesEditView {
   override async _saveModel(fields: string[]): Promise<undefined> {
     const { model, unsaved } = this;
     const id = model?.id ?? unsaved?.newId;
-    const isAsked = !this.#isForArchive && unsaved?.isUnanswered;
+    const isAsked = this.way !== 'archive' && unsaved?.isUnanswered;
     const isSent = model && id && isAsked && (await hasGone(model, id));
     if (!isSent) await super._saveModel(fields);
   }
@@ -629,8 +639,8 @@ export class EmailComposeView extends NotesEditView {
       await app.dialogs.showAlert(message);
       return;
     }
-    const isDraft = model?.get('state') === 'Draft';
-    const action = isDraft ? 'LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM' : 'LBL_MOBILE_EMAIL_SEND_AS_NEW';
+    const action =
+      this.way === 'draft' ? 'LBL_MOBILE_EMAIL_SAVE_DRAFT_CONFIRM' : 'LBL_MOBILE_EMAIL_SEND_AS_NEW';
     const isWanted = await app.dialogs.showConfirm(message, { action: app.lang.get(action) });
     if (!isWanted || !model || this.disposed) return;
     this.discardChanges();
@@ -648,6 +658,12 @@ export class EmailComposeView extends NotesEditView {
     if (model?.syncLabels && model.get('state') === 'Archived') model.syncLabels = getSyncLabels('Ready');
     super.handleSaveSuccess();
   }
+}
+
+function readPurpose({ context, data }: EditViewOptions): Purpose {
+  if (data?.isArchiveCreate) return 'archive';
+  const answers = ['reply', 'replyAll', 'forward'] as const;
+  return answers.find((name) => context?.get(name)) ?? 'write';
 }
 
 function getSyncLabels(state: unknown): TarvoBean['syncLabels'] {
