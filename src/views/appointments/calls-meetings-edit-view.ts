@@ -1,4 +1,3 @@
-import { difference } from 'lodash-es';
 import { checkConnection, isOnline } from '../../app/utils/connection';
 import { InviteesField } from '../../fields/invitees/invitees-field';
 import { app } from '../../framework/app';
@@ -150,12 +149,11 @@ export class CallsMeetingsEditView extends TasksEditView {
   setCallData({ date_start, duration_hours, duration_minutes, ...values }: CallValues): void {
     const start = new Date(date_start ?? Date.now()).toISOString();
     const duration = { hours: Number(duration_hours), minutes: Number(duration_minutes) };
-    const { model, unsaved } = this;
-    const entered = unsaved?.enteredValues ?? {};
-    model?.set({ ...values, date_start: start });
-    model?.set({ date_end: getEnd(start, duration), ...toFields(duration) });
-    model?.set(entered, { isDraft: true });
-    unsaved?.leaveOut(difference(unsaved.enteredFields, Object.keys(entered)));
+    const fill = () => {
+      this.model?.set({ ...values, date_start: start });
+      this.model?.set({ date_end: getEnd(start, duration), ...toFields(duration) });
+    };
+    this.unsaved?.fillIn(fill, { isDraft: true });
   }
 
   readonly _validateRange: ValidationTask = (fields, errors, next) => {

@@ -166,6 +166,7 @@ export class EditView extends RecordView implements ActionHandlers {
     const unsaved = new UnsavedForm(this, this.model);
     const { updateFields, seen } = options.data ?? {};
     if (updateFields) unsaved.proposal = { values: updateFields, seen };
+    // For defaults from code that doesn't know the form.
     this.listenTo(this.model, 'default:taken', (name: string) => unsaved.leaveOut([name]));
     this.unsaved = unsaved;
     if (this.isCreate && isNamedAfterParent(this.model)) {

@@ -1,6 +1,4 @@
-import { difference } from 'lodash-es';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
-import { convertAmount } from '../../framework/records/amounts';
 import { isWhole } from '../../framework/records/known-values';
 import type { Attributes } from '../../framework/records/model';
 import type { EditView } from './edit-view';
@@ -49,24 +47,15 @@ export class ParentFiller {
     const { model, unsaved, context, options, disposed } = this.#form;
     if (disposed || !model || !unsaved) return;
     const { defaultFieldsValues = {} } = options.data ?? {};
-    // The user may have started typing before the parent's data arrives.
-    const entered = unsaved.enteredValues;
-    const before = { ...model.attributes };
-    if (context.get('duplicate')) {
-      // A copy has the values of the original.
-      nameParent(model, { values: parent, module, link });
-    } else {
+    unsaved.fillIn(() => {
+      if (context.get('duplicate')) {
+        // A copy has the values of the original.
+        nameParent(model, { values: parent, module, link });
+        return;
+      }
       if (!this.#form.isTyping('name', model)) nameAfterParent(model, parent);
       const isKnown = PARENT_FIELDS.every((name) => name in defaultFieldsValues);
       if (!isKnown) this.#form._populateParentInfo(parent, module, link);
-    }
-    // Entered amounts follow the parent's currency, unless the user has chosen another one.
-    if (!entered.currency_id) {
-      for (const { name } of model.getAmountFields()) {
-        if (name in entered) entered[name] = convertAmount(name, before, model.attributes);
-      }
-    }
-    model.set(entered);
-    unsaved.leaveOut(difference(unsaved.enteredFields, Object.keys(entered)));
+    });
   }
 }

@@ -5,11 +5,12 @@ import { enterValues } from '../../fields/currency/choose-currency';
 import type { FileUpload } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
 import type { DomEvents } from '../../framework/components/element-owner';
+import { convertAmount } from '../../framework/records/amounts';
 import { copyAttributes } from '../../framework/records/bean-changes';
 import type { Context } from '../../framework/records/context';
 import { FILE_DETAILS, toFileVersion } from '../../framework/records/documents/file-version';
 import { hasValueOf } from '../../framework/records/known-values';
-import { type Attributes, FROM_SERVER } from '../../framework/records/model';
+import { type Attributes, FROM_SERVER, type SetOptions } from '../../framework/records/model';
 import {
   ADOPTED,
   findConflicts,
@@ -288,6 +289,24 @@ export class UnsavedForm extends UnsavedRecord {
     if (this.#before) return;
     this.#before = copyAttributes(this.record.attributes);
     this.#form.parts?.begin?.();
+  }
+
+  /**
+   * Lets the app fill in values, which can arrive after the user has started. What the user has entered stays, and only that
+   * counts as entered. Amounts follow the new currency, unless the user has chosen one.
+   */
+  fillIn(change: () => void, options?: SetOptions): void {
+    const { record } = this;
+    const entered = this.enteredValues;
+    const before = { ...record.attributes };
+    change();
+    if (!entered.currency_id) {
+      for (const name of this.amounts) {
+        if (name in entered) entered[name] = convertAmount(name, before, record.attributes);
+      }
+    }
+    record.set(entered, options);
+    this.leaveOut(difference(this.enteredFields, Object.keys(entered)));
   }
 
   /** The app itself has filled in these fields. */

@@ -443,8 +443,7 @@ export class EmailComposeView extends NotesEditView {
     const account = getDefaultKey('', toChoices(this.#accounts), []);
     if (!account) return;
     model.set('outbound_email_id', account);
-    // The user hasn't entered anything yet.
-    model.trigger('default:taken', 'outbound_email_id');
+    this.unsaved?.leaveOut(['outbound_email_id']);
   }
 
   // The header

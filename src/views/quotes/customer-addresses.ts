@@ -24,7 +24,7 @@ export function takeAddresses(form: EditView, enteredFields: string[] = []): voi
     isChosenFor: (name) => getCustomer(quote, name) === id,
     take: (values) => {
       quote.set(values);
-      for (const name of Object.keys(values)) quote.trigger('default:taken', name);
+      form.unsaved?.leaveOut(Object.keys(values));
     },
   }).ask();
 }
