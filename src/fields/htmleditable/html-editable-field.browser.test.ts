@@ -44,7 +44,9 @@ async function openEditor(visit_report = report) {
   app.controller.navigate('Cases/a1/edit');
   await network.answer('Cases/a1', { id: 'a1', name: 'Oven', visit_report });
   const form = getForm();
-  await page.getByRole('button', { name: /Report of the visit/ }).click();
+  const button = page.getByRole('button', { name: /Report of the visit/ });
+  await expect.element(button).toHaveAccessibleDescription('Oven');
+  await button.click();
   const getText = () => document.querySelector<HTMLIFrameElement>('.html-editor__text')?.contentDocument;
   await expect.poll(() => getText()?.body.isContentEditable).toBe(true);
   return { body: getText()?.body ?? document.body, form };

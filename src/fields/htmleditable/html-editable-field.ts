@@ -43,9 +43,14 @@ export class HtmlEditableField extends TextareaField {
     return this.isEditingEnabled && !this.isDisabled();
   }
 
+  /** What a screen reader reads instead of the preview. */
+  get readableText(): string {
+    return getReadableText(this.html);
+  }
+
   /** Where the text isn't editable, the page shows its beginning as plain text. */
   override format(value: unknown): unknown {
-    return this.#canEdit ? value : getReadableText(this.html);
+    return this.#canEdit ? value : this.readableText;
   }
 
   override onAfterRender(): void {

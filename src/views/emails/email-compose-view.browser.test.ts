@@ -206,7 +206,7 @@ test.each<[what: string, open: (index: number) => Promise<EditView | undefined>]
 });
 
 test('a recipient that the user is still typing is in the draft when the session expires', async () => {
-  const input = page.getByRole('textbox', { name: 'CC' });
+  const input = page.getByRole('combobox', { name: 'CC' });
   const compose = () => openForm('Emails', { create: true });
   app.controller.navigate('Emails');
   await compose();
@@ -370,7 +370,7 @@ test('neither saves a draft with an unfinished recipient nor drops it', async ()
   await page.getByText('Cancel').click();
   await page.getByText('Save as draft').click();
   await expect.element(page.getByText('“smi” is not an email address yet')).toBeVisible();
-  await expect.element(page.getByRole('textbox', { name: 'To' })).toHaveValue('smi');
+  await expect.element(page.getByRole('combobox', { name: 'To' })).toHaveValue('smi');
 });
 
 test('always shows who gets a copy', async () => {
@@ -393,7 +393,7 @@ test('always shows who gets a copy', async () => {
     .getByText(/Type a contact name/)
     .nth(1)
     .click();
-  await userEvent.type(page.getByRole('textbox', { name: 'CC' }), 'b@x.example');
+  await userEvent.type(page.getByRole('combobox', { name: 'CC' }), 'b@x.example');
   await button.click();
   await expect.element(button).toHaveAttribute('aria-pressed', 'true');
 });
@@ -404,7 +404,7 @@ test('keeps a typed address while the server registers it, even if the form is r
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   await userEvent.type(input, 'b@x.example');
   await page.getByText('Show less').click();
   const answer = { _module: 'EmailAddresses', id: 'b', email_address: 'b@x.example' };

@@ -39,7 +39,10 @@ function createRequest(): RequestHandle {
   return request;
 }
 
-/** A short list of results below an input, updated while the user types. */
+/**
+ * A short list of results below an input, updated while the user types. The focus stays in the input. Fires "items:change"
+ * when the list has other results or none.
+ */
 export class PopupListPickerView extends TarvoView {
   declare options: PopupListPickerOptions;
   override _stringType = 'popup-list-picker';
@@ -49,6 +52,8 @@ export class PopupListPickerView extends TarvoView {
 
   override initialize(options: PopupListPickerOptions): void {
     super.initialize(options);
+    this.el.id = this.cid;
+    this.el.role = 'listbox';
     this.updateVisibleState(false);
   }
 
@@ -64,6 +69,30 @@ export class PopupListPickerView extends TarvoView {
   #showResults(): void {
     this.render();
     if (this.items.length) this.el.scrollIntoView({ block: 'nearest' });
+    this.trigger('items:change');
+  }
+
+  /** The result that the arrow keys have reached. */
+  get #marked(): HTMLElement | undefined {
+    return this.$('[aria-selected=true]')[0];
+  }
+
+  /** Marks the next result or the previous one, from the last to the first. Returns its id in the page. */
+  mark(step: 1 | -1): string | undefined {
+    const results: (HTMLElement | undefined)[] = this.$('.popup-list-picker__item').get();
+    const start = results.indexOf(this.#marked);
+    const next = results.at((step > 0 ? start + 1 : Math.max(start, 0) - 1) % results.length);
+    this.#marked?.setAttribute('aria-selected', 'false');
+    next?.setAttribute('aria-selected', 'true');
+    next?.scrollIntoView({ block: 'nearest' });
+    return next?.id;
+  }
+
+  /** Chooses the marked result. Returns false if there is none. */
+  chooseMarked(): boolean {
+    const marked = this.#marked;
+    marked?.click();
+    return Boolean(marked);
   }
 
   /** The records as the template shows them. */

@@ -51,7 +51,7 @@ test('adds the first match for the current text on Enter, and no recipient twice
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   await userEvent.type(input, 'sm');
   const early = await network.next('q=sm');
   await userEvent.type(input, 'ith{Enter}');
@@ -64,12 +64,35 @@ test('adds the first match for the current text on Enter, and no recipient twice
   expect(getNames()).toEqual(['John Smith']);
 });
 
+test('tells what it has found, and the arrow keys choose from it', async () => {
+  await page
+    .getByText(/Type a contact name/)
+    .first()
+    .click();
+  const input = page.getByRole('combobox', { name: 'To' });
+  await userEvent.type(input, 'jo');
+  const people = ['Jo Small', 'Jo Smith', 'John Smith'].map((name, index) => person(String(index), name));
+  await network.answer('q=jo', { records: people });
+  await expect
+    .element(page.getByRole('status').getByText('Jo Small, Jo Smith, John Smith'))
+    .toBeInTheDocument();
+  await expect.element(input).toHaveAttribute('aria-expanded', 'true');
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}');
+  const marked = page.getByRole('listbox').getByRole('option', { selected: true });
+  await expect.element(marked).toHaveAccessibleName(/Jo Smith/);
+  expect(input.element().getAttribute('aria-activedescendant')).toBe(marked.element().id);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(getNames).toEqual(['Jo Smith']);
+  await expect.element(input).toHaveFocus();
+  await expect.element(input).toHaveAttribute('aria-expanded', 'false');
+});
+
 test('adds nobody on an Enter that only accepts a composed word', async () => {
   await page
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   await cdp().send('Input.imeSetComposition', { text: 'smith', selectionStart: 5, selectionEnd: 5 });
   await cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter' });
   await cdp().send('Input.insertText', { text: 'smith' });
@@ -77,7 +100,7 @@ test('adds nobody on an Enter that only accepts a composed word', async () => {
   const late = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true });
   input.element().dispatchEvent(late);
   await network.answer('q=smith', { records: [person('1', 'John Smith')] });
-  await expect.element(page.getByRole('button', { name: 'John Smith' })).toBeVisible();
+  await expect.element(page.getByRole('option', { name: 'John Smith' })).toBeVisible();
   await expect.element(input).toHaveValue('smith');
   await userEvent.keyboard('{Enter}');
   await expect.poll(getNames).toEqual(['John Smith']);
@@ -88,7 +111,7 @@ test('adds no half-typed address when the user looks into another app', async ()
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   await userEvent.type(input, 'ann@mill.co');
   // The browser reports this when its window loses the focus.
   input.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
@@ -115,7 +138,7 @@ test('tells people of the same name apart by the address that gets the mail, and
     .getByText(/Type a contact name/)
     .first()
     .click();
-  await userEvent.type(page.getByRole('textbox', { name: 'To' }), 'jo');
+  await userEvent.type(page.getByRole('combobox', { name: 'To' }), 'jo');
   await network.answer('q=jo', { records: people });
   await page.getByText('Opt-out · 3@example.com').click();
   await expect.poll(getAddresses).toEqual(['3@example.com']);
@@ -131,10 +154,10 @@ test('never offers people who were found for another text, and searches again af
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   await userEvent.type(input, 'ter');
   await network.answer('q=ter', { records: [person('1', 'Teresa Lopes')] });
-  const teresa = page.getByRole('button', { name: 'Teresa Lopes' });
+  const teresa = page.getByRole('option', { name: 'Teresa Lopes' });
   await expect.element(teresa).toBeVisible();
   await userEvent.fill(input, 'cat');
   await expect.element(teresa).not.toBeInTheDocument();
@@ -143,7 +166,7 @@ test('never offers people who were found for another text, and searches again af
   await lost.fail('error');
   app.events.trigger('network:changed');
   await network.answer('q=cat', { records: [person('2', 'Cat Figueiredo')] });
-  await expect.element(page.getByRole('button', { name: 'Cat Figueiredo' })).toBeVisible();
+  await expect.element(page.getByRole('option', { name: 'Cat Figueiredo' })).toBeVisible();
 });
 
 test('adds a complete address as a new recipient', async () => {
@@ -151,13 +174,13 @@ test('adds a complete address as a new recipient', async () => {
     .getByText(/Type a contact name/)
     .first()
     .click();
-  await userEvent.type(page.getByRole('textbox', { name: 'To' }), 'new@example.com');
+  await userEvent.type(page.getByRole('combobox', { name: 'To' }), 'new@example.com');
   await network.answer('EmailAddresses', {
     _module: 'EmailAddresses',
     id: '9',
     email_address: 'new@example.com',
   });
-  await page.getByText('new@example.com (New Email)').click();
+  await page.getByRole('option', { name: 'new@example.com (New Email)' }).click();
   await expect.element(page.getByRole('button', { name: 'Remove: new@example.com' })).toBeVisible();
 });
 
@@ -166,7 +189,7 @@ test('adds a completely typed address without a tap on the result, and keeps any
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   await userEvent.type(input, 'new@example.com{Tab}');
   const answer = { _module: 'EmailAddresses', id: '9', email_address: 'new@example.com' };
   await network.answer('EmailAddresses', answer);
@@ -181,13 +204,13 @@ test('adds all addresses of a pasted list, also after a tap on one of them', asy
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   await userEvent.fill(input, 'Ann Small <a@x.example>; b@x.example;');
   for (const name of ['a', 'b']) {
     const answer = { _module: 'EmailAddresses', id: name, email_address: `${name}@x.example` };
     await network.answer('EmailAddresses', answer);
   }
-  await page.getByText('b@x.example (New Email)').click();
+  await page.getByRole('option', { name: 'b@x.example (New Email)' }).click();
   for (const name of ['a', 'b']) {
     await expect.element(page.getByRole('button', { name: `Remove: ${name}@x.example` })).toBeVisible();
   }
@@ -206,7 +229,7 @@ test('finds everybody in the address book, page by page', async () => {
 });
 
 test('replaces the sender when another one is chosen', async () => {
-  const input = page.getByRole('textbox', { name: 'From' });
+  const input = page.getByRole('combobox', { name: 'From' });
   for (const name of ['Sally', 'Max']) {
     await userEvent.type(input, `${name}{Enter}`);
     await network.answer(`q=${name}`, { records: [person(name, name)] });
@@ -229,7 +252,7 @@ test('the rest of the form works when the connection is lost after a recipient w
     .getByText(/Type a contact name/)
     .first()
     .click();
-  const input = page.getByRole('textbox', { name: 'To' });
+  const input = page.getByRole('combobox', { name: 'To' });
   for (const id of ['1', '2']) {
     await userEvent.type(input, `${id}{Enter}`);
     await network.answer(`q=${id}`, { records: [person(id, `Ann ${id}`)] });

@@ -24,6 +24,9 @@ declare module '../../../../ui/component-registry' {
   }
 }
 
+/** Which match an arrow key marks, from the last one. */
+const STEPS: Record<string, 1 | -1 | undefined> = { ArrowDown: 1, ArrowUp: -1 };
+
 /**
  * The recipients of an e-mail. The user finds them by typing or chooses them from the address book. While the field
  * isn't being edited, it shows the names in one line.
@@ -193,10 +196,21 @@ export class EmailRecipientsField extends CollectionField {
     getCurrentField(this)?.addFound(this.entry.addresses.length ? found : found.slice(0, 1));
   }
 
-  /** Enter adds the first match for the current text, even if the response takes a while. */
+  /**
+   * The arrow keys mark one of the matches, and Enter adds it. Without a mark, Enter adds the first match for the current text,
+   * even if the response takes a while.
+   */
   async onKeyDown(event: JQuery.KeyDownEvent): Promise<void> {
-    if (event.key !== 'Enter' || isComposing(event.originalEvent)) return;
+    if (isComposing(event.originalEvent)) return;
+    const step = STEPS[event.key];
+    if (step && this.#picker?.items.length) {
+      event.preventDefault();
+      this.getInputElement().attr('aria-activedescendant', this.#picker.mark(step) ?? '');
+    }
+    if (event.key === 'Escape') this.hideResults();
+    if (event.key !== 'Enter') return;
     event.preventDefault();
+    if (this.#picker?.chooseMarked()) return;
     const text = this.typedText;
     if (!text || !this.#isPossible()) return;
     this.search(text);
@@ -228,6 +242,7 @@ export class EmailRecipientsField extends CollectionField {
       const collection = app.data.createMixedBeanCollection();
       const context = new Context({ collection });
       this.#picker = app.view.createView({ name: PopupListPickerView, context, parentEl: this.el });
+      this.#picker.on('items:change', () => this.#tellOfResults());
       this.#picker.setLoader(({ query }) => this.entry.find(String(query)));
       this.#picker.on('item:select', (found: Attributes) => {
         // The text with several addresses goes away, so none of them may be left out.
@@ -238,6 +253,15 @@ export class EmailRecipientsField extends CollectionField {
     }
     this.#picker.show(this.getInputElement().get(0));
     return this.#picker;
+  }
+
+  /** Screen readers don't notice by themselves that there is something below the input. */
+  #tellOfResults(): void {
+    const { items = [], cid = '' } = this.#picker ?? {};
+    this.getInputElement()
+      .attr({ 'aria-expanded': String(items.length > 0), 'aria-controls': cid })
+      .removeAttr('aria-activedescendant');
+    this.$('[role=status]').text(items.map(({ name }) => name).join(', '));
   }
 
   hideResults(): void {
