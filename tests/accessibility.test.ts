@@ -123,3 +123,30 @@ journey('a keyboard selects several records', async ({ page }) => {
   }
   expect(await page.getByRole('button', { name: /^Select/, pressed: true }).count()).toBe(2);
 });
+
+journey(
+  'the focus goes on at the next record after a deletion, and at a refused password',
+  async ({ page }) => {
+    const focused = page.locator(':focus');
+    await page.getByLabel('Username').fill('sally');
+    await page.getByLabel('Password').fill('wrong');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => focused.getAttribute('id')).toBe('password');
+    await page.getByText('Invalid username or password.').waitFor();
+    await enter(page, 'sally');
+    await page.goto('/#Contacts');
+    await getTitle(page, 'Contacts').waitFor();
+    const titles = page.getByRole('article').locator('.list-item__title');
+    await titles.nth(2).waitFor();
+    const [first = '', second = '', third = ''] = await titles.allInnerTexts();
+    for (const [name, next] of [
+      [first, second],
+      [second, third],
+    ]) {
+      await page.getByRole('button', { name: `More: ${name}` }).press('Enter');
+      await page.getByRole('button', { name: 'Delete' }).press('Enter');
+      await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter');
+      await expect.poll(() => focused.innerText()).toBe(next);
+    }
+  },
+);

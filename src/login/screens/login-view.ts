@@ -147,7 +147,7 @@ export class LoginView extends LoginSettingsView {
     const text = app.lang.get('ERR_STORED_PASSWORD_REFUSED', undefined, getBiometry());
     const messages = compact([reason, text]);
     app.alert.show('auth_error', { level: 'error', messages, autoClose: true, forceUpdate: true });
-    this.$('#password').trigger('focus');
+    this.#focusPassword();
   }
 
   /** Signs in on a page of the server. */
@@ -176,8 +176,10 @@ export class LoginView extends LoginSettingsView {
       },
       error: (error) => {
         const { status, message } = error;
-        if (status >= 400 && status <= 403) this.#forgetPassword();
+        const isRefused = status >= 400 && status <= 403;
+        if (isRefused) this.#forgetPassword();
         restore();
+        if (isRefused) this.#focusPassword();
         if (!isStored || !isPasswordRefused(error)) return;
         app.localSecurityManager.forgetCredentials();
         this.#askForNewPassword(message);
@@ -216,6 +218,14 @@ export class LoginView extends LoginSettingsView {
 
   #getInput(name: 'username' | 'password'): string {
     return String(this.$(`#${name}`).val() ?? '');
+  }
+
+  /** Lets the user enter another one. The focus closes alerts, but they still have to read why. */
+  #focusPassword(): void {
+    const reasons = [...app.alert.getAll().values()].filter(({ options }) => !options.preventDismissAll);
+    for (const { options } of reasons) options.preventDismissAll = true;
+    this.$('#password').trigger('focus');
+    for (const { options } of reasons) options.preventDismissAll = false;
   }
 
   #forgetPassword(): void {

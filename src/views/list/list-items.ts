@@ -37,7 +37,12 @@ export class ListItems {
   }
 
   remove(record: TarvoBean): void {
-    this.find(record).remove();
+    const [item] = this.find(record);
+    const neighbour = item?.nextElementSibling ?? item?.previousElementSibling;
+    const hadFocus = item?.contains(document.activeElement);
+    item?.remove();
+    // Keyboards and screen readers go on at the next record.
+    if (hadFocus) neighbour?.querySelector<HTMLElement>('.list-item__title')?.focus({ preventScroll: true });
     this.#disposeFieldsOf(record);
   }
 
