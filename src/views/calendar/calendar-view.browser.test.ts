@@ -168,6 +168,8 @@ test('after midnight, the button for today leads to the new day, which is marked
   await network.answer('getEvents', { data: [] });
   const marked = find('.calendar-list [aria-current]').map(({ textContent }) => textContent);
   expect(marked).toEqual([tomorrow.format('dddd, MMMM DD')]);
+  // Screen readers go on there.
+  await expect.element(page.getByRole('heading', { name: marked[0] })).toHaveFocus();
 });
 
 test('after a flight, shows today in the new time zone', async () => {

@@ -274,22 +274,31 @@ export class CalendarView extends ContainerView {
     return day ?? dayjs().startOf('day').valueOf();
   }
 
-  #selectDate(day: number, options?: { isRefresh?: boolean }): void {
+  async #selectDate(day: number, options?: { isRefresh?: boolean }): Promise<void> {
     this.#picker?.setSelectedDate(day);
-    this.#openDate(day, options);
+    await this.#openDate(day, options);
   }
 
-  /** After midnight, the agenda still marks the day before as today until it loads. */
-  #showToday(): void {
+  /**
+   * After midnight, the agenda still marks the day before as today until it loads. Screen readers go on at the heading of the day,
+   * unless the user has left the button.
+   */
+  async #showToday(): Promise<void> {
+    const { activeElement } = document;
     const today = dayjs().startOf('day').valueOf();
-    this.#selectDate(today, { isRefresh: this.#loadedOn !== today });
+    const selection = this.#selectDate(today, { isRefresh: this.#loadedOn !== today });
     this.#loadedOn = today;
+    await selection;
+    const heading = this.isListVisible
+      ? '.calendar-list__date[aria-current]'
+      : '.calendar-datepicker__footer';
+    if (document.activeElement === activeElement) this.$(heading)[0]?.focus({ preventScroll: true });
   }
 
-  #openDate(day: number, options?: { isRefresh?: boolean }): void {
+  async #openDate(day: number, options?: { isRefresh?: boolean }): Promise<void> {
     this.#toolbar?.setDate(day);
-    if (this.isListVisible) this.#agenda?.focusDate(day, options);
-    else this.#dayView?.openDay(day, this.isDatePickerExpanded ? 'month' : 'week');
+    if (this.isListVisible) await this.#agenda?.focusDate(day, options);
+    else await this.#dayView?.openDay(day, this.isDatePickerExpanded ? 'month' : 'week');
   }
 
   /** When the user scrolls the picker, go to the first day of the week or month. */
