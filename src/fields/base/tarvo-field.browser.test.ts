@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import type { FieldDefinition } from '../../framework/metadata/metadata-types';
 import { openField, setUpFields } from '../test-field';
@@ -157,8 +157,10 @@ test('a disabled field switches modes when it is enabled again, which only false
   expect(field.action).toBe('edit');
 });
 
-test('shows every broken rule until the next validation', () => {
-  const field = openField('edit');
+test('shows every broken rule until the next validation, and reads them with the input', async () => {
+  const field = openField('edit', { required: true });
+  const input = page.elementLocator(field.$('input')[0] ?? field.el);
+  await expect.element(input).toHaveAccessibleDescription('LBL_REQUIRED');
   app.error.getErrorString = (rule) => (rule === 'required' ? 'Missing' : rule);
   field.model.trigger('error:validation:name', { required: true, own: 'Not this one' });
   const messages = () =>
@@ -167,8 +169,10 @@ test('shows every broken rule until the next validation', () => {
       .get()
       .map((each) => each.textContent);
   expect(messages()).toEqual(['Missing', 'Not this one']);
+  await expect.element(input).toHaveAccessibleDescription('LBL_REQUIRED Missing Not this one');
   field.model.trigger('validation:start');
   expect(messages()).toEqual([]);
+  await expect.element(input).toHaveAccessibleDescription('LBL_REQUIRED');
 });
 
 test('copies a value to the open line items while the box is checked, and restores it when unchecked', () => {

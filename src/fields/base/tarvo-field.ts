@@ -18,6 +18,7 @@ import { keepFocus } from '../../ui/keep-focus';
 import type { TarvoView } from '../../ui/tarvo-view';
 import { type ListText, toPlainText } from '../list-text';
 import { startCascadingEdit } from './cascading-edit';
+import { describeControls, ENTRIES } from './describe-controls';
 import { showValidationMessages } from './validation-messages';
 
 /** This field is read-only on every screen. */
@@ -143,8 +144,17 @@ export class TarvoField extends Field {
     this.$('input').on('focusin', () => this._onFocus());
     this.$('select').on('touchstart', () => this._onFocus());
     const $input = this.getInputElement();
+    if (this.isInput && this.isRequired()) this.#tellRequired();
     if (this.disableSpellCheck) $input.attr('spellcheck', 'false');
     if (this.autoFocus) $input.trigger('focus');
+  }
+
+  /** Only an empty field shows that it is required, but a screen reader says so in any case. */
+  #tellRequired(): void {
+    const [hint] = this.$('.placeholder');
+    if (!hint) return;
+    hint.id = `${this.cid}-hint`;
+    describeControls(this.$(ENTRIES), hint.id);
   }
 
   /** The inputs inside the field. */
