@@ -49,6 +49,9 @@ export class RatingActionSheetView extends PopupView {
     this.rateAppVisible = Boolean(this.options.storeUrl) && this.rateCount >= minRatingForStore;
     this.confirmVisible = !this.rateAppVisible;
     this.render();
+    // The star with the focus is gone, and a screen reader is to read the new text.
+    this.el.ariaLabel = this.$('.popup__message').text();
+    this.el.focus();
     if (this.confirmVisible) setTimeout(() => this.dispose(), autoCloseTimeout);
   }
 
