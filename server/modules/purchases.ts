@@ -157,7 +157,7 @@ export const purchasedLineItems: ModuleDefinition = {
     discount_amount: currencyField(texts('Discount', 'Rabatt'), { default: 0 }),
     discount_select: {
       type: 'bool',
-      label: texts('Discount in percent', 'Rabatt in Prozent'),
+      label: texts('Type of discount', 'Art des Rabatts'),
       default: true,
     },
     total_amount: currencyField(total, {

@@ -238,7 +238,7 @@ export const products: ModuleDefinition = {
     discount_amount: currencyField(discount, { default: 0 }),
     discount_select: {
       type: 'bool',
-      label: texts('Discount in percent', 'Rabatt in Prozent'),
+      label: texts('Type of discount', 'Art des Rabatts'),
       default: true,
     },
     // Rounded like the total, or the difference would be a discount.

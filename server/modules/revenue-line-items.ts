@@ -70,7 +70,7 @@ export const revenueLineItems: ModuleDefinition = {
     discount_amount: currencyField(texts('Discount', 'Rabatt'), { default: 0 }),
     discount_select: {
       type: 'bool',
-      label: texts('Discount in percent', 'Rabatt in Prozent'),
+      label: texts('Type of discount', 'Art des Rabatts'),
       default: true,
     },
     ...salesFields,

@@ -73,7 +73,7 @@ test('editors return with what the user has entered after a sync, and save it as
   await press('Add a condition');
   await page.getByLabelText('Field').last().selectOptions('Assigned to');
   await page.getByLabelText('Operator').last().selectOptions('is any of');
-  await press('Add');
+  await press('Add: Value');
   await network.answer('Users', { records: [{ id: 'u1', full_name: 'Sally Bronsen' }], next_offset: -1 });
   await page.getByRole('button', { name: /Sally/ }).click();
   await sync();
