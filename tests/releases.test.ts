@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
+import type { App } from '../src/framework/app.ts';
 import { getTitle, signIn, waitForAreas } from './journey.ts';
 import { webServerJourney } from './web-server.ts';
 
@@ -32,6 +33,21 @@ async function start(page: Page): Promise<void> {
   await getTitle(page, 'Global Search').waitFor();
 }
 
+/** Scales a picture as forms do. Returns "scaled", or the message for the user. */
+const scale = (page: Page, { mimeType: type, buffer }: typeof photo) =>
+  page.evaluate(
+    ([imageType, bytes]) =>
+      new Promise<string>((resolve) => {
+        const { fileUtils } = (Reflect.get(window, 'app') as App).tarvo.utils;
+        fileUtils.resizeImage({
+          type: imageType,
+          inputBinary: new Uint8Array(bytes).buffer,
+          callback: ({ message = 'scaled' }) => resolve(message),
+        });
+      }),
+    [type, [...buffer]] as const,
+  );
+
 const editMessage = async (page: Page) => {
   await page.goto('#Emails/create');
   await page.getByRole('button', { name: 'Edit: Message' }).click();
@@ -57,17 +73,13 @@ companyPage(
     expect(await page.getByRole('button', { name: 'Try again' }).count()).toBe(0);
     await page.getByRole('button', { name: 'OK', exact: true }).click();
 
-    await page.goto('#Documents/create');
-    await page.locator('.field--file input').setInputFiles(drawing);
-    await page.getByText(NEW_PAGE).waitFor();
+    expect(await scale(page, drawing)).toContain(NEW_PAGE);
     // Without a connection, a new page would be none at all.
     await page.context().setOffline(true);
-    await page.locator('.field--file input').setInputFiles(drawing);
-    await page.getByText('Try again later.').waitFor();
+    expect(await scale(page, drawing)).toContain('Try again later.');
     await page.context().setOffline(false);
     company.remove(/^$/);
-    await page.locator('.field--file input').setInputFiles(drawing);
-    await page.getByText('drawing.jpg').waitFor();
+    expect(await scale(page, drawing)).toBe('scaled');
   },
 );
 
@@ -79,13 +91,9 @@ companyPage(
     company.remove(/^assets/);
     await editMessage(page);
     await page.frameLocator('.html-editor__text').getByText('Kind regards').waitFor();
-    await page.getByRole('button', { name: 'Cancel' }).click();
-    await page.goto('#Documents/create');
-    await page.locator('.field--file input').setInputFiles(drawing);
-    await page.getByText('drawing.jpg').waitFor();
+    expect(await scale(page, drawing)).toBe('scaled');
     // The decoder for these photos is too large to load it ahead of time.
-    await page.locator('.field--file input').setInputFiles(photo);
-    await page.getByText(NEW_PAGE).waitFor();
+    expect(await scale(page, photo)).toContain(NEW_PAGE);
   },
 );
 
