@@ -1,4 +1,5 @@
 import { ExpressionParser } from '../../expressions/index';
+import { app } from '../../framework/app';
 import { membersOf } from '../../framework/utils/members';
 
 const parser = new ExpressionParser();
@@ -23,6 +24,19 @@ export interface ActionDefinition {
 /** Returns whether the user can edit records in a view. */
 export function isEditing({ name }: { name: string }): boolean {
   return ['edit', 'create'].includes(name);
+}
+
+/** Returns the module's rules for this kind of view. */
+export function getModuleRules(module: string, view: { name: string }): unknown[] {
+  const kind = isEditing(view) ? 'edit' : 'view';
+  return toList(app.metadata.getModule(module, 'dependencies')).filter((dependency) => {
+    const hooks = toList(membersOf(dependency).hooks);
+    return hooks.includes('all') || hooks.includes(kind);
+  });
+}
+
+export function toList(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
 }
 
 /** Reads a rule from the server's metadata. */

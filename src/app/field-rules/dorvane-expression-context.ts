@@ -1,6 +1,6 @@
 import type { EventHandler } from 'backbone';
 import { isPlainObject } from 'lodash-es';
-import type { Expression, Value } from '../../expressions/index';
+import type { Value } from '../../expressions/index';
 import { isTruthy } from '../../expressions/values';
 import { callSafely } from '../../framework/call-safely';
 import type { Field } from '../../framework/components/field';
@@ -13,6 +13,7 @@ import { assignToUserName } from './actions';
 import type { AbstractAction } from './added-actions';
 import { type ActionDefinition, readDependency } from './dependency';
 import { startListRules } from './list-rules';
+import { RecordContext } from './record-context';
 import { RecordRules } from './record-rules';
 import { type RuledView, RuleRunner } from './rule-runner';
 
@@ -20,9 +21,8 @@ import { type RuledView, RuleRunner } from './rule-runner';
  * Applies the server's rules to the fields of a view, for one record or for all records of a list, until it is disposed.
  * Extensions know it by this name, and as `qxContext` of a view: with it, they read and change fields as the rules do.
  */
-export class DorvaneExpressionContext {
+export class DorvaneExpressionContext extends RecordContext {
   readonly view: RuledView;
-  readonly model?: TarvoBean;
   readonly collection?: BeanCollection;
   readonly #runner: RuleRunner;
   /** Listens to changes until the context is disposed. */
@@ -36,8 +36,8 @@ export class DorvaneExpressionContext {
 
   /** Without a record, the rules apply to the whole collection. */
   constructor(view: RuledView, record?: TarvoBean, collection?: BeanCollection) {
+    super(record);
     this.view = view;
-    this.model = record;
     this.collection = collection;
     this.#runner = new RuleRunner(view, {
       isOfList: !record,
@@ -52,6 +52,8 @@ export class DorvaneExpressionContext {
     if (this.model) new RecordRules(this.model, this.#runner, this.#listener).start();
     else if (this.collection)
       startListRules(this.collection, this.view.fieldStates, this.#runner, this.#listener);
+    // Extensions can change what the rules have given a new record.
+    if (this.model?.isNew() && this.view instanceof Emitter) this.view.trigger('korvellogic:initialize');
   }
 
   dispose(): void {
@@ -78,11 +80,6 @@ export class DorvaneExpressionContext {
     this.#runner.attempt(record, 'assigned user', assign, () => {
       if (isUntouched('assigned_user_name')) assign();
     });
-  }
-
-  /** The value of a field as formulas see it: `evaluate()` returns it. */
-  getValue(name: string): Expression | undefined {
-    return this.model && this.#runner.values.read(this.model, name);
   }
 
   /** Sets a value as if it were the result of a formula, which is never an object. */

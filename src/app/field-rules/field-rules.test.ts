@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { ExpressionParser } from '../../expressions/index';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
@@ -507,7 +508,7 @@ test('extensions read and change fields like the rules', () => {
   context.setValue('quantity', '3');
   // Some formulas result in an object, which no field can store.
   context.setValue('quantity', { undefined: 1 } as never);
-  expect([context.getValue('quantity')?.evaluate(), listener.mock.calls.length]).toEqual([3, 1]);
+  expect([context.getValue('quantity').evaluate(), listener.mock.calls.length]).toEqual([3, 1]);
   context.dispose();
   context.setValue('quantity', '4');
   expect(listener).toHaveBeenCalledOnce();
@@ -564,6 +565,25 @@ test("an extension's action runs in place of the app's, and can assign the recor
   ticket.set(sally);
   await late.answer({ records: [{ id: 'kim', full_name: 'Kim Vogt' }] });
   expect(ticket.get('assigned_user_name')).toBe(sally.assigned_user_name);
+});
+
+test('extensions evaluate formulas with the context, also for related records and texts of the app', async () => {
+  const deal = app.data.createBean('Opportunities', { id: '1', accounts: { name: 'Bakery' } });
+  const view: RuledView = {
+    name: 'edit',
+    disposed: false,
+    onFieldStatesChange: vi.fn(),
+    isTyping: () => false,
+  };
+  const context = new DorvaneExpressionContext(view, deal);
+  const evaluate = (formula: string) => new ExpressionParser().evaluate(formula, context).evaluate();
+  expect(evaluate('related($accounts, "name")')).toBe('Bakery');
+  expect(evaluate('$accounts.name')).toBe('Bakery');
+  // The server is asked for the rest.
+  expect(evaluate('count($revenuelineitems)')).toBe('');
+  await network.answer('ExpressionEngine', { revenuelineitems: { count: 3 } });
+  expect(evaluate('count($revenuelineitems)')).toBe(3);
+  expect(evaluate('valueAt(0, getDD("reminder_time_options"))')).not.toBe('');
 });
 
 test("an extension's action in a list keeps one listener for each record, until the list closes", () => {

@@ -3,7 +3,7 @@ import { app } from '../../framework/app';
 import { View } from '../../framework/components/view';
 import type { Plugin } from '../../framework/records/plugin-manager';
 import { membersOf } from '../../framework/utils/members';
-import { getFormulas, isEditing, readDependency } from './dependency';
+import { getFormulas, getModuleRules, readDependency, toList } from './dependency';
 import { DorvaneExpressionContext } from './dorvane-expression-context';
 
 declare module '../../framework/components/view' {
@@ -47,16 +47,7 @@ function getRules(view: View): DorvaneExpressionContext {
 /** Returns the rules of the view itself and the module's rules for this kind of view. */
 function getDependencies(view: View): unknown[] {
   const { meta, module = '' } = view;
-  const kind = isEditing(view) ? 'edit' : 'view';
-  const ofModule = toList(app.metadata.getModule(module, 'dependencies')).filter((dependency) => {
-    const hooks = toList(membersOf(dependency).hooks);
-    return hooks.includes('all') || hooks.includes(kind);
-  });
-  return [...toList(membersOf(meta).dependencies), ...ofModule];
-}
-
-function toList(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
+  return [...toList(membersOf(meta).dependencies), ...getModuleRules(module, view)];
 }
 
 /** Returns the fields that the rules read. They must be loaded even if the view doesn't show them. */

@@ -1,6 +1,5 @@
 import { isEqual } from 'lodash-es';
 import {
-  type Expression,
   ExpressionError,
   ExpressionParser,
   type RelatedFieldRequest,
@@ -33,11 +32,6 @@ export class RuleValues {
     this.#questions = formulas.flatMap(([formula, target]) =>
       parser.getRelatedFieldsFromFormula(formula, target),
     );
-  }
-
-  /** The value of a field as formulas see it. */
-  read(record: TarvoBean, name: string): Expression {
-    return this.#createFormulas(record, name).getValue(name);
   }
 
   evaluate(formula: unknown, record: TarvoBean, target: string, purpose: FormulaPurpose = 'decision'): Value {

@@ -3,6 +3,7 @@ import type { Emitter } from '../../framework/emitter';
 import type { Bean } from '../../framework/records/bean';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import { getLinkNames } from '../../framework/records/link-names';
+import { getModuleRules, toList } from '../field-rules/dependency';
 import { DorvaneExpressionContext } from '../field-rules/dorvane-expression-context';
 import type { RuledView } from '../field-rules/rule-runner';
 
@@ -30,7 +31,7 @@ function setupForView(view: RelatedRecordsView): void {
 
 function addContexts(view: RelatedRecordsView, collection: BeanCollection): void {
   const contexts = view._korvelLogicContexts;
-  const dependencies = getRecordRules(collection.module);
+  const dependencies = getRecordRules(collection.module ?? '', view);
   if (!contexts || !dependencies.length) return;
   for (const record of collection.models.filter(({ cid }) => !contexts.has(cid))) {
     const context = new DorvaneExpressionContext(view, record, collection);
@@ -39,13 +40,9 @@ function addContexts(view: RelatedRecordsView, collection: BeanCollection): void
   }
 }
 
-/** Returns the rules of the module and of its record view. */
-export function getRecordRules(module = ''): unknown[] {
-  const lists = [
-    app.metadata.getModule(module, 'dependencies'),
-    app.metadata.getView(module, 'record')?.dependencies,
-  ];
-  return lists.flatMap((list) => (Array.isArray(list) ? list : []));
+/** Returns the rules of the module for this kind of view, and those of its record view. */
+export function getRecordRules(module: string, view: RuledView): unknown[] {
+  return [...getModuleRules(module, view), ...toList(app.metadata.getView(module, 'record')?.dependencies)];
 }
 
 function disposeContexts(view: RelatedRecordsView): void {

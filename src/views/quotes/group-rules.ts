@@ -24,7 +24,7 @@ export class GroupRules extends Emitter implements RelatedRecordsView {
     this.model = group;
     korvelLogic.setupForView(this);
     this.#ofGroup = new DorvaneExpressionContext(this, group);
-    this.#ofGroup.initialize(getRecordRules(group.module));
+    this.#ofGroup.initialize(getRecordRules(group.module, this));
   }
 
   /** Lets a view show the states of the fields. */
