@@ -20,7 +20,11 @@ async function watchPlaces(page: Page, selector: string): Promise<() => Promise<
     look();
     return moved;
   }, selector);
-  return () => watch.evaluate((moved) => [...moved]);
+  return async () => {
+    // The last answer still has to reach the screen.
+    await page.waitForTimeout(300);
+    return watch.evaluate((moved) => [...moved]);
+  };
 }
 
 journey(
@@ -28,6 +32,7 @@ journey(
   async ({ app, page }) => {
     const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
     const fields = '.field-detail';
+    const moved: Record<string, string[]> = {};
     await enter(page, 'sally');
     await waitForAreas(page);
 
@@ -40,7 +45,7 @@ journey(
       await page.locator('article').filter({ hasText: status }).first().click();
       await (await answer).finished();
       await page.getByRole('button', { name: 'Hand over to Kwame' }).waitFor();
-      expect(await getMoved()).toEqual([]);
+      moved[status] = await getMoved();
       await tap('Back');
     }
 
@@ -49,8 +54,7 @@ journey(
     await page.getByText('Display fridge is noisy').click();
     await getTitle(page, 'Complaints - Find somebody who helps').waitFor();
     await page.getByRole('button', { name: 'Claim' }).waitFor();
-    await page.waitForTimeout(300);
-    expect(await getMoved()).toEqual([]);
+    moved.process = await getMoved();
 
     // With names of several lines.
     await page.goto('/#Tasks');
@@ -61,7 +65,7 @@ journey(
     await page.mouse.down();
     await page.getByText('1 selected').waitFor();
     await page.mouse.up();
-    await page.waitForTimeout(400);
-    expect(await getMovedRows()).toEqual([]);
+    moved.list = await getMovedRows();
+    expect(moved).toEqual({ Solved: [], New: [], process: [], list: [] });
   },
 );
