@@ -18,7 +18,7 @@ const modules: Record<string, ModuleMetadata> = {
   },
   Groups: {
     fields: { name: { name: 'name', required: true }, notes: { name: 'notes', required: true } },
-    dependencies: [{ triggerFields: ['name'], actions: [copyName] }],
+    dependencies: [{ hooks: ['edit'], triggerFields: ['name'], actions: [copyName] }],
   },
 };
 

@@ -60,8 +60,12 @@ test.each([
 ])('the bars of a report with one number for each group are %s', async (_how, settings, colors, tooltips) => {
   await openReport(startDashlets(), settings, plain);
   await expect.poll(() => document.querySelectorAll('.fv-bars-wrap .fv-series').length).toBe(colors);
-  document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
-  expect(document.querySelectorAll('.xy-tooltip')).toHaveLength(tooltips);
+  // The chart is drawn again once its place has a size.
+  const point = () => {
+    document.querySelector('.fv-bar')?.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
+    return document.querySelectorAll('.xy-tooltip').length;
+  };
+  await expect.poll(point).toBe(tooltips);
 });
 
 test('the keyboard opens the records behind a bar', async () => {
