@@ -5,7 +5,10 @@ import type { App } from '../src/framework/app.ts';
 import { changeStoredValues, query, restart } from './device-store.ts';
 import { enter, getTitle, journey } from './journey.ts';
 
-const Accounts = [{ id: 'bakery', name: 'Bakery' }];
+const Accounts = [
+  { id: 'bakery', name: 'Bakery' },
+  { id: 'mountain', name: 'ÖBERG AB' },
+];
 
 journey.override({ server: { data: { records: { Accounts }, links: {} } } });
 
@@ -27,6 +30,7 @@ async function goBack(page: Page): Promise<void> {
   });
   for (const sql of [
     'ALTER TABLE Accounts DROP COLUMN _server_totals',
+    'UPDATE Accounts SET _folded_name = NULL',
     `UPDATE _snapshot SET value = json_set(value, '$.layout', 0)`,
   ]) {
     await query(page, sql, [], 'tarvo-prod');
@@ -39,8 +43,10 @@ journey(
   async ({ app, page }) => {
     await enter(page, 'sally');
     await getTitle(page, 'Global Search').waitFor();
-    await page.goto('/#Accounts/bakery');
-    await getTitle(page, 'Bakery').waitFor();
+    for (const { id, name } of [...Accounts].reverse()) {
+      await page.goto(`/#Accounts/${id}`);
+      await getTitle(page, name).waitFor();
+    }
     await page.goto('/#Accounts/bakery/edit');
     await app.fail({ path: '*', drop: 'before' });
     await page.getByLabel('Name', { exact: true }).fill('Mill');
@@ -48,7 +54,11 @@ journey(
     await getTitle(page, 'Mill').waitFor();
 
     await goBack(page);
-    await restart(page, '/#Accounts/bakery');
+    await restart(page, '/');
+    // Users who start without the server search at once, and may leave out accents and capitals.
+    const folded = "SELECT id FROM Accounts WHERE _folded_name = 'oberg ab'";
+    await expect.poll(() => query(page, folded, [], 'tarvo-prod')).toHaveLength(1);
+    await page.goto('/#Accounts/bakery');
     await getTitle(page, 'Mill').waitFor();
     await page.goto('/#Settings');
     await page.getByLabel('Language').waitFor();

@@ -1,4 +1,5 @@
 import { logError, logProd } from '../../app/logger';
+import { untilIdle } from '../../app/utils/page';
 import { app } from '../../framework/app';
 import { addCrashReportBreadcrumb } from '../../framework/breadcrumbs';
 import type { DataManager } from '../../framework/records/data-manager';
@@ -84,8 +85,8 @@ export class OfflineSession {
     addCrashReportBreadcrumb('offline.preparedb');
     await prepareTables(this.#layers, { beforeRebuild: () => this.#bulkLoader.reset(), startOver });
     await this.#encrypt();
-    app.events.off('offline:api:read:success', this.#finishTables);
-    app.events.once('offline:api:read:success', this.#finishTables);
+    app.events.off('app:view:ready', this.#finishTables);
+    app.events.once('app:view:ready', this.#finishTables);
     this.#bulkLoader.update();
     // A sync of the app has stopped it.
     if (this.#leave) this.#layers.syncManager.start();
@@ -138,7 +139,7 @@ export class OfflineSession {
     app.events.on('offline:tx:success', reloadSeries);
     this.#leave = () => {
       app.events.off('offline:api:read:success', this.#cleanUp);
-      app.events.off('offline:api:read:success', this.#finishTables);
+      app.events.off('app:view:ready', this.#finishTables);
       app.events.off('network:changed', this.#catchUp);
       app.events.off('offline:tx:success', reloadSeries);
       addCrashReportBreadcrumb('offline.uninitialize');
@@ -159,9 +160,10 @@ export class OfflineSession {
     this.#layers.syncManager.sync();
   };
 
-  /** Not before the first screen has its records. */
-  readonly #finishTables = (): void => {
-    this.#layers.storage.setup.finish();
+  /** Not before the first screen is shown, but without waiting for the server: the user may search the device next. */
+  readonly #finishTables = async (): Promise<void> => {
+    await untilIdle();
+    await this.#layers.storage.setup.finish();
   };
 
   /** Asks the questions again that the user has closed without an answer. */
