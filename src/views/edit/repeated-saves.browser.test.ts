@@ -371,6 +371,21 @@ test('nothing counts as saved after the user has undone what the server refused'
   }
 });
 
+test('a user who corrects a refused line item is not asked about the total that the others have changed', async () => {
+  await start();
+  const { form } = await openForm('Quotes/quote-1/edit', { activeTab: 'lineitems' });
+  const [first, second] = getLineItems(form).products;
+  first?.set('quantity', 7);
+  second?.set('quantity', 8);
+  network.failWrite('refused', 1);
+  expect(await form.save([], { skipResultHandling: true })).toMatchObject({ result: 'error' });
+  second?.set('quantity', 9);
+  expect(await form.save()).toEqual({ result: 'saved' });
+  expect(showConfirm).not.toHaveBeenCalled();
+  const items = await Promise.all([first, second].map((item) => read(`Products/${item?.id}`)));
+  expect(items.map(({ quantity }) => quantity)).toEqual([7, 9]);
+});
+
 test.each([
   ['quote', 'Quotes/quote-1', { name: 'Theirs' }],
   ['line item', 'Products/quoted-item-1', { quantity: 9 }],

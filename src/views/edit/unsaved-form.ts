@@ -200,6 +200,11 @@ export class UnsavedForm extends UnsavedRecord {
     ];
   }
 
+  /** Parts that a save has stored before it failed have changed the server's totals. That was nobody else. */
+  protected override getOwnTotals(): Attributes {
+    return this.isHalfSaved ? {} : super.getOwnTotals();
+  }
+
   /** The record doesn't have these values yet. Whatever they are, the user has changed them. */
   get #typedValues(): Attributes {
     return Object.fromEntries(this.#form.getTypingFields().map((name) => [name, TYPING]));

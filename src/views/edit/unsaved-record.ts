@@ -117,7 +117,7 @@ export abstract class UnsavedRecord {
   findConflicts(server: Attributes): string[] {
     // If the server already has the new record, only the response was lost.
     if (!this.stored) return [];
-    return this.compare({ ...this.getOwnValues(), ...this.#getOwnTotals() }, server);
+    return this.compare({ ...this.getOwnValues(), ...this.getOwnTotals() }, server);
   }
 
   /** Whether the user couldn't see the value of a field, because the device had the record only in part. */
@@ -164,7 +164,7 @@ export abstract class UnsavedRecord {
   }
 
   /** The amounts that have changed together with the user's values. The user has seen them. */
-  #getOwnTotals(): Attributes {
+  protected getOwnTotals(): Attributes {
     return this.#pickChanged(
       (name) => this.#isCalculated(name) && this.record.getFieldDefinition(name)?.type === 'currency',
     );
