@@ -113,10 +113,15 @@ function compileField(work: Work, name: string, argument: unknown): Condition {
   // An index helps to find ids.
   const hasFolded = work.table.columnsOf(known).length > 1;
   const compared = hasFolded ? `${work.table.comparable(known)} COLLATE NOCASE` : read(kind, stored);
-  const column = { stored, compared };
+  const columns = [{ stored, compared }];
+  // Like on the server, people are found by their first name and last name in either order.
+  if (field.type === 'fullname' && work.table.nameOrder.length > 1) {
+    work.fields.push(...work.table.nameOrder);
+    columns.push({ stored, compared: `${work.table.reversedName()} COLLATE NOCASE` });
+  }
   const operators = isPlainObject(argument) ? Object.entries(membersOf(argument)) : [['$equals', argument]];
   const conditions = operators.map(([operator, value]) =>
-    compileOperator(String(operator), kind, column, value),
+    compileOperator(String(operator), kind, columns, value),
   );
   return allOf(conditions) ?? NOTHING;
 }
@@ -159,12 +164,12 @@ const OPPOSITES: Record<string, string> = {
   $not_null: '$empty',
 };
 
-function compileOperator(name: string, kind: ValueKind, column: Column, value: unknown): Condition {
+function compileOperator(name: string, kind: ValueKind, columns: Column[], value: unknown): Condition {
   const opposite = Object.hasOwn(OPPOSITES, name) ? OPPOSITES[name] : undefined;
   const known = opposite ?? (name === '$is_null' ? '$empty' : name);
   const build = Object.hasOwn(OPERATORS, known) ? OPERATORS[known] : undefined;
   if (!build) throw new Unsupported();
-  const condition = build(kind, column, value);
+  const condition = anyOf(columns.map((column) => build(kind, column, value))) ?? NEVER;
   // In SQL, comparing with NULL gives NULL, which counts as "not equal" here.
   return opposite ? { ...condition, sql: `(${condition.sql}) IS NOT 1` } : condition;
 }

@@ -35,6 +35,9 @@ const NAME_LISTS = ['_erased_fields', '_known_lists'];
 /** Notes in an update that the device may lack values of a record, or records in its lists. */
 export const NOT_WHOLE = `"_is_whole" = 0, "_known_lists" = '[]'`;
 
+/** A text that comes after all others. */
+const LAST = 'char(65535)';
+
 /** The column for the folded form of a field's text. */
 const toFoldedColumn = (name: string) => `_folded_${name}`;
 
@@ -115,8 +118,14 @@ export class ModuleTable {
     const [own = '', folded] = this.columnsOf(name).map((column) => `${table}${ident(column)}`);
     // Like on the server, people without a last name come last.
     const isLastName = this.nameOrder.length > 1 && this.nameOrder[0] === name;
-    const forms = isLastName ? [`NULLIF(${own}, '')`, 'char(65535)'] : [own, "''"];
+    const forms = isLastName ? [`NULLIF(${own}, '')`, LAST] : [own, "''"];
     return `COALESCE(${[folded, ...forms].filter(Boolean).join(', ')})`;
+  }
+
+  /** A person's last name and first name, to compare it like `comparable`. */
+  reversedName(): string {
+    const parts = this.nameOrder.map((name) => `REPLACE(${this.comparable(name)}, ${LAST}, '')`);
+    return `TRIM(${parts.join(" || ' ' || ")})`;
   }
 
   /** Each column with its declaration. */

@@ -82,6 +82,19 @@ test.each([
   expect(idsOf(found).sort()).toEqual(expected.split(' ').sort());
 });
 
+test.each([
+  [{ name: { $starts: 'oberg' } }, 'c1 c3'],
+  [{ name: 'Ödman Élodie' }, 'c6'],
+  [{ name: { $not_contains: 'e ann' } }, 'c0 c1 c2 c3 c4 c6 c7 c8 c9'],
+])('the filter %j finds the same people on the device and on the server', async (filter, expected) => {
+  const people = { ...scope, module: 'Contacts' };
+  const found = await device.storage.records.list('Contacts', { filter });
+  const wanted = [...scope.crm.records.all('Contacts')].filter(compileFilter(people, filter));
+  expect([idsOf(wanted), idsOf(found).sort()].map(String)).toEqual(
+    Array(2).fill(expected.replaceAll(' ', ',')),
+  );
+});
+
 test.each(['name:asc', 'name:desc'])(
   'people have the same order by %s on the device and on the server',
   async (order_by) => {
