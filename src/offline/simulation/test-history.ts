@@ -668,7 +668,8 @@ export class History {
       // The server may have refused the download. After a deletion the next page starts too late and skips a record.
       const isWhole = bulkDownload.state.status[module]?.status === 200;
       const hasDeletions = [...this.server.crm.records.withDeleted(module)].some(({ deleted }) => deleted);
-      if (!isWhole || hasDeletions) continue;
+      // A record that was hidden when the phone asked for it leaves the phone until the user opens it again.
+      if (!isWhole || hasDeletions || this.server.restricted.has(module)) continue;
       const stored = await storage.records.readRecordsByIds(module, ids);
       expect(stored.map(({ id }) => id).sort(), 'all records are downloaded').toEqual(ids);
     }

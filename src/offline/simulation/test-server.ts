@@ -65,6 +65,8 @@ export class TestServer {
   isClosed = false;
   /** Older servers don't know this header, and let everybody overwrite newer versions. */
   ignoresVersions = false;
+  /** The modules in which the user has lost a right for some time. */
+  readonly restricted = new Set<string>();
   /** A field that no answer contains. */
   missingField?: string;
   /** While true, answers are held back. */
@@ -87,6 +89,7 @@ export class TestServer {
 
   /** Takes some rights away from the user. Without arguments, returns all. */
   setRights(rights: SampleUser['acl'] = {}): void {
+    for (const module of Object.keys(rights)) this.restricted.add(module);
     const user = this.crm.users.find('user-sally');
     this.#rights ??= user?.acl;
     if (user) user.acl = { ...this.#rights, ...rights };
