@@ -79,7 +79,7 @@ test.each<[what: string, Editor]>([
     'a choice of several options',
     {
       module: 'Accounts',
-      button: 'Add: Buys from us',
+      button: /^Add: Buys from us$/,
       begin: () => tick('Refrigeration'),
       finish: () => tick('Maintenance'),
       stored: { interests: ['Refrigeration', 'Maintenance'] },
