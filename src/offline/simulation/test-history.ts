@@ -383,11 +383,12 @@ export class History {
     return this.writes.some(isDeletion);
   }
 
-  #isGone(id: string): boolean {
+  /** A new line item is lost with its deal, of which the user is told. */
+  #isGone(id: unknown): boolean {
     const module = this.records.find((record) => record.id === id)?.module ?? '';
-    return [...this.server.crm.records.withDeleted(module)].some(
-      (record) => record.id === id && record.deleted,
-    );
+    const record = [...this.server.crm.records.withDeleted(module)].find((each) => each.id === id);
+    const isItem = module === 'RevenueLineItems' && String(id).startsWith('new-');
+    return Boolean(record?.deleted) || (isItem && this.#isGone(record?.opportunity_id));
   }
 
   async #checkWaitingValues(log: LogRow[], when: string): Promise<void> {
