@@ -95,6 +95,8 @@ export class History {
   readonly enteredAmounts = new Map<string, number>();
   /** Records that a phone gets only through a download, by module. */
   awaited = new Map<string, string[]>();
+  /** Quotes whose last save was cut off when the phone died. The user saves again. */
+  readonly halfSaved = new Set<string>();
   #awaitedByOther = new Map<string, string[]>();
   /** Requests of the app that are still unanswered. Requests from before a crash of the phone don't count. */
   openCalls = 0;
@@ -479,7 +481,7 @@ export class History {
       const isWaiting = parts
         .flat()
         .some((item) => log.some((row) => row._tx_bean_id === item.id && changesTotals(row)));
-      if (!isWaiting) continue;
+      if (!isWaiting || this.halfSaved.has(String(id))) continue;
       const totals = parts.map((some) => sumBy(some, worthOf));
       const shown = [subtotal, ...map(own, 'subtotal')];
       expect(shown, `totals of ${id} on the device ${when}`).toEqual([sum(totals), ...totals]);
@@ -828,6 +830,8 @@ const steps = {
         : [['Products', changed]];
     for (const [module, values] of changes)
       await history.ask((callbacks) => app.api.records('update', module, values, {}, callbacks));
+    if (history.phone.isDead) history.halfSaved.add(quote.id);
+    else history.halfSaved.delete(quote.id);
   },
 
   async edit(history: History, a: number, b: number): Promise<void> {
