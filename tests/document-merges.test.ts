@@ -2,7 +2,7 @@ import { describe, expect } from 'vitest';
 import { enter, getTitle, journey, noteRequests } from './journey.ts';
 
 journey('a merge opens its document, and Back returns to the list', async ({ page }) => {
-  const tap = (name: string) => page.getByRole('button', { name }).last().click();
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   const openFromMenu = async (name: string) => {
     await tap('Main menu');
     await page.getByRole('link', { name }).click();
@@ -21,12 +21,12 @@ journey('a merge opens its document, and Back returns to the list', async ({ pag
   await getTitle(page, 'Offer letter').waitFor();
   await tap('Back');
   await getTitle(page, 'Document Templates').waitFor();
-  await page.getByRole('button', { name: 'Offer letter' }).waitFor();
+  await page.getByRole('button', { name: 'Offer letter', exact: true }).waitFor();
 
   await openFromMenu('Accounts');
   const requests = noteRequests(page);
   await openFromMenu('Document Merges');
-  await page.getByRole('button', { name: 'Offer for the oven line' }).waitFor();
+  await page.getByRole('button', { name: 'Offer for the oven line', exact: true }).waitFor();
   expect(requests.filter((request) => request.includes('Document'))).toEqual(['GET DocumentMerges']);
 });
 
