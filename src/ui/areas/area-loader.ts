@@ -60,8 +60,8 @@ export class AreaLoader {
     this.#loaded.add(name);
   }
 
-  /** Whether these views, and the other parts their modules need, can be created immediately. */
-  hasLoaded(places: Place[]): boolean {
+  /** Whether these views, by default all, and the other parts their modules need, can be created immediately. */
+  hasLoaded(places = [...this.#rows.values()].flatMap(getPlaces)): boolean {
     return !this.#findMissing(places).length;
   }
 
