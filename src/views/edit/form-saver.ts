@@ -6,7 +6,7 @@ import { app } from '../../framework/app';
 import { callAndGoOn } from '../../framework/call-safely';
 import { isFileType } from '../../framework/metadata/field-types';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { OWNER_FIELDS } from '../../offline/storage/log/new-owner';
+import { getOwnOwner, OWNER_FIELDS } from '../../offline/storage/log/new-owner';
 import { OfflineError } from '../../offline/storage/offline-error';
 import { updateComposedName } from './composed-name';
 import type { EditView } from './edit-view';
@@ -176,8 +176,7 @@ export class FormSaver {
     if (isCreate && serverSync) await this.#files.hold();
     const { record } = this.#unsaved;
     const owner = this.#isOwnerLate ? pick(record.attributes, OWNER_FIELDS) : {};
-    const user = { assigned_user_id: app.user.id, assigned_user_name: app.user.get('full_name') };
-    record.set(pick(user, Object.keys(owner)), { silent: true });
+    record.set(pick(getOwnOwner(), Object.keys(owner)), { silent: true });
     try {
       await this.#form._saveRecord(record.isNew() ? fields : difference(fields, Object.keys(owner)));
       // If a later step fails, the next save doesn't send the record again.

@@ -13,7 +13,7 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import { insertTransaction, moveToEnd } from '../../sql/log-statements';
-import { changesOwner, givesAway, needsRight, OWNER_FIELDS } from '../log/new-owner';
+import { changesOwner, getOwnOwner, givesAway, needsRight, OWNER_FIELDS } from '../log/new-owner';
 import { describeTransaction } from '../log/storage-events';
 import { listFields } from '../log/waiting-changes';
 import type { StorageSession } from '../storage-session';
@@ -75,8 +75,7 @@ function split(row: RecordRow): Record<'rest' | 'owner', FieldChanges> {
     const names = difference(Object.keys(fields), OWNER_FIELDS);
     return { rest: keepFields(row, names), owner: keepFields(row, OWNER_FIELDS) };
   }
-  const user = { assigned_user_id: app.user.id, assigned_user_name: app.user.get('full_name') };
-  const own = pick(user, Object.keys(fields));
+  const own = pick(getOwnOwner(), Object.keys(fields));
   return {
     rest: { ...fields, ...mapValues(own, (after) => ({ before: null, after })) },
     owner: mapValues(own, (before, name) => ({ before, after: fields[name]?.after })),

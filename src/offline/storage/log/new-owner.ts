@@ -1,9 +1,15 @@
 import { app } from '../../../framework/app';
+import type { Attributes } from '../../../framework/records/model';
 import { isLinkRow, type LogRow, NO_PLACE, type RecordRow, SyncActions } from '../../sql/log-row';
 import { isAbout } from './waiting-changes';
 
 /** The fields that name the owner of a record. */
 export const OWNER_FIELDS = ['assigned_user_id', 'assigned_user_name'];
+
+/** The values of these fields in the user's own records. */
+export function getOwnOwner(): Attributes {
+  return { assigned_user_id: app.user.id, assigned_user_name: app.user.get('full_name') };
+}
 
 export function changesOwner(row: LogRow): row is RecordRow {
   return !isLinkRow(row) && Boolean(row._tx_updated_fields?.assigned_user_id);
