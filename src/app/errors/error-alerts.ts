@@ -3,6 +3,7 @@ import { isSignInAddress } from '../../framework/api/request-sender';
 import { app } from '../../framework/app';
 import type { AlertOptions } from '../../framework/components/alert-manager';
 import type { HttpFailure } from '../../framework/errors/error-service';
+import { isolate } from '../../framework/language/isolate';
 import { membersOf } from '../../framework/utils/members';
 import { isOnline } from '../utils/connection';
 
@@ -38,6 +39,11 @@ export const FILE_REFUSALS: Record<number, string | undefined> = {
   415: 'ERR_MOBILE_FILE_NOT_SUPPORTED',
 };
 
+/** A form can have several files: the text about a refused one starts with its name. */
+export function nameFile({ fileName }: HttpError, text: string): string {
+  return fileName ? `${isolate(fileName)}: ${text}` : text;
+}
+
 /**
  * Labels that say what is wrong. A proxy in front of the server, or a Wi-Fi that wants users to sign in, also sends
  * these statuses, without a message.
@@ -54,7 +60,9 @@ const KNOWN_FAILURES: Record<number, string | undefined> = {
 /** Reports a failure of the server, or of a proxy in front of it. */
 export function showSystemError(error: HttpError, options: AlertOptions = {}): void {
   const label = KNOWN_FAILURES[error.status] ?? 'ERR_MOBILE_INTERNAL';
+  const text = describeFailure(label, error);
   showErrorAlert('system_error', label, error, {
+    messages: FILE_REFUSALS[error.status] ? nameFile(error, text) : text,
     uid: isRead(error) ? `${label}_${error.status}` : undefined,
     pageHash: getPageHash(error),
     ...options,

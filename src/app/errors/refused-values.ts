@@ -3,7 +3,7 @@ import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
 import { membersOf } from '../../framework/utils/members';
-import { showSystemError } from './error-alerts';
+import { nameFile, showSystemError } from './error-alerts';
 
 /** Server messages about rejected values, and the label to show for each. Groups fill the label's placeholders. */
 const REFUSALS: [message: RegExp, label: string][] = [
@@ -18,7 +18,8 @@ export const REFUSAL = 'meta_error';
 /** Tells the user why the server rejected a request. A form that is open does this itself. */
 export function showRefusal(error: HttpError, record?: unknown): void {
   const { text, isKnown } = explainRefusal(error.message, membersOf(record).module);
-  if (text) app.alert.show(isKnown ? REFUSAL : 'system_error', { level: 'error', messages: text });
+  if (text)
+    app.alert.show(isKnown ? REFUSAL : 'system_error', { level: 'error', messages: nameFile(error, text) });
   else showSystemError(error);
 }
 

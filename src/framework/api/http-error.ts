@@ -26,6 +26,8 @@ export class HttpError extends Error {
   /** Label of the message for the user, set when the sender knows a better one than the status gives. */
   label?: string;
   isFileUploadError?: boolean;
+  /** The name of the file that was being uploaded. */
+  fileName?: string;
   /** Only the device was asked, and it doesn't have the record. The record may still exist on the server. */
   isNotStored?: boolean;
   /** The server refuses everything, for example because its licence has ended. That says nothing about this request. */

@@ -200,6 +200,7 @@ test('creates a note per file where attachments are a list; saving again continu
   await network.answer('Notes', { id: 'b', name: 'b.txt' });
   await network.answer('Notes/b/file/filename', { error: 'too_large' }, 413);
   expect((await saving).result).toBe('error');
+  await expect.element(page.getByText('b.txt: The file is too large for the server.')).toBeVisible();
   expect(form.model?.get('attachment_list')).toEqual([expect.objectContaining({ id: 'a' }), second]);
 
   form.model?.set('attachment_list', [{ id: 'a', name: 'a.txt' }]);

@@ -28,7 +28,7 @@ export function uploadFile(
   options: UploadOptions = {},
 ): RequestHandle {
   const path = { module: record.module, id: options.temp ? 'temp' : (record.id ?? ''), field };
-  const error = withFileMark(callbacks);
+  const error = withFileMark(callbacks, files.fileData.name);
   const success: RequestCallbacks['success'] = (answer, request) => {
     const { xhr, ...values } = membersOf(answer);
     if (values[field]) {
@@ -81,9 +81,9 @@ function applyFileAnswer(
   record.set(field, value, { silent: isSilent });
 }
 
-function withFileMark(callbacks: RequestCallbacks): (error: HttpError) => void {
+function withFileMark(callbacks: RequestCallbacks, fileName?: string): (error: HttpError) => void {
   return (error) => {
-    error.isFileUploadError = true;
+    Object.assign(error, { isFileUploadError: true, fileName });
     callbacks.error?.(error);
   };
 }
