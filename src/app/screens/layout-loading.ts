@@ -8,9 +8,18 @@ const RECORD_SCREENS = ['detail', 'edit'];
 
 /** Loads missing or outdated data of layouts that have just been shown. Resolves when it is there or has failed. */
 export async function loadLayouts(layouts: ScreenLayout[]): Promise<void> {
+  await loadAll(layouts, isReturning());
+}
+
+/** Loads what has changed elsewhere, for layouts that the user hasn't left since. */
+export async function reloadLayouts(layouts: ScreenLayout[]): Promise<void> {
+  await loadAll(layouts, true);
+}
+
+async function loadAll(layouts: ScreenLayout[], isKnown: boolean): Promise<void> {
   const loading = layouts.map((layout) => {
     // A view can navigate to another screen as soon as it appears.
-    const options = layout.disposed ? undefined : getLoadOptions(layout, isReturning());
+    const options = layout.disposed ? undefined : getLoadOptions(layout, isKnown);
     return options && loadLayout(layout, options);
   });
   await Promise.all(loading);
@@ -22,13 +31,16 @@ function isReturning(): boolean {
   return initiator === NavigationInitiator.UP || initiator === NavigationInitiator.BACK;
 }
 
-/** Returns how a layout must load its data, or nothing if its data is still current. */
-export function getLoadOptions(layout: ScreenLayout, isReturning: boolean): ReloadOptions | undefined {
+/**
+ * Returns how a layout must load its data, or nothing if its data is still current. `isKnown` tells that the user has seen this
+ * screen before.
+ */
+export function getLoadOptions(layout: ScreenLayout, isKnown: boolean): ReloadOptions | undefined {
   const { context, needLoadParams } = layout;
   const { isDynamic, baseType = '' } = layout.getDefinition();
   if (isDynamic || !context.isDataFetched()) return {};
   const isOutdated = RECORD_SCREENS.includes(baseType)
-    ? !isReturning
+    ? !isKnown
     : baseType === 'list' && app.config.ui.forceListReload;
   const missing = needLoadParams && membersOf(needLoadParams);
   if (!missing || (isOutdated && missing.partialLoad)) return isOutdated ? {} : undefined;

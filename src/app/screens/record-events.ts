@@ -5,7 +5,6 @@ import { Bean } from '../../framework/records/bean';
 import type { Attributes } from '../../framework/records/model';
 import type { Offset } from '../../framework/records/offsets';
 import type { SyncSettings } from '../../framework/records/sync-options';
-import { listIds } from '../../offline/sql/log-row';
 import { NavigationInitiator } from '../navigation/navigation-initiator';
 import { followSentChanges } from './sent-changes';
 
@@ -110,13 +109,9 @@ export function listenToRecords(): void {
   });
   app.events.on('offline:tx:rollback', ({ tx }) => invalidateDependents(tx._tx_bean_module));
   const loadResults = followSentChanges();
-  // The server calculates some values from related records, and only knows about the change now.
   app.events.on('offline:tx:success', ({ tx }) => {
-    const { _tx_bean_module: module } = tx;
-    const detail = { modelIds: listIds(tx), loadParams: { partialLoad: true } };
-    app.controller.layoutManager.invalidateLayouts({ detail });
-    invalidateDependents(module);
-    loadResults(tx, listDependents(module).slice(1));
+    invalidateDependents(tx._tx_bean_module);
+    loadResults(tx, listDependents(tx._tx_bean_module).slice(1));
   });
 }
 

@@ -1,7 +1,7 @@
 import { range } from 'lodash-es';
 import { expect, test } from 'vitest';
 import { app } from '../../framework/app';
-import type { LogRow } from '../../offline/sql/log-row';
+import { type LogRow, SyncActions } from '../../offline/sql/log-row';
 import { startScreens } from '../../test-screens';
 
 const deal = { id: 'o1', name: 'Oven', currency_id: '-99', amount: 260 };
@@ -34,4 +34,40 @@ test('a deal loads again after its line item turned out to be deleted already', 
   app.data.createBean('RevenueLineItems', { id: 'r1', opportunity_id: 'o1' }).destroy({ wait: true });
   await network.answer('RevenueLineItems/r1', { error: 'not_found' }, 404);
   await expect.poll(() => screen?.needLoadParams).toBeTruthy();
+});
+
+test('a list on show gets the other events of a series as soon as the server has created them', async () => {
+  const network = startScreens();
+  const getNames = () => [...document.querySelectorAll('article')].map(({ dataset }) => dataset.id);
+  const answer = (...ids: string[]) =>
+    network.answer('/Meetings?', { records: ids.map((id) => ({ id, name: 'Tasting' })), next_offset: -1 });
+  const rule = { repeat_type: { before: null, after: 'Weekly' } };
+  const row = { _tx_action: SyncActions.CREATE, _tx_bean_module: 'Meetings', _tx_bean_id: 'm1' };
+  app.controller.navigate('Meetings');
+  await answer('m1');
+  await expect.poll(getNames).toEqual(['m1']);
+  app.events.trigger('offline:tx:success', {
+    tx: { ...row, _tx_updated_fields: rule } as Partial<LogRow> as LogRow,
+  });
+  await answer('m1', 'm2');
+  await expect.poll(getNames).toEqual(['m1', 'm2']);
+});
+
+test('a record only counts its related records again, in the tab that is open', async () => {
+  const network = startScreens();
+  const countLoads = (part: string) => network.sent.filter(({ url }) => url.includes(part)).length;
+  const send = (parentId: string) => {
+    const tx = { _tx_bean_id: 'n1', _tx_updated_fields: { parent_id: { before: null, after: parentId } } };
+    app.events.trigger('offline:tx:success', {
+      tx: { _tx_bean_module: 'Notes', ...tx } as unknown as LogRow,
+    });
+  };
+  app.controller.navigate('Accounts/a1');
+  await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour' });
+  document.querySelectorAll<HTMLElement>('.tab')[1]?.click();
+  await network.answer('bulk', []);
+  send('a2');
+  send('a1');
+  await expect.poll(() => countLoads('bulk')).toBe(1);
+  expect(countLoads('Accounts/a1')).toBe(0);
 });

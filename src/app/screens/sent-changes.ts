@@ -2,24 +2,32 @@ import { throttle } from 'lodash-es';
 import { app } from '../../framework/app';
 import { Model } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import type { LogRow } from '../../offline/sql/log-row';
+import { isForSeries, type LogRow, listIds } from '../../offline/sql/log-row';
 import { logError } from '../logger';
-import { loadLayouts } from './layout-loading';
+import { reloadLayouts } from './layout-loading';
 import type { ScreenLayout } from './screen-layout';
 
 /** How often screens load again while many changes are sent, in milliseconds. */
 const PAUSE = 3000;
 
 /**
- * Lets screens show what the server has calculated from waiting changes that have reached it, such as the amount of a deal
- * from its line items. `modules` are those whose records have changed along.
+ * Lets the lists and records on show load again after a waiting change has reached the server. It calculates values from the
+ * change, such as the amount of a deal from its line items, counts related records, and creates the events of a series.
+ * `dependents` are the modules whose records have changed along.
+ *
+ * Dashboards and the calendar load by themselves, because they can also be a part of another screen.
  */
-export function followSentChanges(): (tx: LogRow, modules: string[]) => void {
-  const load = throttle(() => void loadLayouts(listOutdated()).catch(logError), PAUSE);
-  return ({ _tx_bean_id: id }, modules) => {
+export function followSentChanges(): (tx: LogRow, dependents: string[]) => void {
+  const load = throttle(() => void reloadLayouts(listOutdated()).catch(logError), PAUSE);
+  return (tx, dependents) => {
     const { layoutManager } = app.controller;
     // Hidden screens load when they are shown again.
-    const detail = { modules, relatedTo: new Model({ id }) };
+    layoutManager.invalidateLayouts({
+      detail: { modelIds: listIds(tx), loadParams: { partialLoad: true } },
+    });
+    // The device knew only one event of the series.
+    const modules = isForSeries(tx) ? [tx._tx_bean_module, ...dependents] : dependents;
+    const detail = { modules, relatedTo: new Model({ id: tx._tx_bean_id }) };
     layoutManager.invalidateLayouts({ list: { modules }, detail });
     for (const layout of listOpen()) if (lacksTotal(layout.model)) layout.needLoadParams = true;
     if (listOutdated().length) load();
@@ -36,7 +44,7 @@ function listOutdated(): ScreenLayout[] {
 }
 
 function isOutdated({ needLoadParams, options }: ScreenLayout): boolean {
-  return needLoadParams === true && ['list', 'detail'].includes(options.baseType ?? '');
+  return Boolean(needLoadParams) && ['list', 'detail'].includes(options.baseType ?? '');
 }
 
 /** Only the server can calculate it, and the device has told so. */

@@ -15,7 +15,6 @@ import { OfflineError } from '../storage/offline-error';
 import type { Deletion } from '../storage/offline-storage';
 import { ENCRYPTED_KEY } from '../storage/sql-storage-setup';
 import { DatabaseKeeper } from './database-keeper';
-import { reloadSeries } from './series-lists';
 
 declare module '../../framework/event-hub' {
   interface AppEvents {
@@ -136,12 +135,10 @@ export class OfflineSession {
     // Counting all records at once would delay those of the first screen.
     app.events.once('offline:api:read:success', this.#cleanUp);
     app.events.on('network:changed', this.#catchUp);
-    app.events.on('offline:tx:success', reloadSeries);
     this.#leave = () => {
       app.events.off('offline:api:read:success', this.#cleanUp);
       app.events.off('app:view:ready', this.#finishTables);
       app.events.off('network:changed', this.#catchUp);
-      app.events.off('offline:tx:success', reloadSeries);
       addCrashReportBreadcrumb('offline.uninitialize');
       this.#bulkLoader.stop();
       this.#monitor.stop();

@@ -5,7 +5,6 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { lastRequest, requests } from '../../framework/records/test-app';
-import type { LogRow } from '../../offline/sql/log-row';
 import type { FileFieldState } from '../record/record-view';
 import { RecordCardView } from './record-card-view';
 import { openLoadedRecord, openRecord, setUpDetail, toAnswers } from './test-detail';
@@ -256,21 +255,15 @@ test('reloads only the numbers after a save elsewhere: at once, or when they are
   expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'create bulk']);
 });
 
-test('reloads the numbers when a change has reached the server, and hides them without a connection', async () => {
-  openLoadedRecord();
+test('reloads the numbers, and hides them without a connection', async () => {
+  const screen = openLoadedRecord();
   showTab('LBL_DETAIL_RELATED');
   lastRequest().answer(toAnswers(0, 0));
-  const send = (parentId: string) => {
-    const tx = { _tx_bean_id: 'c1', _tx_updated_fields: { parent_id: { before: null, after: parentId } } };
-    app.events.trigger('offline:tx:success', { tx: tx as unknown as LogRow });
-  };
-  send('a2');
-  send('a1');
-  expect(getLines()).toEqual(['read Accounts/a1', 'create bulk', 'create bulk']);
+  screen.loadData({ partialLoad: true });
   lastRequest().answer(toAnswers(0, 1));
   expect(getTexts('.related-item__link')).toEqual(['Contacts (0)', 'Calls (1)']);
   Object.assign(app.network, { type: 'none' });
-  send('a1');
+  screen.loadData({ partialLoad: true });
   expect(getTexts('.related-item__link')).toEqual(['Contacts', 'Calls']);
 });
 

@@ -9,7 +9,6 @@ import type { Model } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
 import type { SyncSettings } from '../../framework/records/sync-options';
 import { isOn } from '../../framework/utils/is-on';
-import { listIds } from '../../offline/sql/log-row';
 import { AreaPartView } from '../../ui/areas/area-part-view';
 import { ContainerView } from '../../ui/container/container-view';
 import { SwitchContainerView } from '../../ui/container/switch-container-view';
@@ -219,10 +218,6 @@ export class DetailView extends ContainerView {
       ...super.globalEvents(),
       // The connection may have been lost before everything was loaded.
       'network:changed': () => this.#loadRest(),
-      // The server can only count the related records once it has the record.
-      'offline:tx:success': ({ tx }) => {
-        if (listIds(tx).includes(this.model?.id ?? '')) this.loadData({ partialLoad: true });
-      },
     };
   }
 
