@@ -1,5 +1,6 @@
-import { omit } from 'lodash-es';
+import { isEmpty, omit } from 'lodash-es';
 import { isOnline } from '../../app/utils/connection';
+import { HttpError } from '../../framework/api/http-error';
 import type {
   FilePath,
   FileRequestOptions,
@@ -37,9 +38,13 @@ export class FileRequests {
         request.signal,
       );
     if (!(await this.#storage.log.findUnsent([id])).has(id)) return readThere();
-    // The server can lack a new record.
-    const there = await readThere().catch(() => ({}));
     const changes = await this.#storage.log.findFiles({ module, id });
+    const there = await readThere().catch((error) => {
+      // The server can lack a new record. Without an answer, the user can open the files that wait.
+      const isAlone = error instanceof HttpError && error.isGone;
+      if (isAlone || !isEmpty(changes)) return {};
+      throw error;
+    });
     return { ...omit(membersOf(there), Object.keys(changes)), ...(await readHere()) };
   }
 

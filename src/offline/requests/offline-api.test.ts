@@ -1,4 +1,6 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { isOnline } from '../../app/utils/connection';
+import * as fileUtils from '../../app/utils/files';
 import type { HttpError } from '../../framework/api/http-error';
 import type { RequestCallbacks, RequestHandle } from '../../framework/api/record-requests';
 import { app } from '../../framework/app';
@@ -583,6 +585,10 @@ test('a refused change does not hide the files on the server, and a waiting file
   await phone.layers.push.syncNow();
   server.fault = undefined;
   expect(await readFiles()).toMatchObject([{ filename: { name: 'plan.pdf' } }, 'end']);
+  // Without an answer, nobody knows whether there are files.
+  server.fault = { in: 0, fault: { status: 500 } };
+  expect(await readFiles()).toEqual([500, 'end']);
+  server.fault = undefined;
   await phone.layers.storage.files.save(
     { ...path, field: 'filename' },
     { name: 'own.pdf', binary: new Blob(['own']) },
@@ -591,6 +597,34 @@ test('a refused change does not hide the files on the server, and a waiting file
   await phone.layers.storage.files.delete({ ...path, field: 'filename' });
   expect(await readFiles()).toEqual([expect.not.objectContaining({ filename: expect.anything() }), 'end']);
 });
+
+test.each(['of a new note', 'of a changed note'])(
+  'the files %s that the server has refused stay in its list, also when they are opened',
+  async (which) => {
+    Object.assign(app, { tarvo: { utils: { isOnline, fileUtils, sanitizeFileName: String } } });
+    const isNew = which === 'of a new note';
+    if (!isNew) await server.act('POST Notes', { id: 'n1', name: 'Plans' });
+    const note = app.data.createBean('Notes', { id: 'n1' });
+    if (!isNew) await ask((callbacks) => note.fetch(callbacks));
+    setOnline(false);
+    const place = { module: 'Notes', id: 'temp', field: 'filename' };
+    const upload = { fieldName: 'filename', fileData: { name: 'a.txt', binary: new Blob(['a']) } };
+    const [answer] = await ask((callbacks) => app.api.file('create', place, upload, callbacks));
+    const { id: filename_guid } = membersOf(membersOf(answer).record);
+    const file = { _link: 'attachments', name: 'a.txt', filename_guid };
+    const values = { id: 'n1', name: 'Own', attachments: { create: [file] } };
+    const method = isNew ? 'create' : 'update';
+    await ask((callbacks) => app.api.records(method, 'Notes', values, {}, callbacks));
+    setOnline(true);
+    server.fault = { in: 0, fault: { status: 422 } };
+    await phone.layers.push.syncNow();
+    server.fault = undefined;
+    await ask((callbacks) => note.fetch(callbacks));
+    expect(await note.getDocuments()).toMatchObject([{ 'a.txt': { filename: 'a.txt' } }]);
+    expect(note.get('name')).toBe('Own');
+    expect(note.getRecords('attachment_list')).toHaveLength(1);
+  },
+);
 
 test('a record counts as viewed from its first opening on', async () => {
   const open = (id: string) =>

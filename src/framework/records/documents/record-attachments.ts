@@ -18,18 +18,18 @@ export async function findAttachments(
   if (!field) return {};
   const value = record.get(field.name);
   const isUnknown = app.tarvo.utils.isOnline() && (field.isCollection || isEmpty(value));
-  const entries = isUnknown
-    ? await fetchAttachments(record, field.name)
-    : mergeDeviceFiles(toEntries(value), toEntries(files[field.name]));
-  if (!entries) return undefined;
+  const known = isUnknown ? await fetchAttachments(record, field.name) : toEntries(value);
+  if (!known) return undefined;
+  const entries = mergeDeviceFiles(known, toEntries(files[field.name]));
   return entries.length ? { [field.name]: entries } : {};
 }
 
+/** The device answers if changes of the record wait there. The server lacks them, or even the record. */
 async function fetchAttachments(record: TarvoBean, name: string): Promise<FileEntry[] | undefined> {
   try {
-    const params = { skipOfflineRead: true };
-    const answer = await record.fetchAsync({ fields: [name], view: 'record', params });
-    return toEntries(membersOf(answer)[name]);
+    const answer = await record.fetchAsync({ fields: [name], view: 'record', isServerFirst: true });
+    const list = membersOf(answer)[name];
+    return list === undefined ? undefined : toEntries(list);
   } catch {
     // The error has already been shown. The record's other documents can still be listed.
     return undefined;
