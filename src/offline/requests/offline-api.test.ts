@@ -605,7 +605,7 @@ test.each(['of a new note', 'of a changed note'])(
     const isNew = which === 'of a new note';
     if (!isNew) await server.act('POST Notes', { id: 'n1', name: 'Plans' });
     const note = app.data.createBean('Notes', { id: 'n1' });
-    if (!isNew) await ask((callbacks) => note.fetch(callbacks));
+    if (!isNew) await note.fetchAsync();
     setOnline(false);
     const place = { module: 'Notes', id: 'temp', field: 'filename' };
     const upload = { fieldName: 'filename', fileData: { name: 'a.txt', binary: new Blob(['a']) } };
@@ -619,7 +619,7 @@ test.each(['of a new note', 'of a changed note'])(
     server.fault = { in: 0, fault: { status: 422 } };
     await phone.layers.push.syncNow();
     server.fault = undefined;
-    await ask((callbacks) => note.fetch(callbacks));
+    await note.fetchAsync();
     expect(await note.getDocuments()).toMatchObject([{ 'a.txt': { filename: 'a.txt' } }]);
     expect(note.get('name')).toBe('Own');
     expect(note.getRecords('attachment_list')).toHaveLength(1);
