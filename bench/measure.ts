@@ -73,7 +73,8 @@ export function follow(page: Page, address: string): Promise<void> {
 
 /** Leaves only a small screen in the app, as when the device runs out of memory. */
 export async function forgetScreens(page: Page): Promise<void> {
-  await bring(page, '.page__about', 1, () => follow(page, '#About'));
+  const isOpen = await page.locator('.page__about').isVisible();
+  if (!isOpen) await bring(page, '.page__about', 1, () => follow(page, '#About'));
   await page.evaluate(() => document.dispatchEvent(new Event('memoryWarning')));
 }
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { signInAt } from '../server/test-client.ts';
 import { type Figure, median } from './figures.ts';
-import { bring, follow, forgetScreens, startMeter } from './measure.ts';
+import { bring, discardForm, follow, forgetScreens, startMeter } from './measure.ts';
 
 const RUNS = 9;
 
@@ -68,8 +68,7 @@ async function measureQuote(page: Page, id: string) {
       await measure(() => bring(page, '.qli-totals__total', 1, () => page.evaluate(changeQuantity, run + 2))),
     );
   }
-  // Discard the changes.
-  await page.reload();
+  await discardForm(page);
   return { opening: median(opened), changing: median(changed) };
 }
 
