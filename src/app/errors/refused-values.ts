@@ -1,7 +1,8 @@
-import { isString } from 'lodash-es';
+import { escapeRegExp, isString } from 'lodash-es';
 import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { getFieldLabel } from '../../framework/components/field-settings';
+import type { ValidationErrors } from '../../framework/records/bean-validation';
 import { membersOf } from '../../framework/utils/members';
 import { nameFile, showSystemError } from './error-alerts';
 
@@ -12,12 +13,21 @@ const REFUSALS: [message: RegExp, label: string][] = [
   [/Recurrence rules do not result in an event/, 'ERROR_RECURRENCE_EVENT_PARAMS'],
 ];
 
+/** The server's error codes for rejected values, and the validation rule that such a value breaks. */
+const RULES: Record<string, string | undefined> = { missing_parameter: 'required' };
+
+/** Why the server refused something: its error code, such as "missing_parameter", and its message. */
+export interface Refusal {
+  code?: string | null;
+  message: string;
+}
+
 /** The alert for these messages. Unlike others, it stays until the user closes it. */
 export const REFUSAL = 'meta_error';
 
 /** Tells the user why the server rejected a request. A form that is open does this itself. */
 export function showRefusal(error: HttpError, record?: unknown): void {
-  const { text, isKnown } = explainRefusal(error.message, membersOf(record).module);
+  const { text, isKnown } = explainRefusal(error, membersOf(record).module);
   if (text)
     app.alert.show(isKnown ? REFUSAL : 'system_error', { level: 'error', messages: nameFile(error, text) });
   else showSystemError(error);
@@ -27,9 +37,34 @@ export function showRefusal(error: HttpError, record?: unknown): void {
  * Says in the user's words why the server rejected values of this module. Alerts, forms and the list of waiting changes all
  * show this text. `isKnown` tells that it is the app's own and not the server's.
  */
-export function explainRefusal(said: string, module?: unknown): { text: string; isKnown: boolean } {
-  const known = findKnownText(said);
-  return { text: known ?? nameFields(said, module), isKnown: known !== undefined };
+export function explainRefusal(refusal: Refusal, module?: unknown): { text: string; isKnown: boolean } {
+  const { message } = refusal;
+  const known = findKnownText(message) ?? (isString(module) ? explainBrokenRule(refusal, module) : undefined);
+  return { text: known ?? nameFields(message, module), isKnown: known !== undefined };
+}
+
+/** Returns those of the fields that the server's message names, each with the rule that its value breaks. The text says why. */
+export function findRefusedFields(
+  { code, message }: Refusal,
+  names: string[],
+  text: string,
+): ValidationErrors {
+  const rule = RULES[code ?? ''] ?? 'refused';
+  return Object.fromEntries(findNamed(message, names).map((name) => [name, { [rule]: text }]));
+}
+
+function findNamed(message: string, names: string[]): string[] {
+  return names.filter((name) => new RegExp(`\\b${escapeRegExp(name)}\\b`).test(message));
+}
+
+/** Says what a form would say at the field. */
+function explainBrokenRule({ code, message }: Refusal, module: string): string | undefined {
+  const rule = RULES[code ?? ''];
+  if (!rule) return undefined;
+  const fields = app.metadata.getModule(module)?.fields ?? {};
+  const [name] = findNamed(message, Object.keys(fields));
+  if (!name) return undefined;
+  return `${getFieldLabel({ name, vname: fields[name]?.vname }, module)}: ${app.error.getErrorString(rule, '')}`;
 }
 
 /** Replaces the names of the database's columns in a server message, such as "last_name", with the labels of the fields. */

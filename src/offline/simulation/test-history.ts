@@ -549,7 +549,7 @@ export class History {
     // Whoever loses a deal has to choose another one for its new line items. The same goes for the account of a new quote.
     const hasDeletions = this.server.done.some(({ method }) => method === 'DELETE');
     const hasLosses = hasDeletions || this.writes.some(({ isUndone }) => isUndone);
-    const lacking = log.filter((row) => row._tx_error_message?.startsWith('Missing value'));
+    const lacking = log.filter((row) => row._tx_error_code === 'missing_parameter');
     if (!hasLosses) expect(lacking, 'changes that lack a required value').toEqual([]);
     const missing: string[] = [];
     const needsMissing = (row: LogRow) => missing.some((id) => JSON.stringify(row).includes(`"${id}"`));

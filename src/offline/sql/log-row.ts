@@ -34,6 +34,8 @@ interface AnyRow {
   _tx_error_count: number;
   /** The server's error message. */
   _tx_error_message: string | null;
+  /** The server's error code, such as "missing_parameter". */
+  _tx_error_code: string | null;
   /**
    * The values that were sent without getting an answer, so the server may have them. There are several versions if the change
    * was corrected between its attempts. Null if no attempt is without an answer.
@@ -90,7 +92,12 @@ export interface FieldChange {
 }
 
 /** For changes whose last attempt, if there was one, has no error. */
-export const NO_ERROR = { _tx_error: null, _tx_error_count: 0, _tx_error_message: null };
+export const NO_ERROR = {
+  _tx_error: null,
+  _tx_error_count: 0,
+  _tx_error_message: null,
+  _tx_error_code: null,
+};
 
 /** For changes that weren't made through a link. */
 export const NO_LINK = { _tx_related_id: null, _tx_related_module: null, _tx_link: null };

@@ -1,6 +1,6 @@
 import type { SqlRow, SqlStatement } from '../../plugins/platform-calls';
 import { parseJson, readText } from './column-values';
-import { type LogRow, PASSING_ERRORS } from './log-row';
+import { type LogRow, NO_ERROR, PASSING_ERRORS } from './log-row';
 import { serviceTables } from './service-tables';
 import { forIds, idents, marks, NO_LIMIT } from './statement';
 
@@ -79,9 +79,11 @@ export function updateSent({ _tx_uid }: LogRow, sent: LogRow['_tx_sent']): SqlSt
 
 /** Lets all changes with this error be sent again. */
 export function forgetErrors(error: string): SqlStatement {
-  const sql =
-    'UPDATE _tx_log SET _tx_error = NULL, _tx_error_count = 0, _tx_error_message = NULL WHERE _tx_error = ?';
-  return { sql, params: [error] };
+  const changes = Object.keys(NO_ERROR).map((column) => `${column} = ?`);
+  return {
+    sql: `UPDATE _tx_log SET ${changes.join(', ')} WHERE _tx_error = ?`,
+    params: [...Object.values(NO_ERROR), error],
+  };
 }
 
 /** Lets a row be sent after all others. */

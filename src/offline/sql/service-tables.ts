@@ -31,6 +31,7 @@ export const serviceTables = {
       ['_tx_error', TEXT],
       ['_tx_error_count', 'INTEGER DEFAULT 0'],
       ['_tx_error_message', TEXT],
+      ['_tx_error_code', TEXT],
       ['_tx_sent', TEXT],
     ],
     indexes: [{ name: '_tx_log_bean_id_IDX', columns: ['_tx_bean_id'], collation: 'COLLATE NOCASE' }],

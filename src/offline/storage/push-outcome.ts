@@ -7,6 +7,7 @@ export interface RefusedFields {
   files?: string[];
   status: number;
   message?: string;
+  code?: string;
 }
 
 /** The version of a record that the server has after somebody else has changed it. */
@@ -47,8 +48,8 @@ export type PushOutcome =
   | { kind: 'gone' }
   /** An earlier attempt has created the record, and somebody has deleted it since. */
   | { kind: 'deleted' }
-  /** The change stays in the list of failed changes until the user deals with it. The message is the server's. */
-  | { kind: 'failed'; status: number; message?: string }
+  /** The change stays in the list of failed changes until the user deals with it. The message and the code are the server's. */
+  | { kind: 'failed'; status: number; message?: string; code?: string }
   /** The server answers other requests, but not this one. It is sent again, and the user can see that it waits. */
   | { kind: 'unanswered'; isUnsent?: boolean }
   /** The upload of a file got no answer. It is sent again less and less often, and the user can see why it waits. */

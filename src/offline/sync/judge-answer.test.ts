@@ -34,11 +34,11 @@ test.each<[what: string, error: unknown, kind: string, detail?: object]>([
   ],
   [
     'a wrong value',
-    createRefusal(422, { error_message: 'Too long' }),
+    createRefusal(422, { error: 'invalid_parameter', error_message: 'Too long' }),
     'failed',
-    { status: 422, message: 'Too long' },
+    { status: 422, message: 'Too long', code: 'invalid_parameter' },
   ],
-  ['changed metadata', createRefusal(412), 'failed', { status: 412 }],
+  ['changed metadata', createRefusal(412), 'failed', { status: 412, code: 'refused' }],
 ])('%s', (_what, error, kind, detail = {}) => {
   expect(judgeError(error, 'a1')).toEqual({ kind, ...detail });
 });

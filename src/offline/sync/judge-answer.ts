@@ -11,9 +11,9 @@ export function judgeError(error: unknown, changedId?: string): PushOutcome {
   // The device itself has failed, so the change can be sent again.
   if (!(error instanceof HttpError)) return { kind: 'later' };
   if (isConnectivityError(error)) return { kind: 'later', ...(!mayHaveArrived(error) && { isUnsent: true }) };
-  const { status, message } = error;
+  const { status, message, code } = error;
   if (error.isGone) return { kind: 'gone' };
-  if (!error.isConflict) return { kind: 'failed', status, message: message || undefined };
+  if (!error.isConflict) return { kind: 'failed', status, message: message || undefined, code };
   const { id, date_modified, ...values } = error.newerRecord ?? {};
   const isOfChange = typeof id === 'string' && id === changedId;
   // Sending the change again doesn't help if the conflict names no record, or another one.

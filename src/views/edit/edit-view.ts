@@ -1,5 +1,5 @@
 import { compact, isEmpty, isString, omit, union } from 'lodash-es';
-import { explainRefusal, REFUSAL } from '../../app/errors/refused-values';
+import { explainRefusal, findRefusedFields, REFUSAL } from '../../app/errors/refused-values';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -29,12 +29,7 @@ import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
 import { confirmDuplicates } from './duplicate-check';
-import {
-  describeHiddenErrors,
-  dismissValueAlerts,
-  findRefusedFields,
-  revealFirstError,
-} from './field-errors';
+import { describeHiddenErrors, dismissValueAlerts, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
 import type { FormParts } from './form-parts';
@@ -629,8 +624,9 @@ export class EditView extends RecordView implements ActionHandlers {
    */
   showRefusal(error: HttpError, { isOfPart = false } = {}): void {
     for (const key of ['system_error', REFUSAL]) app.alert.dismiss(key);
-    const { text, isKnown } = explainRefusal(error.message, isOfPart ? undefined : this.module);
-    const refused = isOfPart ? {} : findRefusedFields(this, error, text);
+    const { text, isKnown } = explainRefusal(error, isOfPart ? undefined : this.module);
+    const names = isOfPart ? [] : [...this.fields.values()].map(({ name }) => name);
+    const refused = findRefusedFields(error, names, text);
     for (const [name, broken] of Object.entries(refused)) {
       this.model?.trigger(`error:validation:${name}`, broken);
     }

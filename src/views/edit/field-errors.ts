@@ -1,6 +1,4 @@
-import { escapeRegExp } from 'lodash-es';
 import { getValidationMessages } from '../../fields/base/validation-messages';
-import type { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { ValidationErrors } from '../../framework/records/bean-validation';
 import type { TarvoView } from '../../ui/tarvo-view';
@@ -38,18 +36,4 @@ export function describeHiddenErrors(view: TarvoView, errors: ValidationErrors):
     const label = view.model?.getFieldDefinition(name)?.vname ?? name;
     return `${app.lang.get(label, view.module)}: ${getValidationMessages(broken).join(' ')}`;
   });
-}
-
-/** Maps the server's error codes for rejected values to the app's validation rules. */
-const RULES: Record<string, string> = { missing_parameter: 'required' };
-
-/** Finds the fields whose values the server rejected, if its message names fields of this form. The text says why. */
-export function findRefusedFields(
-  view: TarvoView,
-  { code = '', message }: HttpError,
-  text: string,
-): ValidationErrors {
-  const names = [...view.fields.values()].map(({ name }) => name);
-  const refused = names.filter((name) => new RegExp(`\\b${escapeRegExp(name)}\\b`).test(message));
-  return Object.fromEntries(refused.map((name) => [name, { [RULES[code] ?? 'refused']: text }]));
 }

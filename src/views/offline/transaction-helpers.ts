@@ -5,7 +5,14 @@ import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { NO_PLACE, PASSING_ERRORS, RESTING, UNANSWERED, UNREADABLE } from '../../offline/sql/log-row';
+import {
+  type LogRow,
+  NO_PLACE,
+  PASSING_ERRORS,
+  RESTING,
+  UNANSWERED,
+  UNREADABLE,
+} from '../../offline/sql/log-row';
 
 /** Helpers that describe the changes waiting on the device. The template's data has the change as `model`. */
 export const transactionHelpers = {
@@ -117,8 +124,13 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
 /**
  * Why the server rejected a change: the app's text, or the server's message, or the status when there is no message.
  */
-function getErrorDescription(code: string, message?: unknown, module?: unknown): string {
-  const label = DESCRIPTIONS[code];
-  if (label) return app.lang.get(label, undefined, { code });
-  return isString(message) && message ? explainRefusal(message, module).text : code;
+function getErrorDescription(
+  status: string,
+  message?: unknown,
+  module?: unknown,
+  code?: LogRow['_tx_error_code'],
+): string {
+  const label = DESCRIPTIONS[status];
+  if (label) return app.lang.get(label, undefined, { code: status });
+  return isString(message) && message ? explainRefusal({ code, message }, module).text : status;
 }

@@ -460,13 +460,14 @@ function isLinkRemoved({ session }: LogUpdate, row: LogRow): boolean {
 function noteError(
   update: LogUpdate,
   row: LogRow,
-  { status, message }: Pick<Outcome<'failed'>, 'status' | 'message'>,
+  { status, message, code }: Omit<Outcome<'failed'>, 'kind'>,
 ): void {
   update.change({
     ...row,
     _tx_error: String(status),
     _tx_error_count: row._tx_error_count + 1,
     _tx_error_message: message ?? null,
+    _tx_error_code: code ?? null,
   });
 }
 
