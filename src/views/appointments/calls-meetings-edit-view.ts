@@ -206,11 +206,6 @@ export class CallsMeetingsEditView extends TasksEditView {
     return super._getSavingTasks([...extraFields, ...DURATION]);
   }
 
-  /** Invitations are sent in a separate request. */
-  override _getChangedFields(): string[] {
-    return super._getChangedFields().filter((name) => !this.separateFields.includes(name));
-  }
-
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const options = super.getModelSaveOptions(fields);
     this.#hasMoved =

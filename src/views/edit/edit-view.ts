@@ -1,4 +1,4 @@
-import { compact, isEmpty, isString, omit, union } from 'lodash-es';
+import { compact, difference, isEmpty, isString, omit, union } from 'lodash-es';
 import { explainRefusal, findRefusedFields, REFUSAL } from '../../app/errors/refused-values';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -482,10 +482,6 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.unsaved?.newId ?? '';
   }
 
-  get separateFields(): string[] {
-    return this.parts?.separateFields ?? [];
-  }
-
   /** Names of the fields being typed in. The record only gets their values when the input loses focus. */
   getTypingFields(): string[] {
     const fields = [...this.fields.values(), ...this.nestedFields.values()];
@@ -528,9 +524,10 @@ export class EditView extends RecordView implements ActionHandlers {
 
   /** A copy is sent completely: an empty field could otherwise get the server's default value. */
   _getChangedFields(): string[] {
-    const { model, unsaved } = this;
+    const { model, unsaved, parts } = this;
     const isCopy = this.context.get('duplicate') && !this._modelBackup;
-    return isCopy && model ? Object.keys(model.attributes) : (unsaved?.changedFields ?? []);
+    const changed = isCopy && model ? Object.keys(model.attributes) : (unsaved?.changedFields ?? []);
+    return difference(changed, parts?.separateFields ?? []);
   }
 
   onBeforeValidate(): void {

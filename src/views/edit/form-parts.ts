@@ -6,7 +6,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
  * single question about all of it when the user leaves, and keeps it when the session expires.
  */
 export interface FormParts<Draft = unknown> {
-  /** Collection-type fields that contain the parts. They keep the user's values when the response to a save arrives. */
+  /** Fields that contain the parts. They aren't sent like other fields, and keep the user's values when a save is answered. */
   separateFields: string[];
   /** The entered records, if there are any. */
   readonly records?: TarvoBean[];
@@ -22,6 +22,12 @@ export interface FormParts<Draft = unknown> {
   isValid(): Promise<boolean>;
   /** Clears the new record's parent in the parts, because somebody else has deleted it. */
   leaveParent?(id: string): void;
+  /**
+   * Adds the parts to the request for the form's new record, which gets this id. Returns the fields that contain them.
+   * `noteStored` follows when the server has stored everything.
+   */
+  sendAlong?(id: string): string[];
+  noteStored?(): void;
   /** Runs after the record itself has been saved. */
   save(): Promise<void>;
   /** Plain data and files, which also survive the end of the app. */

@@ -216,14 +216,19 @@ export class FormSaver {
 
   /** Sends the record without its files, which have their own requests. */
   async sendRecord(changed: string[]): Promise<void> {
-    const { record } = this.#unsaved;
+    const { record, newId } = this.#unsaved;
+    const { parts, serverSync } = this.#form;
+    const isNew = record.isNew();
+    const withParts = isNew ? parts?.sendAlong?.(newId) : [];
     this.#form.syncAlert({ isDefaultMsg: true });
-    const fields = union(changed, updateComposedName(record, changed)).filter(
+    const fields = union(changed, withParts, updateComposedName(record, changed)).filter(
       (name) => !isFileType(record.getFieldDefinition(name)?.type),
     );
     if (this.#sendInstead) {
       await this.#sendInstead(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
     } else if (fields.length) await this.#form._saveModel(fields);
+    // If the server already had the record, it's unknown which parts it has.
+    if (isNew && serverSync && !this.#unsaved.stored) parts?.noteStored?.();
   }
 
   async sendFields(fields: string[]): Promise<void> {

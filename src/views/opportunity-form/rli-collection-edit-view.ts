@@ -199,13 +199,14 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
   }
 
   /** Puts the line items into the new opportunity, which is sent with them. */
-  sendAlong(): void {
+  sendAlong(): string[] {
     const create = this.collection.map((item) => ({
       ...app.data.getEditableFields(item, Object.keys(item.attributes)),
       id: sendAlong(item),
     }));
     // The line items haven't changed. Don't trigger any rules, so that a typed amount stays.
     this.context.get('parentModel')?.set(LINE_ITEMS, { create }, { silent: true });
+    return this.separateFields;
   }
 
   leaveParent(id: string): void {

@@ -334,7 +334,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   /** Sends all of them together with a new quote, whose id its products get. */
-  sendAlong(quote_id: string): void {
+  sendAlong(quote_id: string): string[] {
     for (const product of this.products) product.set({ quote_id }, { silent: true });
     for (const group of this.groups) {
       sendAlong(group);
@@ -342,6 +342,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
       group.getRecords(ITEMS)?.linkAll();
     }
     this.#bundles?.linkAll();
+    return this.separateFields;
   }
 
   /** Called when the server has stored all of them with the new quote. */

@@ -90,10 +90,8 @@ export class QuoteProfileEditView extends EditView {
 
   // Saving
 
-  /** Only a new quote is sent with its line items. Those of an existing quote are saved separately. */
   override _getChangedFields(): string[] {
-    const omitted = this._modelBackup ? (this.parts?.separateFields ?? []) : [];
-    return without(super._getChangedFields(), AUTO_POPULATE, ...omitted);
+    return without(super._getChangedFields(), AUTO_POPULATE);
   }
 
   override _getSavingTasks(extraFields: string[]): SaveStep[] {
@@ -102,15 +100,6 @@ export class QuoteProfileEditView extends EditView {
       { name: 'revenue line items', run: () => this.#linkConvertedItems() },
       { name: 'totals', run: () => this.#refreshTotals() },
     ];
-  }
-
-  override async _saveRecord(fields: string[]): Promise<undefined> {
-    const { model, parts } = this;
-    const isNew = Boolean(model?.isNew());
-    if (isNew) parts?.sendAlong(this.newId);
-    await super._saveRecord(fields);
-    // If the server already had the quote, it's unknown which line items it has.
-    if (isNew && this.serverSync && !this._modelBackup) parts?.noteStored();
   }
 
   /** Links a revenue line item to the quote that was created from it. Copies of that quote aren't linked. */
