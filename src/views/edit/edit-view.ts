@@ -3,7 +3,6 @@ import { explainRefusal, findRefusedFields, REFUSAL } from '../../app/errors/ref
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
-import { isOnline } from '../../app/utils/connection';
 import { keepStoredCurrency } from '../../fields/currency/choose-currency';
 import { HttpError } from '../../framework/api/http-error';
 import type { FileUpload, RequestMethod } from '../../framework/api/record-requests';
@@ -28,7 +27,6 @@ import { followTab, holdTyping } from '../../ui/keep-focus';
 import { type ScreenData, TarvoView } from '../../ui/tarvo-view';
 import { getLinkFields, getShowableFields } from '../../ui/view-field-lists';
 import { type FileFieldState, RecordView, type RecordViewOptions } from '../record/record-view';
-import { confirmDuplicates } from './duplicate-check';
 import { describeHiddenErrors, dismissValueAlerts, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
@@ -512,11 +510,6 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.#saver?.save(extraFields, request) ?? { result: 'unchanged' };
   }
 
-  /** The steps of a save, in order. Screens of single modules can add their own. */
-  _getSavingTasks(extraFields: string[]): SaveStep[] {
-    return this.#saver?.getSteps(extraFields) ?? [];
-  }
-
   /** Names of the fields to send. */
   getFieldsToSave(): string[] {
     return this._getChangedFields();
@@ -538,31 +531,6 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.model ? getFieldsToValidate(this, this.model) : {};
   }
 
-  async _validateRecord(): Promise<SaveStop | undefined> {
-    return this.#saver?.validate();
-  }
-
-  /** Asks the server for similar records, and the user whether to save anyway. */
-  async _checkDuplicates(): Promise<SaveStop | undefined> {
-    const { model, serverSync, isCreate } = this;
-    const isChecked = app.metadata.getModule(this.module ?? '', 'dupCheckEnabled');
-    if (!model || model.id || !isCreate || !isChecked || !serverSync || !isOnline()) return undefined;
-    return (await confirmDuplicates(model, this.newId)) ? undefined : 'duplicate';
-  }
-
-  /** Stores attachments that belong to the record rather than to one of its fields. */
-  async _syncAttachments(): Promise<SaveStop | undefined> {
-    return undefined;
-  }
-
-  async _saveRecord(fields: string[]): Promise<undefined> {
-    await this.#saver?.sendRecord(fields);
-  }
-
-  async _saveModel(fields: string[]): Promise<undefined> {
-    await this.#saver?.sendFields(fields);
-  }
-
   getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
     const apiOptions = { neverWaits: this.#files?.isDeviceFull };
     return {
@@ -574,14 +542,45 @@ export class EditView extends RecordView implements ActionHandlers {
     };
   }
 
+  // The steps of a save. `FormSaver` has their order, and what they do unless the form of a module overrides them.
+
+  _getSavingTasks(extraFields: string[]): SaveStep[] {
+    return this.#saver?.getSavingTasks(extraFields) ?? [];
+  }
+
+  async _validateRecord(): Promise<SaveStop | undefined> {
+    return this.#saver?.validateRecord();
+  }
+
+  async _checkDuplicates(): Promise<SaveStop | undefined> {
+    return this.#saver?.checkDuplicates();
+  }
+
+  /** Stores attachments that belong to the record rather than to one of its fields. */
+  async _syncAttachments(): Promise<SaveStop | undefined> {
+    return undefined;
+  }
+
+  async _saveRecord(fields: string[]): Promise<undefined> {
+    await this.#saver?.saveRecord(fields);
+  }
+
+  async _saveModel(fields: string[]): Promise<undefined> {
+    await this.#saver?.saveModel(fields);
+  }
+
+  async _syncFieldFiles(): Promise<undefined> {
+    await this.#saver?.syncFieldFiles();
+  }
+
   handleSaveSuccess(): void {
     // Other code now has everything, and opens the form with it again.
     if (!this.serverSync) this.#draft = undefined;
-    this.#saver?.finish();
+    this.#saver?.handleSaveSuccess();
   }
 
   handleSaveError(outcome: SaveOutcome): void {
-    this.#saver?.stop(outcome);
+    this.#saver?.handleSaveError(outcome);
   }
 
   /** Something that belongs to the record was stored. If the save fails now, the next one finishes it. */
@@ -653,10 +652,6 @@ export class EditView extends RecordView implements ActionHandlers {
   /** The file that the user chose for a field and that isn't saved yet. */
   getChosenFile(field: string): FileUpload | undefined {
     return this.unsaved?.files.get(field)?.file;
-  }
-
-  async _syncFieldFiles(): Promise<undefined> {
-    if (this.serverSync) await this.#files?.save(this.isCreate && !app.offlineEnabled);
   }
 
   /** Number of files that the save uploads. Screens of single modules can add their own. */

@@ -9,6 +9,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getOwnOwner, OWNER_FIELDS } from '../../offline/storage/log/new-owner';
 import { OfflineError } from '../../offline/storage/offline-error';
 import { updateComposedName } from './composed-name';
+import { confirmDuplicates } from './duplicate-check';
 import type { EditView } from './edit-view';
 import { tidyEmailAddresses } from './email-addresses';
 import { dismissValueAlerts } from './field-errors';
@@ -30,8 +31,8 @@ interface Collaborators {
 }
 
 /**
- * Runs the steps of a save for a form. The form has a method for each step, so that the screen of a module can override
- * it. The default steps are here.
+ * Runs the steps of a save for a form. The form of a module can override those that are methods of the form. What they do
+ * otherwise is here, in a method of the same name: `_saveRecord` of the form calls `saveRecord`.
  */
 export class FormSaver {
   readonly #form: EditView;
@@ -104,16 +105,22 @@ export class FormSaver {
     app.syncAlertManager.hideSyncAlert();
   }
 
+  /** The device has stored a newer version of the record while the form is open. */
+  async meetStored(): Promise<void> {
+    const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
+    if (stored && !this.isRunning && !this.#form.isEditedAbove) await this.#recordSaver.meet(stored);
+  }
+
   // The steps
 
-  getSteps(extraFields: string[]): SaveStep[] {
+  getSavingTasks(extraFields: string[]): SaveStep[] {
     const form = this.#form;
     const changed = form.getFieldsToSave();
     const needsParent = form._sendParentId || changed.includes('parent_id');
     const fields = changed.length ? union(changed, extraFields, needsParent ? PARENT_FIELDS : []) : [];
     // The user can leave a field to the server while its version is compared.
     const listDue = () => difference(fields, difference(changed, form.getFieldsToSave()));
-    const record: SaveStep = { name: 'record', run: () => this.#saveRecord(listDue()) };
+    const record: SaveStep = { name: 'record', run: () => this.#runRecordStep(listDue()) };
     const files: SaveStep = { name: 'files', run: () => form._syncFieldFiles() };
     return [
       { name: 'validation', run: () => form._validateRecord() },
@@ -128,7 +135,7 @@ export class FormSaver {
     ];
   }
 
-  async validate(): Promise<SaveStop | undefined> {
+  async validateRecord(): Promise<SaveStop | undefined> {
     const form = this.#form;
     form.onBeforeValidate();
     refillLostFields(form, this.#unsaved.record);
@@ -150,6 +157,15 @@ export class FormSaver {
     await app.drafts?.write();
   }
 
+  /** Asks the server for similar records, and the user whether to save anyway. */
+  async checkDuplicates(): Promise<SaveStop | undefined> {
+    const { isCreate, serverSync } = this.#form;
+    const { record, newId } = this.#unsaved;
+    const isChecked = app.metadata.getModule(record.module, 'dupCheckEnabled');
+    if (record.id || !isCreate || !isChecked || !serverSync || !isOnline()) return undefined;
+    return (await confirmDuplicates(record, newId)) ? undefined : 'duplicate';
+  }
+
   /**
    * When the record is sent in a single request, the server notices if somebody else has changed it. Any other save would
    * be half done by then, so this asks for the server's version first, and also if the user couldn't see what a change replaces.
@@ -165,13 +181,8 @@ export class FormSaver {
     return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
   }
 
-  /** The device has stored a newer version of the record while the form is open. */
-  async meetStored(): Promise<void> {
-    const stored = await readLatest(this.#unsaved.record, { skipServerSync: true });
-    if (stored && !this.isRunning && !this.#form.isEditedAbove) await this.#recordSaver.meet(stored);
-  }
-
-  async #saveRecord(fields: string[]): Promise<SaveStop | undefined> {
+  /** Saves the record, and notes that for the case that a later step fails. The next save doesn't send it again. */
+  async #runRecordStep(fields: string[]): Promise<SaveStop | undefined> {
     const { isCreate, serverSync } = this.#form;
     if (isCreate && serverSync) await this.#files.hold();
     const { record } = this.#unsaved;
@@ -179,7 +190,6 @@ export class FormSaver {
     record.set(pick(getOwnOwner(), Object.keys(owner)), { silent: true });
     try {
       await this.#form._saveRecord(record.isNew() ? fields : difference(fields, Object.keys(owner)));
-      // If a later step fails, the next save doesn't send the record again.
       if (serverSync && !this.#sendInstead) this.#form.backupModel();
     } catch (error) {
       // The user has been asked, and may have nothing left to save.
@@ -192,6 +202,41 @@ export class FormSaver {
     // If the app is closed now, the record isn't sent again.
     app.drafts?.write();
     return undefined;
+  }
+
+  /** Sends the record without its files, which have their own requests. New line items are part of a new record. */
+  async saveRecord(changed: string[]): Promise<void> {
+    const { record, newId } = this.#unsaved;
+    const { parts, serverSync } = this.#form;
+    const isNew = record.isNew();
+    const partFields = isNew ? parts?.sendAlong?.(newId) : [];
+    this.#form.syncAlert({ isDefaultMsg: true });
+    const fields = union(changed, partFields, updateComposedName(record, changed)).filter(
+      (name) => !isFileType(record.getFieldDefinition(name)?.type),
+    );
+    if (this.#sendInstead) {
+      await this.#sendInstead(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
+    } else if (fields.length) await this.#form._saveModel(fields);
+    // If the server already had the record, it's unknown which parts it has.
+    if (isNew && serverSync && !this.#unsaved.stored) parts?.noteStored?.();
+  }
+
+  async saveModel(fields: string[]): Promise<void> {
+    if (this.#form.serverSync) await this.#recordSaver.save(fields);
+  }
+
+  async syncFieldFiles(): Promise<void> {
+    const { isCreate, serverSync } = this.#form;
+    if (serverSync) await this.#files.save(isCreate && !app.offlineEnabled);
+  }
+
+  async #saveParts(): Promise<undefined> {
+    const { parts, serverSync } = this.#form;
+    if (!serverSync || !parts) return;
+    // The responses for the parts also update the record.
+    await parts.save().finally(() => {
+      if (!this.#sendInstead) this.#form.backupModel();
+    });
   }
 
   /**
@@ -211,42 +256,12 @@ export class FormSaver {
   async #handOver(): Promise<SaveStop | undefined> {
     const { isCreate, serverSync } = this.#form;
     const late = isCreate && serverSync ? intersection(this.#form.getFieldsToSave(), OWNER_FIELDS) : [];
-    return late.length ? this.#saveRecord(late) : undefined;
-  }
-
-  /** Sends the record without its files, which have their own requests. */
-  async sendRecord(changed: string[]): Promise<void> {
-    const { record, newId } = this.#unsaved;
-    const { parts, serverSync } = this.#form;
-    const isNew = record.isNew();
-    const withParts = isNew ? parts?.sendAlong?.(newId) : [];
-    this.#form.syncAlert({ isDefaultMsg: true });
-    const fields = union(changed, withParts, updateComposedName(record, changed)).filter(
-      (name) => !isFileType(record.getFieldDefinition(name)?.type),
-    );
-    if (this.#sendInstead) {
-      await this.#sendInstead(app.data.getEditableFields(record, record._filterOutCalculatedFields(fields)));
-    } else if (fields.length) await this.#form._saveModel(fields);
-    // If the server already had the record, it's unknown which parts it has.
-    if (isNew && serverSync && !this.#unsaved.stored) parts?.noteStored?.();
-  }
-
-  async sendFields(fields: string[]): Promise<void> {
-    if (this.#form.serverSync) await this.#recordSaver.save(fields);
-  }
-
-  async #saveParts(): Promise<undefined> {
-    const { parts, serverSync } = this.#form;
-    if (!serverSync || !parts) return;
-    // The responses for the parts also update the record.
-    await parts.save().finally(() => {
-      if (!this.#sendInstead) this.#form.backupModel();
-    });
+    return late.length ? this.#runRecordStep(late) : undefined;
   }
 
   // The end of a save
 
-  finish(): void {
+  handleSaveSuccess(): void {
     const form = this.#form;
     const { context, options } = form;
     this.#unsaved.forget();
@@ -269,7 +284,7 @@ export class FormSaver {
   }
 
   /** Ends a save that has sent nothing or failed. The user can go on in the form, unless nothing was changed. */
-  stop(outcome: SaveOutcome): void {
+  handleSaveError(outcome: SaveOutcome): void {
     const form = this.#form;
     if (outcome.result === 'unchanged') {
       // The storage itself tells the user of its failures.
