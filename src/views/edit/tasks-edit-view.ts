@@ -47,7 +47,7 @@ export class TasksEditView extends EditView {
       return;
     }
     if (this.#mayEdit('contact_name')) {
-      this.#fillIn({ contact_id: parent.id, contact_name: parent.full_name || parent.name });
+      this.unsaved?.fillIn({ contact_id: parent.id, contact_name: parent.full_name || parent.name });
       this.#sendsContact = true;
     }
     const { account_id: parent_id, account_name: parent_name } = parent;
@@ -56,14 +56,8 @@ export class TasksEditView extends EditView {
 
   #setParent(values: Attributes): void {
     if (!this.#mayEdit('parent_name')) return;
-    this.#fillIn(values);
+    this.unsaved?.fillIn(values);
     this._sendParentId = true;
-  }
-
-  /** The user may have chosen other records before these values were loaded. The form then returns to the user's. */
-  #fillIn(values: Attributes): void {
-    this.model?.set(values);
-    this.unsaved?.leaveOut(Object.keys(values));
   }
 
   #mayEdit(field: string): boolean {

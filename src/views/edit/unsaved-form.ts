@@ -1,4 +1,4 @@
-import { difference, intersection, omit, omitBy, pick, pickBy, union } from 'lodash-es';
+import { difference, intersection, isFunction, omit, omitBy, pick, pickBy, union } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
 import { tellOfLostParent } from '../../app/errors/lost-record-alert';
 import { enterValues } from '../../fields/currency/choose-currency';
@@ -298,13 +298,18 @@ export class UnsavedForm extends UnsavedRecord {
 
   /**
    * Lets the app fill in values, which can arrive after the user has started. What the user has entered stays, and only that
-   * counts as entered. Amounts follow the new currency, unless the user has chosen one.
+   * counts as entered. Amounts follow the new currency, unless the user has chosen one. If the values are given by name,
+   * `hasRemoved` also knows those that the user had already replaced.
    */
-  fillIn(change: () => void, options?: SetOptions): void {
+  fillIn(change: Attributes | (() => void), options?: SetOptions): void {
     const { record } = this;
     const entered = this.enteredValues;
     const before = { ...record.attributes };
-    change();
+    if (isFunction(change)) change();
+    else {
+      record.set(change);
+      this.leaveOut(Object.keys(change));
+    }
     if (!entered.currency_id) {
       for (const name of this.amounts) {
         if (name in entered) entered[name] = convertAmount(name, before, record.attributes);
