@@ -1,4 +1,4 @@
-import { differenceBy } from 'lodash-es';
+import { differenceBy, isEmpty } from 'lodash-es';
 import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
@@ -10,7 +10,7 @@ import { chooseRequest } from '../../framework/records/sync/choose-request';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf, recordsOf } from '../../framework/utils/members';
-import { isFailed, type LogRow } from '../../offline/sql/log-row';
+import { isFailed, isServerFault, type LogRow } from '../../offline/sql/log-row';
 import { sendRequest } from '../edit/save-progress';
 import {
   ATTACHMENTS,
@@ -117,11 +117,14 @@ export async function findWaiting(mail: TarvoBean): Promise<{ isWaiting: boolean
   const { log } = app.offline?.storage ?? {};
   const rows = (await log?.readTransactions({ limit: MOST_CHANGES })) ?? [];
   const own = rows.filter((row) => [row._tx_bean_id, row._tx_related_id].includes(mail.id ?? null));
+  const others = own.filter((row) => !listRefusedFiles(row).length);
+  // The device sends a change that has failed only when the user asks for it.
+  if (others.some((row) => row._tx_error_count)) await log?.tryAgain(mail);
+  if (others.length) return { isWaiting: true, refused: [] };
   const files = mail.getRecords(ATTACHMENTS);
   const refused: string[] = [];
   for (const row of own) {
-    const added = isFailed(row) ? listAddedFiles(row) : [];
-    if (!added.length) return { isWaiting: true, refused: [] };
+    const added = listRefusedFiles(row);
     const present = added.filter((file) => files?.has(String(file.id)));
     refused.push(...present.map(({ name }) => String(name)));
     if (present.length) continue;
@@ -133,9 +136,13 @@ export async function findWaiting(mail: TarvoBean): Promise<{ isWaiting: boolean
   return { isWaiting: false, refused };
 }
 
-function listAddedFiles({ _tx_updated_fields }: LogRow): Attributes[] {
-  const { before, after } = membersOf(membersOf(_tx_updated_fields)[ATTACHMENTS]);
-  return differenceBy(recordsOf(after), recordsOf(before), 'id');
+/** The files that the server doesn't take, if nothing else is left of a change. */
+function listRefusedFiles(row: LogRow): Attributes[] {
+  const { [ATTACHMENTS]: list, ...others } = membersOf(row._tx_updated_fields);
+  if (!isFailed(row) || isServerFault(row) || !isEmpty(others)) return [];
+  const { before, after } = membersOf(list);
+  const [former, present] = [recordsOf(before), recordsOf(after)];
+  return differenceBy(former, present, 'id').length ? [] : differenceBy(present, former, 'id');
 }
 
 function isSent({ state }: Attributes): boolean {

@@ -225,25 +225,36 @@ test('what was added to a mail after a lost answer is saved, and the mail is not
   });
 });
 
-test('a mail with a file that the server refuses is only sent after the user has removed the file', async () => {
+async function startDevice(): Promise<TestDevice> {
   const device = await TestDevice.start(['Emails', 'EmailParticipants', 'Notes']);
   onTestFinished(() => device.stop());
-  const { form: former } = await writeMail(ann);
-  addFiles(former, 'film.mov', 'plan.pdf');
+  return device;
+}
+
+/** Saves a draft without a connection. With one, the server refuses it, or fails. */
+async function saveOffline(device: TestDevice, form: EditView, fault: object, status: string): Promise<void> {
   const { network: connection } = app;
   Object.assign(app, { network: { type: 'none' } });
-  expect(await save(former, 'Draft')).toBe('saved');
-  const { id } = former.model ?? {};
-  former.discardChanges();
+  expect(await save(form, 'Draft')).toBe('saved');
+  form.discardChanges();
   Object.assign(app, { network: connection });
-  const fault = { path: 'Notes/temp/file/filename', status: 413, times: 1, body: { error: 'too_large' } };
-  await fetch('/_servers/mails/_sample/faults', { method: 'POST', body: JSON.stringify(fault) });
+  const body = JSON.stringify({ ...fault, times: 1 });
+  await fetch('/_servers/mails/_sample/faults', { method: 'POST', body });
   await expect
     .poll(async () => {
       await device.layers.syncManager.sync();
       return device.readLog();
     })
-    .toContain('"413"');
+    .toContain(status);
+}
+
+test('a mail with a file that the server refuses is only sent after the user has removed the file', async () => {
+  const device = await startDevice();
+  const { form: former } = await writeMail(ann);
+  addFiles(former, 'film.mov', 'plan.pdf');
+  const fault = { path: 'Notes/temp/file/filename', status: 413, body: { error: 'too_large' } };
+  await saveOffline(device, former, fault, '"413"');
+  const { id } = former.model ?? {};
 
   const { form, record } = await openForm(`Emails/${id}/edit`);
   expect(await save(form, 'Ready')).toBe('cancelled');
@@ -253,4 +264,25 @@ test('a mail with a file that the server refuses is only sent after the user has
   expect(await save(form, 'Ready')).toBe('saved');
   expect(await readOutbox()).toMatchObject([{ recipients: ['ann@x.example'], files: ['plan.pdf'] }]);
   expect(await device.readLog()).toBe('[[]]');
+});
+
+test('a mail waits for its files when the server has failed, and tries again to send them', async () => {
+  const device = await startDevice();
+  const { form: former } = await writeMail(ann);
+  addFiles(former, 'wrong.pdf');
+  expect(await save(former, 'Draft')).toBe('saved');
+  const { id } = former.model ?? {};
+  const { form: changed, record: mail } = await openForm(`Emails/${id}/edit`);
+  changed.unsaved?.begin();
+  const files = mail.getRecords('attachments_collection');
+  files?.remove([...files.models]);
+  addFiles(changed, 'right.pdf');
+  await saveOffline(device, changed, { method: 'PUT', path: 'Emails/*', status: 500 }, '"500"');
+
+  const { form } = await openForm(`Emails/${id}/edit`);
+  expect(await save(form, 'Ready')).toBe('cancelled');
+  await expect.element(page.getByText('are still on their way')).toBeVisible();
+  await device.layers.syncManager.sync();
+  expect(await save(form, 'Ready')).toBe('saved');
+  expect(await readOutbox()).toMatchObject([{ files: ['right.pdf'] }]);
 });
