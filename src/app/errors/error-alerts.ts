@@ -40,7 +40,7 @@ export const FILE_REFUSALS: Record<number, string | undefined> = {
 };
 
 /** A form can have several files: the text about a refused one starts with its name. */
-export function nameFile({ fileName }: HttpError, text: string): string {
+export function nameFile({ fileName }: Pick<HttpError, 'fileName'>, text: string): string {
   return fileName ? `${isolate(fileName)}: ${text}` : text;
 }
 

@@ -1,4 +1,4 @@
-import { compact, difference, filter, intersection, map, omit, union } from 'lodash-es';
+import { difference, filter, intersection, map, omit, union } from 'lodash-es';
 import { showFileUploadAlertLater } from '../../app/errors/file-upload-alert';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
@@ -250,19 +250,13 @@ function tellOfFailure(
   showFileUploadAlertLater({ module, id, field, fileName: String(file.name), error });
 }
 
-/** The list of failed changes names all refused files. */
 function addRefused(
   others: RefusedFields | undefined,
   field: string,
   file: Attributes,
-  { status }: HttpError,
+  { status, message, code }: HttpError,
 ): RefusedFields {
-  return {
-    fields: [field],
-    files: [...(others?.files ?? []), getGuid(file)],
-    status,
-    message: compact([others?.message, file.name]).join(', '),
-  };
+  return { fields: [field], files: [...(others?.files ?? []), getGuid(file)], status, message, code };
 }
 
 /** Whether the file is gone, or is one that the server never takes. After any other failure, keep it: it may be the only copy. */

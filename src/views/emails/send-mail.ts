@@ -1,4 +1,3 @@
-import { differenceBy, isEmpty } from 'lodash-es';
 import { showLastingAlert } from '../../app/errors/lasting-alert';
 import { awaitAnswer } from '../../framework/api/await-answer';
 import { HttpError } from '../../framework/api/http-error';
@@ -9,8 +8,8 @@ import { isSameFieldValue } from '../../framework/records/record-versions';
 import { chooseRequest } from '../../framework/records/sync/choose-request';
 import type { Endpoint } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
-import { membersOf, recordsOf } from '../../framework/utils/members';
-import { isFailed, isServerFault, type LogRow } from '../../offline/sql/log-row';
+import { membersOf } from '../../framework/utils/members';
+import { listRefusedFiles } from '../../offline/storage/log/refused-files';
 import { sendRequest } from '../edit/save-progress';
 import {
   ATTACHMENTS,
@@ -134,15 +133,6 @@ export async function findWaiting(mail: TarvoBean): Promise<{ isWaiting: boolean
       files?.remove(files.add({ id, _module: 'Notes', _link: 'attachments' }), FROM_SERVER);
   }
   return { isWaiting: false, refused };
-}
-
-/** The files that the server doesn't take, if nothing else is left of a change. */
-function listRefusedFiles(row: LogRow): Attributes[] {
-  const { [ATTACHMENTS]: list, ...others } = membersOf(row._tx_updated_fields);
-  if (!isFailed(row) || isServerFault(row) || !isEmpty(others)) return [];
-  const { before, after } = membersOf(list);
-  const [former, present] = [recordsOf(before), recordsOf(after)];
-  return differenceBy(former, present, 'id').length ? [] : differenceBy(present, former, 'id');
 }
 
 function isSent({ state }: Attributes): boolean {

@@ -86,6 +86,20 @@ test.each<[error: string, count: number, status: string, description: string, me
   },
 );
 
+test('names the file that the server refuses, and not those that it has', () => {
+  Object.assign(app.metadata.getModules(), {
+    Notes: { fields: { attachment_list: { type: 'collection' } } },
+  });
+  const [film, plan] = ['film.mov', 'plan.pdf'].map((name) => ({ id: name, name }));
+  const text = draw('{{getErrorDescription "422" "Wrong type"}}', {
+    _tx_bean_module: 'Notes',
+    _tx_updated_fields: { attachment_list: { before: [plan], after: [film, plan] } },
+    _tx_error: '422',
+    _tx_error_count: 1,
+  });
+  expect(text).toBe('film.mov: Wrong type');
+});
+
 test('a blocked change names the change that it waits for', () => {
   const needed = { _tx_action: 1, _tx_bean_module: 'Account', bean: related };
   const texts = [needed, undefined].map((each) => draw('{{{getTxLogNeededChange}}}', { needed: each }));

@@ -1,5 +1,5 @@
-import { findKey, isString } from 'lodash-es';
-import { FILE_REFUSALS } from '../../app/errors/error-alerts';
+import { findKey, isString, map } from 'lodash-es';
+import { FILE_REFUSALS, nameFile } from '../../app/errors/error-alerts';
 import { explainRefusal } from '../../app/errors/refused-values';
 import { nameInSentence } from '../../app/utils/names-in-sentences';
 import { app } from '../../framework/app';
@@ -13,6 +13,7 @@ import {
   UNANSWERED,
   UNREADABLE,
 } from '../../offline/sql/log-row';
+import { listRefusedFiles } from '../../offline/storage/log/refused-files';
 
 /** Helpers that describe the changes waiting on the device. The template's data has the change as `model`. */
 export const transactionHelpers = {
@@ -121,10 +122,15 @@ const DESCRIPTIONS: Record<string, string | undefined> = {
   [RESTING]: 'ERR_OFFLINE_FILE_UNANSWERED',
 };
 
-/**
- * Why the server rejected a change: the app's text, or the server's message, or the status when there is no message.
- */
-function getErrorDescription(
+/** Why the server rejected a change, and which files it is about. */
+function getErrorDescription(this: TransactionData, ...reason: Parameters<typeof describeError>): string {
+  const row: unknown = getTransaction(this);
+  const files = map(listRefusedFiles(row as LogRow), 'name');
+  return nameFile({ fileName: files.join(', ') }, describeError(...reason));
+}
+
+/** The app's text, or the server's message, or the status when there is no message. */
+function describeError(
   status: string,
   message?: unknown,
   module?: unknown,
