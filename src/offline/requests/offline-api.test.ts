@@ -626,6 +626,20 @@ test.each(['of a new note', 'of a changed note'])(
   },
 );
 
+test('a new record that the server has refused is not gone, also if only the server is asked', async () => {
+  setOnline(false);
+  await ask((callbacks) => app.api.records('create', 'Accounts', { id: 'a3', name: 'Quay' }, {}, callbacks));
+  setOnline(true);
+  server.fault = { in: 0, fault: { status: 422 } };
+  await phone.layers.push.syncNow();
+  server.fault = undefined;
+  changes = [];
+  const readThere = (callbacks: RequestCallbacks) =>
+    app.api.records('read', 'Accounts', { id: 'a3' }, { skipOfflineRead: true }, callbacks);
+  expect(await ask(readThere)).toEqual([expect.objectContaining({ name: 'Quay' }), 'end']);
+  expect(changes).toEqual([]);
+});
+
 test('a record counts as viewed from its first opening on', async () => {
   const open = (id: string) =>
     ask((callbacks) => app.api.records('read', 'Accounts', { id }, { viewed: 1 }, callbacks));

@@ -101,6 +101,13 @@ export class RecordReads {
     return (await this.#storage.log.findUnsent([id])).has(id);
   }
 
+  /** Whether the server doesn't have the record yet. It gives each one a date. */
+  async #isNewHere(place: RecordPlace): Promise<boolean> {
+    if (!(await this.#isUnsent(place))) return false;
+    const record = await this.#storage.records.read(place.module, place.id);
+    return record !== undefined && !record.date_modified;
+  }
+
   /** Whether the user has changed the record or its parts. Without the database, the server's answer is the only one. */
   async #isChangedHere(place: RecordPlace): Promise<boolean> {
     try {
@@ -153,12 +160,13 @@ export class RecordReads {
       return 'answered';
     } catch (error) {
       const isLost = error instanceof HttpError && (error.isGone || error.isForbidden);
-      const isWanted = !request.hasEnded && !wishes.skipOfflineRead && !isLost;
+      const isNew = isLost && (await this.#isNewHere(place));
+      const isWanted = !request.hasEnded && (isNew || !(wishes.skipOfflineRead || isLost));
       const stored = isWanted ? await this.#findShown(place, false) : undefined;
       if (stored) request.succeed(toAnswer(stored, wishes));
       if (request.hasEnded) reportLater(error);
       request.fail(error);
-      if (isLost) await this.#forget(place, error.status);
+      if (isLost && !isNew) await this.#forget(place, error.status);
       return (known ?? stored)?._is_whole ? 'answered' : 'failed';
     }
   }
