@@ -76,8 +76,9 @@ test('the definition of a filter keeps its values as they were entered', async (
   const network = startApp();
   const answer = app.api.callAsync('read', app.api.buildURL('Filters'));
   const filter_definition = [{ is_open: '1', opportunity_id: { $equals: 5 } }];
-  await network.last('Filters').answer({ records: [{ id: 7, filter_definition }] });
-  expect(await answer).toEqual({ records: [{ id: '7', filter_definition }] });
+  const filter = { filter_definition, filter_template: structuredClone(filter_definition) };
+  await network.last('Filters').answer({ records: [structuredClone({ id: 7, ...filter })] });
+  expect(await answer).toEqual({ records: [{ id: '7', ...filter }] });
 });
 
 test('the newer record of a conflict has this form, too', async () => {

@@ -14,6 +14,8 @@ const LIST = /^(records|module_list)$/;
 /** The types of fields that have a list as value. */
 const LIST_TYPE = /^(email|multienum|tag|teamset)$/;
 const COUNT = /^(next_offset|total)$/;
+/** What a filter finds, and its form. Their values are those that somebody has entered. */
+const FILTER = /^filter_(definition|template)$/;
 /** A whole number or a flag that is written as text. Only then the name matters, which keeps long lists fast. */
 const WRITTEN = /^(-?\d+|true|false)$/;
 
@@ -26,8 +28,7 @@ export function tidyAnswer(answer: unknown): void {
   const part = membersOf(answer);
   const fields = part._module ? app.metadata.getModule(String(part._module), 'fields') : undefined;
   for (const name of Object.keys(part)) {
-    // The values in a filter are those that somebody has entered.
-    if (name === 'filter_definition') continue;
+    if (FILTER.test(name)) continue;
     const value = part[name];
     if (isObject(value)) {
       if (isListWithGaps(value) && isList(name, fields)) part[name] = Object.values(value);
