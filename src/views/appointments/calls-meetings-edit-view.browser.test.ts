@@ -264,22 +264,24 @@ test('a meeting is not linked to a removed person who was loaded after the user 
 });
 
 test.each([
-  ['', true],
-  [' before it was loaded', false],
-])('a call is not linked to the account that the user has replaced%s', async (_when, isLoaded) => {
+  ['', 0],
+  [' before it was loaded', 1],
+  [' before it was loaded, and saved at once', 2],
+])('a call is not linked to the account that the user has replaced%s', async (_when, stepsBefore) => {
   app.controller.navigate('Accounts/a1/link/calls/create');
   await network.next('Accounts/a1');
+  const replace = () => {
+    getForm().unsaved?.begin();
+    getForm().model?.set({ name: 'Ovens', parent_type: 'Accounts', parent_id: 'a2', parent_name: 'Mill' });
+  };
+  const save = () => {
+    getForm().save();
+  };
   const load = async () => {
     await network.answer('Accounts/a1', { id: 'a1', name: 'Harbour Bakery' });
   };
-  if (isLoaded) {
-    await load();
-    await expect.poll(() => getForm().model?.get('parent_name')).toBe('Harbour Bakery');
-  }
-  getForm().unsaved?.begin();
-  getForm().model?.set({ name: 'Ovens', parent_type: 'Accounts', parent_id: 'a2', parent_name: 'Mill' });
-  if (!isLoaded) await load();
-  getForm().save();
+  const steps = [replace, save];
+  for (const step of [...steps.slice(0, stepsBefore), load, ...steps.slice(stepsBefore)]) await step();
   const { url, body } = await network.next('Calls?');
   expect([url.includes('link'), JSON.parse(String(body)).parent_id]).toEqual([false, 'a2']);
 });

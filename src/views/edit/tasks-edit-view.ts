@@ -1,7 +1,7 @@
 import { app } from '../../framework/app';
 import type { Attributes } from '../../framework/records/model';
 import { EditView } from './edit-view';
-import type { SaveOutcome, SaveRequest } from './save-chain';
+import type { SaveStep } from './save-chain';
 
 /** The form of a call or meeting shows the person from whose record it is created as a guest. */
 const GUESTS = 'invitees';
@@ -15,9 +15,9 @@ export class TasksEditView extends EditView {
     return true;
   }
 
-  override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
-    if (this.isCreate && this.context.has('link') && this.hasLeftOrigin()) this.#leaveOrigin();
-    return super.save(this.#sendsContact ? [...extraFields, 'contact_id'] : extraFields, request);
+  override _getSavingTasks(extraFields: string[]): SaveStep[] {
+    const fields = this.#sendsContact ? [...extraFields, 'contact_id'] : extraFields;
+    return [{ name: 'origin', run: async () => this.#leaveOrigin() }, ...super._getSavingTasks(fields)];
   }
 
   /** Whether the user has removed the record from which this one is created, or replaced it. */
@@ -30,9 +30,10 @@ export class TasksEditView extends EditView {
     return this.context.get('parentModel')?.id;
   }
 
-  /** Through its link, the server would add it again. */
-  #leaveOrigin(): void {
+  /** Through the link of a record that the user has removed, the server would add it again. */
+  #leaveOrigin(): undefined {
     const { model } = this;
+    if (!this.isCreate || !this.context.has('link') || !this.hasLeftOrigin()) return;
     // The form of a meeting only shows the contact as a guest.
     if (model?.getRecords(GUESTS) && model.get('contact_id') === this.#originId) {
       model.set({ contact_id: '', contact_name: '' });
