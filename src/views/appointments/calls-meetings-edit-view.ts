@@ -10,7 +10,7 @@ import type { SaveOptions } from '../../framework/records/sync-options';
 import { TarvoBean } from '../../framework/records/tarvo-bean';
 import { askAboutSeries, isInSeries, reachSeries } from '../actions/delete-record';
 import type { EditViewOptions } from '../edit/edit-view';
-import type { SaveOutcome, SaveRequest, SaveStep } from '../edit/save-chain';
+import type { SaveStep, SaveStop } from '../edit/save-chain';
 import { TasksEditView } from '../edit/tasks-edit-view';
 import { DEFAULT_DURATION, getChosenDuration, getDuration, getEnd, roundUpStart } from './appointment-times';
 import { completeAppointment } from './copied-appointment';
@@ -189,21 +189,25 @@ export class CallsMeetingsEditView extends TasksEditView {
     return Boolean(model && !model.isNew() && this.#isWholeSeries && isInSeries(model));
   }
 
-  /** A series that the server has can only be changed while it can be reached. */
-  override save(extraFields: string[] = [], request?: SaveRequest): Promise<SaveOutcome> {
-    const canBeSaved = !this.#isSeries || this.#isUnsent || checkConnection('save_recurrence');
-    if (canBeSaved) return super.save(extraFields, request);
-    return Promise.resolve({ result: 'offline' });
+  override _getSavingTasks(extraFields: string[]): SaveStep[] {
+    const hasMoved = this._getChangedFields().some((name) => TIMES.includes(name));
+    if (hasMoved) this.#updateDuration();
+    return [
+      { name: 'connection', run: async () => this.#checkSeries() },
+      ...super._getSavingTasks(hasMoved ? [...extraFields, ...DURATION] : extraFields),
+    ];
   }
 
-  override _getSavingTasks(extraFields: string[]): SaveStep[] {
-    const { model } = this;
-    if (!model || !this._getChangedFields().some((name) => TIMES.includes(name))) {
-      return super._getSavingTasks(extraFields);
-    }
-    const duration = getDuration(model.get('date_start'), model.get('date_end'));
-    if (duration) model.set(toFields(duration));
-    return super._getSavingTasks([...extraFields, ...DURATION]);
+  /** A series that the server has can only be changed while it can be reached. */
+  #checkSeries(): SaveStop | undefined {
+    const canBeSaved = !this.#isSeries || this.#isUnsent || checkConnection('save_recurrence');
+    return canBeSaved ? undefined : 'offline';
+  }
+
+  #updateDuration(): void {
+    const { date_start, date_end } = this.model?.attributes ?? {};
+    const duration = getDuration(date_start, date_end);
+    if (duration) this.model?.set(toFields(duration));
   }
 
   override getModelSaveOptions(fields: string[]): SaveOptions<TarvoBean> {
