@@ -94,11 +94,22 @@ companyPage(
     expect(await scale(page, drawing)).toBe('scaled');
     // The decoder for these photos is too large to load it ahead of time.
     expect(await scale(page, photo)).toContain(NEW_PAGE);
+    // Neither are the names of the months in all languages.
+    await page.evaluate(() => (Reflect.get(window, 'app') as App).lang.setCurrentLanguage('de_DE'));
+    await page.getByText(NEW_PAGE).waitFor();
   },
 );
 
-companyPage('a page whose scripts are gone offers to load it again', async ({ company, page }) => {
-  company.remove(/^assets/);
+companyPage.for([
+  ['scripts', /^assets.*js$/],
+  ['styles', /^assets.*css$/],
+] as const)('a page whose %s are gone offers to load it again', async ([, files], { company, page }) => {
+  // Those of an extension are still there.
+  await page.addInitScript(() => {
+    Object.assign(window, { KORVEL: { forms: {} } });
+    addEventListener('DOMContentLoaded', () => document.head.append(document.createElement('style')));
+  });
+  company.remove(files);
   await page.goto('');
   await page.getByText('The app could not be loaded.').waitFor();
   company.remove(/^$/);

@@ -43,10 +43,6 @@ export const errors = {
     'Your app is outdated and is no longer compatible with the {{{brandName}}} instance you are connecting to. Do you want to update it?',
 
   ERROR_LOAD_SCREEN: 'This screen could not be loaded.',
-  LBL_PART_NEEDS_NEW_PAGE:
-    'This part of the app could not be loaded. Save your work, then load the page again.',
-  LBL_PART_NEEDS_CONNECTION:
-    'This part of the app could not be loaded without a connection. Try again later.',
   ERR_ACCESS_SPECIFIC_MODULE: 'You do not have access to {{{module}}}.',
   ERR_MOBILE_DASHBOARDS_FETCHING: 'Failed to load dashboards from server',
   ERR_MOBILE_CONFLICT:

@@ -3,6 +3,7 @@ import { isSignInAddress } from '../../framework/api/request-sender';
 import { app } from '../../framework/app';
 import { ErrorService, type HttpFailure } from '../../framework/errors/error-service';
 import { maskSecrets } from '../../framework/mask-secrets';
+import { MissingFileError } from '../../framework/utils/app-files';
 import type { ToldError } from '../start-up/offline-events';
 import { getDesktopUrl, getProductVersion, getServerVersion } from '../version-info';
 import { showErrorAlert, showNetworkError, showNotFound, showSystemError, showTimeout } from './error-alerts';
@@ -152,7 +153,8 @@ export class TarvoErrorService extends ErrorService {
     const text = String(message || 'Unknown error');
     app.logger.error(`${text}\n${JSON.stringify(info)}`);
     const isProduct = app.config.env === 'prod';
-    const messages = isProduct ? app.lang.get('ERR_INTERNAL_ERR_MSG') : `FATAL: ${text}`;
+    const reason = message instanceof MissingFileError ? message.message : 'ERR_INTERNAL_ERR_MSG';
+    const messages = isProduct ? app.lang.get(reason) : `FATAL: ${text}`;
     app.alert.show('system_error', { level: 'error', messages, autoClose: true });
   }
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { EventHub } from '../../framework/event-hub';
+import { MissingFileError } from '../../framework/utils/app-files';
 import { createConfig } from '../config/config';
 import { Interruptions } from '../screens/interruptions';
 import { createTarvo } from './tarvo';
@@ -14,6 +15,7 @@ const TEXTS = {
   ERR_INTERNAL_ERR_MSG: 'Internal error',
   ERR_MOBILE_CONNECTION_FAILED: "Can't reach the server.",
   ERR_MOBILE_STORAGE_UNAVAILABLE: 'There is no storage.',
+  LBL_PART_NEEDS_NEW_PAGE: 'Load the page again.',
   LBL_TRY_AGAIN: 'Try again',
 };
 
@@ -78,6 +80,7 @@ test.each([
   ['the navigation', { navigation: { manager: { init: fail } } }, 'Internal error'],
   ['the start of the services', { cache: { init: fail } }, 'Internal error'],
   ['the public metadata', answerLater(new Error('refused')), 'Internal error'],
+  ['a file of the app', answerLater(new MissingFileError(true)), 'Load the page again.'],
   ['the connection', answerLater(new HttpError({ xhr: { status: 0 } })), "Can't reach the server."],
   [
     'a service that has waited for the server',

@@ -1,6 +1,7 @@
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { render } from '../../framework/components/template-registry';
+import { MissingFileError } from '../../framework/utils/app-files';
 import { membersOf } from '../../framework/utils/members';
 import { hideSplashScreen } from '../device/splash-screen';
 import template from './start-failure.hbs';
@@ -36,6 +37,7 @@ export function hideStartFailure(): void {
 function explain(error: unknown): string {
   // Some apps load public metadata first, which needs a connection.
   if (error instanceof HttpError && !error.status) return getText('ERR_MOBILE_CONNECTION_FAILED');
+  if (error instanceof MissingFileError) return getText(error.message);
   if (!(error instanceof StorageError)) return getText('ERR_INTERNAL_ERR_MSG');
   const { message = '' } = membersOf(error.cause);
   return `${getText('ERR_MOBILE_STORAGE_UNAVAILABLE')} ${message}`.trim();

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs';
+import { explainMissingFile } from '../utils/app-files';
 
 /** Month names and relative times of the languages that servers offer. Loaded when the user has the language. */
 const LOCALES: Record<string, () => Promise<unknown>> = {
@@ -48,6 +49,8 @@ export async function setDateLocale(language: string): Promise<void> {
   const code = language.toLowerCase().replace('_', '-');
   const name = [code, code.slice(0, 2)].find((candidate) => candidate in LOCALES) ?? 'en';
   wanted = name;
-  await LOCALES[name]?.();
+  await LOCALES[name]?.().catch(async (error) => {
+    throw await explainMissingFile(error);
+  });
   if (wanted === name) dayjs.locale(name);
 }
