@@ -301,15 +301,32 @@ describe('a link that sets up a server', () => {
       siteUrl: 'https://crm.example',
       isRefused: true,
     },
+    {
+      opens: 'it with a blank before that prefix',
+      link: { ...own, serverUrl: ' no-ssl://crm.example' },
+      siteUrl: 'https://crm.example',
+      isRefused: true,
+    },
+    {
+      opens: 'it in an app with plain connections as default',
+      link: { serverUrl: 'crm.example' },
+      siteUrl: 'https://crm.example',
+      useHttps: false,
+    },
     // Its users have signed in like this before.
-    { opens: 'a plain server', link: own, siteUrl: 'http://crm.example', current: 'no-ssl://crm.example' },
+    { opens: 'a plain server', link: own, siteUrl: 'http://crm.example', current: 'http://crm.example' },
   ])(
     'leaves users who may not change the server at $siteUrl when it opens $opens',
-    async ({ link, siteUrl, current, list = [], isRefused = false }) => {
-      startAgain({ loginSettings: { editable: false }, deepLinking: { configUrlWhiteList: list } });
-      if (current !== undefined) {
-        app.loginManager.setTempSetting({ loginUrl: current, siteUrl: current && siteUrl });
-      }
+    async ({
+      link,
+      siteUrl,
+      current = 'https://crm.example',
+      list = [],
+      useHttps = true,
+      isRefused = false,
+    }) => {
+      const deepLinking = { configUrlWhiteList: list };
+      setUpLogin({ siteUrl: current, loginSettings: { editable: false, useHttps }, deepLinking });
       const done = app.loginManager.reconfigure(link);
       await vi.runAllTimersAsync();
       await done;

@@ -84,22 +84,20 @@ async function signInAgain(): Promise<void> {
  */
 function readLink(values: ReconfigureValues, configs: LoginConfigs): SignIn | undefined {
   const { siteUrl } = configs.getTemp();
-  const loginUrl = String(values.serverUrl ?? '');
+  const loginUrl = String(values.serverUrl ?? '').trim();
   const isSameServer = !loginUrl || simplify(loginUrl) === simplify(siteUrl);
   const { loginSettings, deepLinking } = app.config;
   const isLocked = Boolean(siteUrl) && !loginSettings.editable && !deepLinking.configUrlWhiteList.length;
   const isPlain = Boolean(siteUrl) && isSameServer && !isHttps(siteUrl);
   if ((isLocked && !isSameServer) || (/^no-ssl:/i.test(loginUrl) && !isPlain)) return undefined;
-  const useHttps = readFlag(values.useHttps) ? 1 : undefined;
+  const isSecure = readFlag(values.useHttps) || (isSameServer && isHttps(siteUrl));
+  const useHttps = isSecure ? 1 : undefined;
   return readSignIn({ ...values, useHttps: isPlain ? (useHttps ?? 0) : useHttps }, configs);
 }
 
 /** The same server can be written in several ways. */
 function simplify(address: string): string {
-  return address
-    .trim()
-    .replace(/^(no-ssl|https?):\/\/|\/+$/gi, '')
-    .toLowerCase();
+  return address.replace(/^(no-ssl|https?):\/\/|\/+$/gi, '').toLowerCase();
 }
 
 /** Returns the sign-in that the values describe, or nothing if the app may not use its server. */
