@@ -18,11 +18,8 @@ const PICKERS = new Map<unknown, Picker>([
   ['CMPEVENT', pickComponentEvent],
 ]);
 
-/** Events with the text that a user searches for. */
-const SEARCHES: unknown[] = ['search:text', 'search'];
-
 /** What users search for, in addresses of requests, and the person in that of a call. */
-const PRIVATE = /([?&](?:q|filter)(?:(?:\[|%5B)[^=&\s]*)?=|\bcreateCall\?)[^&#\s"']+/gi;
+const PRIVATE = /([?&](?:q|filter)(?:(?:\[|%5B)[^=&\s]*)?=|\bcreateCall\?)[^&#\s"]+/gi;
 
 /** Makes items safe to print: short, without secrets and searches, and never the live objects. */
 export function toPrintable(items: unknown[], isDetailed: boolean): unknown[] {
@@ -47,10 +44,10 @@ function print(item: unknown, isDetailed: boolean): unknown {
   }
 }
 
-function pickComponentEvent(items: unknown[]): unknown[] {
-  const [tag, name, view] = items;
-  if (SEARCHES.includes(name)) return [tag, name];
-  return name === 'container:view:create' ? [tag, name, membersOf(view).name] : items;
+/** Leaves out texts: users have written them, or search for them. */
+function pickComponentEvent([tag, name, ...about]: unknown[]): unknown[] {
+  if (name === 'container:view:create') return [tag, name, membersOf(about[0]).name];
+  return [tag, name, ...about.filter((item) => typeof item !== 'string')];
 }
 
 function pickAppEvent(items: unknown[]): unknown[] {

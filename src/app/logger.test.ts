@@ -72,11 +72,15 @@ test.each<[items: unknown[], line: unknown[], detailed?: unknown[]]>([
     ['CMPEVENT', 'search:text'],
   ],
   [
-    ['NAVIGATE', { url: 'createCall?Outbound/2026-05-01/0/5/Held/true/c1/Ann%20Lopes' }],
+    ['CMPEVENT', 'save', 'Lopes has resigned.'],
+    ['CMPEVENT', 'save'],
+  ],
+  [
+    ['NAVIGATE', { url: "createCall?Outbound/2026-05-01/0/5/Held/true/c1/Ann%20O'Neill" }],
     ['NAVIGATE', 'createCall?***', undefined],
   ],
   [
-    [buildEndpointUrl('/rest', 'Leads', '', {}, { q: 'Lopes', filter: [{ name: 'Ann' }], max_num: 5 })],
+    [buildEndpointUrl('/rest', 'Leads', '', {}, { q: "O'Neill", filter: [{ name: 'Ann' }], max_num: 5 })],
     ['/rest/Leads?q=***&filter%5B0%5D%5Bname%5D=***&max_num=5'],
   ],
   [
