@@ -52,14 +52,15 @@ function listPictureSources(): string[] {
   return prefix ? [`${origin}/`, `${prefix}${origin}/`] : [`${origin}/`];
 }
 
-const LOADING = '[src], [srcset], [background], [style*="url("]';
+/** Attributes that can load a picture. */
+const LOADING = ['src', 'srcset', 'poster', 'background', 'style'];
 
 /** Whether the policy for emails hides something of a text. */
 export function hasForeignPictures(html: string): boolean {
   const page = new DOMParser().parseFromString(cleanHtml(html).body, 'text/html');
   const sources = listPictureSources();
-  return [...page.querySelectorAll(LOADING)]
-    .flatMap((element) => ['src', 'srcset', 'background', 'style'].map((name) => element.getAttribute(name)))
+  return [...page.querySelectorAll(LOADING.map((name) => `[${name}]`).join())]
+    .flatMap((element) => LOADING.map((name) => element.getAttribute(name)))
     .flatMap((value) => value?.replace(/data:[^\s"')]*/gi, '').match(/(https?:)?\/\/[^\s"')]+/gi) ?? [])
     .some((url) => !sources.some((source) => resolveUrl(url, '').startsWith(source)));
 }

@@ -68,6 +68,9 @@ test.each([
     await expect.poll(() => blocked).toEqual(new Set(foreign));
     view.$('.html-pictures__show').trigger('click');
     expect([view.page.includes('img-src'), view.$('button').length]).toEqual([false, 0]);
+    for (const picture of ['<video poster="//a.example/b">', '<p style="background: URL(//a.example/b)">']) {
+      expect(open(picture).$('button').length, picture).toBe(1);
+    }
     // There is nothing to ask.
     expect([open(own).$('button').length, open(mail, false).$('button').length]).toEqual([0, 0]);
     expect(open(mail, false).page).not.toContain('img-src');
