@@ -2,8 +2,9 @@ import $ from 'jquery';
 
 /**
  * Gestures of a finger or the mouse, other than a tap, which is a normal "click". The event comes from the element
- * where the touch started, and a view binds it like any other: `{ 'longTap .row': this.onHold }`. The browser handles
- * vertical scrolling, unless the stylesheet sets `touch-action: none`.
+ * where the touch started, or from what has replaced it there, and a view binds it like any other:
+ * `{ 'longTap .row': this.onHold }`. The browser handles vertical scrolling, unless the stylesheet sets
+ * `touch-action: none`.
  */
 export type GestureName = 'longTap' | 'swipeLeft' | 'swipeRight' | 'swipeUp' | 'swipeDown';
 
@@ -24,7 +25,9 @@ export type SwipeOrientation = '' | 'horizontal' | 'vertical';
 
 interface Touch extends GestureStart {
   id: number;
-  target: EventTarget;
+  target: Element;
+  /** When the finger came down, which the page may only hear later. */
+  time: number;
 }
 
 /** Milliseconds without movement. */
@@ -46,12 +49,19 @@ export function sendGestures(): void {
   Object.assign($, { __swipeHelper: swipeHelper });
   let touch: Touch | undefined;
   let holdTimer = 0;
+  let isHeld = false;
   let isTaken = false;
   let isSelecting = false;
 
   const send = (name: GestureName, { target, x, y }: Touch) => {
     const gesture = new CustomEvent(name, { bubbles: true, cancelable: true, detail: { x, y } });
-    isTaken = !target.dispatchEvent(gesture);
+    // A list draws its rows again when the server answers.
+    const place = target.isConnected ? target : document.elementFromPoint(x, y);
+    isTaken = place?.dispatchEvent(gesture) === false;
+  };
+  const hold = (held: Touch) => {
+    isHeld = true;
+    send('longTap', held);
   };
   const endTouch = () => {
     clearTimeout(holdTimer);
@@ -60,17 +70,19 @@ export function sendGestures(): void {
   };
 
   const { body } = document;
-  body.addEventListener('pointerdown', ({ isPrimary, button, pointerId, target, clientX, clientY }) => {
+  body.addEventListener('pointerdown', (event) => {
+    const { isPrimary, button, pointerId: id, target, clientX: x, clientY: y, timeStamp: time } = event;
     endTouch();
+    isHeld = false;
     isTaken = false;
     isSelecting = false;
-    if (!isPrimary || button !== 0 || !target) return;
+    if (!isPrimary || button !== 0 || !(target instanceof Element)) return;
     // Firefox would drag the link itself, not select its text.
-    const link = target instanceof Element && target.closest('a');
+    const link = target.closest('a');
     if (link) link.draggable = false;
-    const started = { id: pointerId, target, x: clientX, y: clientY };
+    const started = { id, target, x, y, time };
     touch = started;
-    holdTimer = window.setTimeout(() => send('longTap', started), LONG_TAP_TIME);
+    holdTimer = window.setTimeout(() => hold(started), LONG_TAP_TIME);
   });
   body.addEventListener('pointermove', ({ pointerId, clientX, clientY }) => {
     if (touch?.id !== pointerId || swipeHelper.swipeOrientation) return;
@@ -79,8 +91,11 @@ export function sendGestures(): void {
     swipeHelper.swipeOrientation = width >= height ? 'horizontal' : 'vertical';
     clearTimeout(holdTimer);
   });
-  body.addEventListener('pointerup', ({ pointerId, clientX, clientY }) => {
+  body.addEventListener('pointerup', ({ pointerId, clientX, clientY, timeStamp }) => {
     if (touch?.id !== pointerId) return;
+    // A busy page hears both ends of the touch before its timer.
+    const isLong = timeStamp - touch.time >= LONG_TAP_TIME;
+    if (isLong && !isHeld && !swipeHelper.swipeOrientation) hold(touch);
     // The mouse has selected text. That is no swipe, and no click on a link.
     if (isSelecting && getSelection()?.type === 'Range') isTaken = true;
     const isSideways = swipeHelper.swipeOrientation === 'horizontal';

@@ -124,6 +124,24 @@ test.each([
   expect(heard.at(-1)).toBe('click');
 });
 
+test.each<[when: string, change: () => void, time: number]>([
+  ['while the server answers, which draws the row again', () => show(place('<b></b>')), 500],
+  ['on a page that is too busy to notice it before the finger lets go', () => {}, 0],
+])('a long tap %s selects the row, instead of opening it', (_when, change, time) => {
+  show(place('<b></b>'));
+  const heard: string[] = [];
+  const finger = new Finger(find('b'));
+  change();
+  $('b').on('longTap click', (event) => {
+    heard.push(event.type);
+    event.preventDefault();
+  });
+  vi.advanceTimersByTime(time);
+  finger.lift(600);
+  find('b').dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+  expect(heard).toEqual(['longTap']);
+});
+
 test('selecting a text is neither a swipe nor a click, and the next swipe works', () => {
   show('<b>Mill</b>');
   const heard: string[] = [];
