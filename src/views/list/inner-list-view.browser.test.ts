@@ -644,6 +644,30 @@ test.each([
   expect(inert).toHaveLength(Number(isCovered));
 });
 
+test('the focus stays at its record when the list draws it again, and goes on when the record leaves', async () => {
+  list = await openList();
+  const answer = answerFromDevice(makeAccounts(3));
+  find('.pane').classList.add('layout__def');
+  find('.pane').insertAdjacentHTML('afterbegin', '<h1 tabindex="-1">Accounts</h1>');
+  find('[data-id="a1"] .grip').focus();
+  const getPlace = () => document.activeElement?.closest('h1, .grip, .list-item__title');
+  await answer({ part: 'answered', page: { records: makeAccounts(4), next_offset: -1 } });
+  await expect.poll(getNames).toHaveLength(4);
+  expect(getPlace()).toBe(find('[data-id="a1"] .grip'));
+  // The server may change a record before it deletes it.
+  list.collection.get('a1')?.set({ city: 'Faro' });
+  expect(getPlace()).toBe(find('[data-id="a1"] .grip'));
+  for (const [gone, next] of [
+    ['a1', '[data-id="a2"] .list-item__title'],
+    ['a2', '[data-id="a3"] .list-item__title'],
+    ['a3', '[data-id="a0"] .list-item__title'],
+    ['a0', 'h1'],
+  ]) {
+    list.collection.remove(gone ?? '');
+    expect(getPlace()).toBe(find(next ?? ''));
+  }
+});
+
 test('a long list leaves out the items that are not in sight, until it gets another width', async () => {
   await open(60);
   const isDeferred = () =>

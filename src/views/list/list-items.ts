@@ -37,12 +37,7 @@ export class ListItems {
   }
 
   remove(record: TarvoBean): void {
-    const [item] = this.find(record);
-    const neighbour = item?.nextElementSibling ?? item?.previousElementSibling;
-    const hadFocus = item?.contains(document.activeElement);
-    item?.remove();
-    // Keyboards and screen readers go on at the next record.
-    if (hadFocus) neighbour?.querySelector<HTMLElement>('.list-item__title')?.focus({ preventScroll: true });
+    this.keepFocus(() => this.find(record).remove());
     this.#disposeFieldsOf(record);
   }
 
@@ -51,8 +46,35 @@ export class ListItems {
     const $item = this.find(record);
     if (!$item.length) return;
     this.#disposeFieldsOf(record);
-    $item.children().not('.menu-container').remove();
-    this.#draw(record, ($fresh) => $item.prepend($fresh.children().not('.menu-container')));
+    this.keepFocus(() => {
+      $item.children().not('.menu-container').remove();
+      this.#draw(record, ($fresh) => $item.prepend($fresh.children().not('.menu-container')));
+    });
+  }
+
+  /**
+   * Draws items again, or removes some. Keyboards and screen readers stay at the same control of the same record. If that has
+   * left the list, they go on at the next one.
+   */
+  keepFocus(draw: () => void): void {
+    const { el } = this.#list;
+    const control = document.activeElement;
+    const item = el.contains(control) && control?.closest<HTMLElement>('.items > [data-id]');
+    if (!item) {
+      draw();
+      return;
+    }
+    const items = findItems(el);
+    const place = items.indexOf(item);
+    const index = findControls(item).indexOf(control as HTMLElement);
+    draw();
+    if (document.activeElement !== document.body) return;
+    const present = new Map(findItems(el).map((each) => [each.dataset.id, each]));
+    const isThere = ({ dataset }: HTMLElement) => present.has(dataset.id);
+    const next = items.slice(place).find(isThere) ?? items.slice(0, place).findLast(isThere);
+    const controls = findControls(present.get(next?.dataset.id));
+    const successor = next === item ? controls[index] : controls[0];
+    (successor ?? el.closest('.layout__def')?.querySelector('h1'))?.focus({ preventScroll: true });
   }
 
   #draw(record: TarvoBean, place: ($item: JQuery) => void): void {
@@ -72,3 +94,7 @@ export class ListItems {
     }
   }
 }
+
+const findItems = (list: HTMLElement) => [...list.querySelectorAll<HTMLElement>('.items > [data-id]')];
+
+const findControls = (item?: HTMLElement) => [...(item?.querySelectorAll<HTMLElement>('a, button') ?? [])];
