@@ -356,6 +356,15 @@ export class EditView extends RecordView implements ActionHandlers {
   /** Updates from other screens must not overwrite what the user is editing. */
   override receiveSyncData(): void {}
 
+  /** Other screens get what the server has, without what the user has entered meanwhile and may still discard. */
+  override publishModelSyncData(record: Model, responseData: unknown, options?: SyncSettings): void {
+    if (options?.method !== 'read' || !this.unsaved) {
+      super.publishModelSyncData(record, responseData, options);
+      return;
+    }
+    this.publishSyncData(this.unsaved.getServerValues(), null, { ...options, responseData });
+  }
+
   override onDataSyncSuccess(record: Model, answer: unknown, options?: SyncSettings): void {
     super.onDataSyncSuccess(record, answer, options);
     this._onDataSyncComplete(options?.method);

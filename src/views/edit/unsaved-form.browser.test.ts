@@ -85,10 +85,16 @@ test('does not count late values from the parent as changes either, and waits fo
 test('keeps what the user has entered or is typing when the record is updated', async () => {
   const view = openStored();
   type('name', 'Mill');
+  view.endTyping();
   type('status', 'Old');
+  const receiveSyncData = vi.fn();
+  app.syncableViewsManager.registerView({ cid: 'record', receiveSyncData });
+  const news = { name: 'Forge', status: 'Gone', employees: 7 };
   view.loadData({ forceFetch: true });
-  lastRequest().answer({ ...STORED, name: 'Forge', status: 'Gone', employees: 7 });
+  lastRequest().answer({ ...STORED, ...news });
   expect(['name', 'status', 'employees'].map((name) => getInput(name)?.value)).toEqual(['Mill', 'Old', '7']);
+  // The user may still discard it.
+  expect(receiveSyncData.mock.lastCall?.[0]).toMatchObject(news);
   view.save();
   await expect.poll(() => lastRequest().body).toEqual({ id: 'a1', name: 'Mill', status: 'Old' });
 });

@@ -249,14 +249,14 @@ export class UnsavedForm extends UnsavedRecord {
     return this.#stored ?? this.#before;
   }
 
-  override setStored(values: Attributes = this.#getServerValues()): void {
+  override setStored(values: Attributes = this.getServerValues()): void {
     this.#stored = values;
     this.#form.context.set('_modelBackup', values);
     if (this.#before) this.#before = values;
   }
 
   /** The record as the server has it after a response. */
-  #getServerValues(): Attributes {
+  getServerValues(): Attributes {
     return copyAttributes({ ...this.record.attributes, ...this.#withheld });
   }
 
