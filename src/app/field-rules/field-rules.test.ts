@@ -579,10 +579,12 @@ test('extensions evaluate formulas with the context, also for related records an
   const evaluate = (formula: string) => new ExpressionParser().evaluate(formula, context).evaluate();
   expect(evaluate('related($accounts, "name")')).toBe('Bakery');
   expect(evaluate('$accounts.name')).toBe('Bakery');
+  expect(context.getRelatedField('accounts', 'related', 'name')).toBe('Bakery');
   // The server is asked for the rest.
   expect(evaluate('count($revenuelineitems)')).toBe('');
   await network.answer('ExpressionEngine', { revenuelineitems: { count: 3 } });
   expect(evaluate('count($revenuelineitems)')).toBe(3);
+  expect(context.getRelatedField('revenuelineitems', 'count', '')).toBe(3);
   expect(evaluate('valueAt(0, getDD("reminder_time_options"))')).not.toBe('');
 });
 

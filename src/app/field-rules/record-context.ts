@@ -1,4 +1,4 @@
-import type { Expression, RelatedFieldRequest, Rollup, Value } from '../../expressions/index';
+import type { Expression, RelatedFieldRequest, Rollup, RollupKind, Value } from '../../expressions/index';
 import { ExpressionContext } from '../../expressions/index';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { RecordFormulas } from './record-formulas';
@@ -32,7 +32,11 @@ export class RecordContext extends ExpressionContext {
     return this.#open().hasField(name);
   }
 
-  override getRelatedField(link: string, field: string): Value {
+  /** Extensions can name a kind of value before the field: "related", or a function for totals, such as "rollupSum". */
+  override getRelatedField(link: string, ...names: string[]): Value {
+    const [field = '', kind = 'related'] = [...names].reverse();
+    if (kind !== 'related')
+      return this.getRollup({ kind: kind as RollupKind, link, field: field || undefined });
     const question = { type: 'related', link, relate: field };
     return readIfKnown(() => this.#open([question]).getRelatedField(link, field));
   }
