@@ -49,11 +49,17 @@ test('covers the app while it saves, then briefly confirms the save', () => {
   expect(getTexts()).toEqual([]);
 });
 
-test('says so when a change is only saved on the device, and no longer after the next save', () => {
+test('says so when a change is only saved on the device, and no longer when it was sent or after the next save', () => {
+  const file = { txOptions: { txId: 'file' } } as AppEvents['offline:tx:create'][0];
   createAccount().save();
-  app.events.trigger('offline:tx:create', { txOptions: {} } as AppEvents['offline:tx:create'][0]);
+  app.events.trigger('offline:tx:create', file);
   lastRequest().answer({});
   expect(getTexts()).toEqual(['LBL_MOBILE_SAVED_HERE']);
+  createAccount().save();
+  app.events.trigger('offline:tx:create', file);
+  app.events.trigger('offline:tx:delete', file);
+  lastRequest().answer({});
+  expect(getTexts()).toEqual(['LBL_SAVED']);
   createAccount().save();
   lastRequest().answer({});
   expect(getTexts()).toEqual(['LBL_SAVED']);

@@ -72,8 +72,8 @@ export class SyncAlertManager {
   readInProgress = 0;
   updateInProgress = 0;
   #isPaused = false;
-  /** A change of the running save waits on the device. */
-  #isKeptHere = false;
+  /** The changes of the running save that wait on the device. The file of a form only waits until it is uploaded. */
+  readonly #waiting = new Set<string>();
   /** Options of the requests whose start was counted. */
   readonly #heard = new WeakSet<SyncAlertOptions>();
 
@@ -89,9 +89,8 @@ export class SyncAlertManager {
       if (this.#heard.has(options)) this.onSyncSuccess(method, target, options);
     };
     const onError = (method: string) => this.onSyncError(method);
-    app.events.on('offline:tx:create', () => {
-      this.#isKeptHere = true;
-    });
+    app.events.on('offline:tx:create', ({ txOptions }) => this.#waiting.add(txOptions.txId));
+    app.events.on('offline:tx:delete', ({ txOptions }) => this.#waiting.delete(txOptions.txId));
     app.events.on('data:sync:start', onStart).on('data:fetch:start', onStart);
     app.events.on('data:sync:success', onSuccess).on('data:fetch:success', onSuccess);
     app.events.on('data:sync:error', onError).on('data:sync:abort', onError).on('data:fetch:error', onError);
@@ -119,7 +118,7 @@ export class SyncAlertManager {
 
   #count(method: string, change: number): number {
     const counter = method === 'read' ? 'readInProgress' : 'updateInProgress';
-    if (method !== 'read' && change > 0 && !this[counter]) this.#isKeptHere = false;
+    if (method !== 'read' && change > 0 && !this[counter]) this.#waiting.clear();
     this[counter] = Math.max(0, this[counter] + change);
     return this[counter];
   }
@@ -135,7 +134,7 @@ export class SyncAlertManager {
     if (requestFinished) this.hideSyncAlert();
     else if (!backgroundFetch && !(method === 'read' && target instanceof BeanCollection)) this.showOverlay();
     if (requestFinished && hasCustomSuccessAlert) return;
-    const isKeptHere = requestFinished && this.#isKeptHere;
+    const isKeptHere = requestFinished && this.#waiting.size > 0;
     showAlert(method, target, options, isKeptHere ? HERE : LABELS);
   }
 
