@@ -15,7 +15,15 @@ import { duplicateRecord } from '../actions/dynamic-forms';
 import opportunityForm from '../opportunity-form';
 import quotes from '../quotes';
 import { TestDevice } from './simulation/test-device';
-import { continueWithRights, create, openForm, read, startWithServer, waitForForm } from './test-server-form';
+import {
+  continueWithRights,
+  create,
+  openForm,
+  read,
+  sendAsColleague,
+  startWithServer,
+  waitForForm,
+} from './test-server-form';
 
 /*
  * What a form checks, sends and shows, depending on the user's rights.
@@ -280,6 +288,22 @@ test.each([
   expect((await form.save()).result).toBe('saved');
   expect(await read(`Quotes/${record.id}`)).toMatchObject({ new_sub: price });
 });
+
+test.each([
+  ['taken over', 'PUT', 'you may not change it'],
+  ['deleted', 'DELETE', 'deleted by somebody else'],
+])(
+  'a quote is saved although a colleague has %s its revenue line item meanwhile',
+  async (_what, method, reason) => {
+    await continueWithRights({ RevenueLineItems: { edit: 'owner' } }, network);
+    const path = 'RevenueLineItems/line-item-1';
+    const parentModel = app.data.createBean('RevenueLineItems', await read(path));
+    const { form } = await openForm('Quotes/create', { convertOptions: { parentModel } });
+    await sendAsColleague(method, path, { assigned_user_id: 'user-teresa' });
+    expect((await form.save()).result).toBe('saved');
+    expect(app.alert.get('lost_record_line-item-1')?.$el.text()).toContain(reason);
+  },
+);
 
 test.each(['Quotes/create', 'Quotes/quote-2/edit'])(
   'a user who may not choose the currency of line items can add one to a quote in pounds (%s)',

@@ -1,10 +1,14 @@
 import { without } from 'lodash-es';
+import { takeDeletedLinks } from '../../app/errors/deleted-links';
+import { tellOfRefusedLink } from '../../app/errors/lost-record-alert';
 import { ServerAnswers } from '../../app/field-rules/server-answers';
 import { isOnline } from '../../app/utils/connection';
 import { RelateField } from '../../fields/relate/relate-field';
+import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import type { ViewField } from '../../framework/metadata/metadata-types';
 import type { Attributes } from '../../framework/records/model';
+import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { EditView, type EditViewOptions } from '../edit/edit-view';
 import type { SaveStep } from '../edit/save-chain';
 import { type SaveProgress, sendRequest } from '../edit/save-progress';
@@ -110,12 +114,25 @@ export class QuoteProfileEditView extends EditView {
       const sourceId = item.get('revenuelineitem_id');
       if (!sourceId || !this.isCreate) continue;
       const path = { id: String(sourceId), link: 'quotes', relatedId: id, related: { quote_id: id } };
+      const source = app.data.createBean('RevenueLineItems', { id: sourceId, name: item.get('name') });
       await this.options.progress.once(`quote of ${sourceId}`, () =>
         sendRequest((callbacks) =>
-          app.api.relationships('create', 'RevenueLineItems', path, undefined, callbacks),
-        ),
+          app.api.relationships('create', source.module, path, undefined, callbacks),
+        ).catch((error) => this.#leaveUnlinked(source, error)),
       );
     }
+  }
+
+  /** Somebody else has deleted the revenue line item meanwhile, or taken it over. The quote has its values already. */
+  async #leaveUnlinked(source: TarvoBean, error: unknown): Promise<void> {
+    if (error instanceof HttpError && error.isForbidden) {
+      app.alert.dismiss('not_found_error');
+      tellOfRefusedLink(source);
+    } else if (!(error instanceof HttpError && error.isGone) || !(await takeDeletedLinks([source])).length) {
+      throw error;
+    }
+    // The rejected request has closed the alert.
+    this.syncAlert({ pause: true });
   }
 
   async #refreshTotals(): Promise<undefined> {
