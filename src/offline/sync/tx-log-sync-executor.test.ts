@@ -173,6 +173,12 @@ describe('who may only edit their own records can give one away without a connec
       { name: 'lee.png', binary: new Blob(['lee']) },
     );
 
+  const addNote = () =>
+    phone.layers.storage.changes.createRelated(
+      { module: 'Contacts', id: 'c1', link: 'notes' },
+      { name: 'Likes tea', assigned_user_id: 'user-sally' },
+    );
+
   test.each<[what: string, changes: (() => Promise<unknown>)[], result: Attributes]>([
     ['then edit it', [() => update(teresa), () => update({ title: 'Chef' })], { title: 'Chef' }],
     [
@@ -181,6 +187,7 @@ describe('who may only edit their own records can give one away without a connec
       { title: 'Chef' },
     ],
     ['add a photo', [() => update(teresa), addPhoto], { picture: expect.stringMatching(/./) }],
+    ['add a note of their own', [() => update(teresa), addNote], {}],
     [
       'choose another colleague later',
       [

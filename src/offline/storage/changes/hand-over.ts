@@ -33,7 +33,8 @@ export async function handOverLast(session: StorageSession, row: LogRow): Promis
   const later = intersection(update.waiting.after(row).rows, others).filter((each) => !isFailed(each));
   if (!later.length && !others.some(isFailed)) return false;
   const { rest, owner } = split(row);
-  const next = later.find(changesOwner);
+  // Related records have their own owners.
+  const next = later.filter(changesOwner).find(({ _tx_bean_id: id }) => id === row._tx_bean_id);
   const added: LogRow = {
     ...row,
     ...NO_LINK,
