@@ -17,6 +17,9 @@ declare module '../../ui/component-registry' {
   }
 }
 
+/** Fired on the record when the steps of a button have ended. */
+const USED = 'action-button:used';
+
 /** The action buttons of a record. Which ones are shown can depend on the record's values. */
 export class ActionButtonField extends TarvoField {
   static override listText?: ListText = () => '';
@@ -62,7 +65,7 @@ export class ActionButtonField extends TarvoField {
     const isOffered = this.model.id && !(this.isEdit && isOn(this.settings.hideOnEdit));
     if (!isOffered) return;
     this.areComing = true;
-    this.listenTo(this.model, 'sync', this.#load);
+    this.listenTo(this.model, `sync ${USED}`, this.#load);
     // Forms and other screens pass on new values. The record has no `sync` of its own then. In a form, the values that
     // the user enters don't count before they are saved.
     if (!this.isEdit) this.listenTo(this.model, 'change', () => this.#hasNews() && this.#load());
@@ -141,11 +144,14 @@ export class ActionButtonField extends TarvoField {
   async #run(button?: ActionButton): Promise<void> {
     if (!button || this.#isRunning) return;
     this.#isRunning = true;
+    const { model, view } = this;
     try {
       const area = await app.areas.loadForUser('actionButtons');
-      await area?.actionButtons.handleButtonActions(button, this.model, this.view);
+      await area?.actionButtons.handleButtonActions(button, model, view);
     } finally {
       this.#isRunning = false;
+      // The user may have given the record away, but can repeat a step that has failed. The screen may have new fields by now.
+      model.trigger(USED);
     }
   }
 }

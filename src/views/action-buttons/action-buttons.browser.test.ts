@@ -129,6 +129,25 @@ test('tells why the step of an extension has failed, and runs the next one', asy
   await expect.poll(() => openUrl.mock.calls).toEqual([['second']]);
 });
 
+test('a button that gives the record away stays until its other steps are done, too', async () => {
+  const { actionButtons } = await app.areas.load('actionButtons');
+  const handler = vi.fn(async () => {}).mockRejectedValueOnce(new Error('The robot sleeps.'));
+  Object.assign(actionButtons.Actions, { robot: { type: 'robot', handler } });
+  const actions = {
+    a: { actionType: 'assign-record', id: 'a', orderNumber: 1, properties: { id: 'u2', name: 'Kwame' } },
+    b: { actionType: 'robot', id: 'b', orderNumber: 2 },
+  };
+  setButtons({ go: { buttonId: 'go', properties: { label: 'Go', stopOnError: true }, actions } });
+  await openCase();
+  await page.getByRole('button', { name: 'Go' }).click();
+  const given = { id: 'c1', name: 'Oven', assigned_user_id: 'u2', _acl: { edit: 'no', fields: {} } };
+  for (const _request of ['save', 'refresh']) await network.answer('Cases/c1', given);
+  await expect.element(page.getByText('The robot sleeps.')).toBeVisible();
+  await page.getByRole('button', { name: 'Go' }).click();
+  await expect.poll(getLabels).toEqual([]);
+  expect(handler).toHaveBeenCalledTimes(2);
+});
+
 test('a button ends with the session, and neither says nor opens anything over the login screen', async () => {
   const { actionButtons } = await app.areas.load('actionButtons');
   const handler = async () => {
