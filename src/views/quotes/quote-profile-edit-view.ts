@@ -114,7 +114,10 @@ export class QuoteProfileEditView extends EditView {
       const sourceId = item.get('revenuelineitem_id');
       if (!sourceId || !this.isCreate) continue;
       const path = { id: String(sourceId), link: 'quotes', relatedId: id, related: { quote_id: id } };
-      const source = app.data.createBean('RevenueLineItems', { id: sourceId, name: item.get('name') });
+      const source = app.data.createBean('RevenueLineItems', {
+        id: String(sourceId),
+        name: item.get('name'),
+      });
       await this.options.progress.once(`quote of ${sourceId}`, () =>
         sendRequest((callbacks) =>
           app.api.relationships('create', source.module, path, undefined, callbacks),
