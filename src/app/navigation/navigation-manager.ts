@@ -59,8 +59,8 @@ export class NavigationManager {
   readonly canLoadModuleScreen = canLoadModuleScreen;
   /** The next address may come from the server's web pages. */
   #isFirstStart = true;
-  /** Ids of records whose screens Back and Up skip. */
-  readonly #forbiddenIds = new Set<string>();
+  /** The parts of addresses whose screens Back and Up skip: ids of records, or a link with both ends. */
+  readonly #forbidden = new Set<string>();
   #contextRefs: ContextRefs = {};
   #lastId = 0;
   /** Data of the request that is waiting for a sign-in or a sync. */
@@ -123,9 +123,9 @@ export class NavigationManager {
     if (unfinished && hasLink && url.length > 1) app.controller.openFromOutside(request);
   }
 
-  /** Makes Back and Up skip all screens of this record. */
-  forbidStep({ modelId }: { modelId?: string }): void {
-    if (modelId) this.#forbiddenIds.add(modelId);
+  /** Makes Back and Up skip all screens of this record. If it was behind a link, it may still exist outside of it. */
+  forbidStep({ modelId, parentModelId, link }: ChangedRecord): void {
+    if (modelId) this.#forbidden.add(link ? `${parentModelId}/link/${link}/${modelId}` : modelId);
   }
 
   getHistoryLength(): number {
@@ -279,7 +279,7 @@ export class NavigationManager {
     const { link, ...place } = app.controller.getScreenContext();
     const { parentModule = place.parentModule ?? '', parentModelId = place.parentModelId } = parent;
     const route =
-      link && !isApart && !this.#forbiddenIds.has(parentModelId ?? '')
+      link && !isApart && !this.#forbidden.has(parentModelId ?? '')
         ? app.router.buildLinkRoute(
             parentModule,
             parentModelId,
@@ -292,13 +292,14 @@ export class NavigationManager {
   }
 
   #leaveDeleted(request: NavigationTarget): void {
-    this.forbidStep({ modelId: request.contextOptions?.modelId });
+    this.forbidStep({ ...request.contextOptions });
     this.#goUp(request);
   }
 
   /** The record, dashlet or module of a screen may be gone since the user last saw it. */
   #canBeShown({ url, screenOptions }: ScreenAddress): boolean {
-    const isForbidden = url.split(/[#/]/).some((segment) => this.#forbiddenIds.has(segment));
+    const path = `${url.replace('#', '/')}/`;
+    const isForbidden = [...this.#forbidden].some((part) => path.includes(`/${part}/`));
     return !isForbidden && !findScreenError(screenOptions);
   }
 

@@ -9,6 +9,8 @@ export interface ChangedRecord {
   modelId?: string;
   parentModule?: string;
   parentModelId?: string;
+  /** The record was only removed from this list of its parent. */
+  link?: string;
   isCreate?: boolean;
   /** The new record doesn't belong to the related list in which it was created. */
   isApart?: boolean;

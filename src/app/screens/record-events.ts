@@ -88,16 +88,18 @@ export function listenToRecords(): void {
       app.controller.layoutManager.invalidateLayouts({ detail: { relatedTo: record } });
       invalidateDependents(record.module);
     }
-    const { action, modelId } = app.controller.getScreenContext();
+    const { action, modelId, parentModelId, link } = app.controller.getScreenContext();
     const isOnShow = record instanceof Bean && record.id === modelId;
     // Back would only lead to the message that the record is gone.
     const isLost = error.isGone || (action === 'edit' && app.error.isAccessError(error));
-    if (isOnShow && isLost) app.navigation.manager.forbidStep({ modelId });
+    if (isOnShow && isLost) app.navigation.manager.forbidStep({ modelId, parentModelId, link });
   });
   app.events.on('offline:data:updated', ({ action, module, isCollection, record, id, status, data }) => {
     if (action === 'delete') invalidate([module, RECENTS]);
     // The device has shown a record that the server no longer has.
-    if (status === GONE && !data?.link) app.navigation.manager.forbidStep({ modelId: id });
+    if (status === GONE) {
+      app.navigation.manager.forbidStep({ modelId: id, parentModelId: data?.id, link: data?.link });
+    }
     if (record) {
       app.syncableViewsManager.triggerViewSync(undefined, record);
       invalidate([module, RECENTS]);
@@ -150,7 +152,9 @@ function onDelete(record: Bean, { relate, skipNavigation, params }: SyncSettings
   if (params?.all_recurrences) layoutManager.invalidateLayouts({ detail: { modules: [module] } });
   const shown = layoutManager.getRecordLayout()?.model;
   if (shown?.id === modelId && shown?.module === module && !skipNavigation) {
-    app.controller.navigate({ initiator: NavigationInitiator.DELETE, contextOptions: { modelId } });
+    const place = relate ? { parentModelId: record.link?.bean.id, link: record.link?.name } : {};
+    const contextOptions = { modelId, ...place };
+    app.controller.navigate({ initiator: NavigationInitiator.DELETE, contextOptions });
   } else if (!relate) {
     app.navigation.manager.forbidStep({ modelId });
   }
