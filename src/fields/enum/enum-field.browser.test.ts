@@ -86,6 +86,8 @@ test.each<[when: string, happen: () => void]>([
     const isHidden = () => page.getByRole('combobox').query() === null;
     const field = open();
     expect([isHidden(), lastRequest().line]).toEqual([true, 'read Accounts/enum/size']);
+    // The fields below don't move when the options arrive.
+    expect(field.el.offsetHeight).toBeGreaterThan(40);
     lastRequest().fail(500);
     await expect.poll(() => field.$('.field.hide')).toHaveLength(1);
     happen();

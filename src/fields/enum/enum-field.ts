@@ -192,7 +192,12 @@ export class EnumField extends TarvoField {
 
   override onAfterRender(): void {
     super.onAfterRender();
-    if (this.isInput) this.$('.field').toggleClass('hide', !this.renderItems.length);
+    if (!this.isInput) return;
+    const isEmpty = !this.renderItems.length;
+    // Options that are on their way keep their place free, so that the fields below don't move under the finger.
+    this.$('.field')
+      .toggleClass('hide', isEmpty && !this.#isLoading)
+      .toggleClass('field--coming', isEmpty && this.#isLoading);
   }
 
   onFocus(): void {
