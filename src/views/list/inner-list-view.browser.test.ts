@@ -388,14 +388,19 @@ describe("a list that shows the device's records first", () => {
     expect([getNames().length, requests.length]).toEqual([22, 2]);
   });
 
-  it("deselects the records that the server's page doesn't have", async () => {
+  it.each([
+    ['deselects a record that the server no longer has in the list', -1, ['a16'], []],
+    ["keeps a record selected that can be on the server's next page", 16, [], ['a16']],
+  ])('%s', async (_what, next_offset, deselected, unloaded) => {
     const tell = await openFromDevice();
     const heard = vi.fn();
     list.on('multiselect:remove', heard);
     const collection = app.data.createBeanCollection('Accounts', [{ id: 'a15' }, { id: 'a16' }]);
     list.onToggleMultiSelectMode(true, { collection });
-    await tell({ part: 'answered', page: { records: makeAccounts(16), next_offset: 16 } });
-    expect(heard.mock.calls).toEqual([[collection.get('a16')]]);
+    await tell({ part: 'answered', page: { records: makeAccounts(16), next_offset } });
+    expect(heard.mock.calls.map(([{ id }]) => id)).toEqual(deselected);
+    // Before an action, the app asks the server about these.
+    if (unloaded.length) expect(list.getUnloadedSelection()).toEqual(unloaded);
   });
 
   it("keeps the user's place when the server has new records above it", async () => {

@@ -50,7 +50,7 @@ export class MultiSelectMode {
       this.#setSelected(this.#list.getListItemEl(record), true);
   }
 
-  /** The selected records that the list has unloaded. */
+  /** The selected records that the list has unloaded or not loaded yet. */
   get unloaded(): string[] {
     return [...this.#unloaded].filter((id) => this.#selection?.get(id) && !this.#list.collection.get(id));
   }
@@ -62,7 +62,9 @@ export class MultiSelectMode {
     const former = isPageLoad(options) ? options.previousModels : undefined;
     const known = Array.isArray(former) ? former : this.#selection?.models;
     const missing = known?.filter(({ id }) => !collection.get(id)) ?? [];
-    this.drop(missing, isUnloading(options));
+    // The phone may have shown records that are on a later page of the server's list.
+    const canFollow = !isPageLoad(options) && collection.hasMoreRecords();
+    this.drop(missing, canFollow || isUnloading(options));
   }
 
   /** Deselects records that have left the list: an action would hit them unseen. */
