@@ -565,6 +565,11 @@ export class EditView extends RecordView implements ActionHandlers {
     return this.#saver?.checkDuplicates();
   }
 
+  /** Reads the version that the record is compared with before anything is sent. */
+  async _readVersion(): Promise<Attributes | undefined> {
+    return this.#saver?.readVersion();
+  }
+
   /** Stores attachments that belong to the record rather than to one of its fields. */
   async _syncAttachments(): Promise<SaveStop | undefined> {
     return undefined;

@@ -5,6 +5,7 @@ import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { callAndGoOn } from '../../framework/call-safely';
 import { isFileType } from '../../framework/metadata/field-types';
+import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { getOwnOwner, OWNER_FIELDS } from '../../offline/storage/log/new-owner';
 import { OfflineError } from '../../offline/storage/offline-error';
@@ -166,19 +167,23 @@ export class FormSaver {
     return (await confirmDuplicates(record, newId)) ? undefined : 'duplicate';
   }
 
+  async #meetServer(): Promise<SaveStop | undefined> {
+    const server = await this.#form._readVersion();
+    return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
+  }
+
   /**
    * When the record is sent in a single request, the server notices if somebody else has changed it. Any other save would
    * be half done by then, so this asks for the server's version first, and also if the user couldn't see what a change replaces.
    * Without a connection, the device may have a newer version than the form.
    */
-  async #meetServer(): Promise<SaveStop | undefined> {
+  async readVersion(): Promise<Attributes | undefined> {
     const { isCreate, serverSync, parts } = this.#form;
     const { record, waitingFiles, hasUnseen } = this.#unsaved;
     const isSingleRequest = !this.#sendInstead && !waitingFiles.length && !parts?.hasChanges();
     const isCompared = isSingleRequest && !(hasUnseen && isOnline());
     if (isCreate || !serverSync || isCompared || !(isOnline() || app.offlineEnabled)) return undefined;
-    const server = await readLatest(record, { skipServerSync: !isOnline() });
-    return !server || (await this.#recordSaver.meet(server)) ? undefined : 'conflict';
+    return readLatest(record, { skipServerSync: !isOnline() });
   }
 
   /** Saves the record, and notes that for the case that a later step fails. The next save doesn't send it again. */

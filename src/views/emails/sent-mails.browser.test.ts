@@ -70,6 +70,9 @@ async function save(form: EditView, state: 'Draft' | 'Ready'): Promise<string> {
   return (await form.save([], { skipResultHandling: true })).result;
 }
 
+const steer = (fault: object) =>
+  fetch('/_servers/mails/_sample/faults', { method: 'POST', body: JSON.stringify(fault) });
+
 /** What has gone out. */
 const readOutbox = async () => (await fetch('/_servers/mails/_sample/outbox')).json();
 
@@ -200,8 +203,7 @@ test.each<[what: string, fault: Fault, text: RegExp, isReachable?: boolean]>([
     expect(await save(form, 'Ready')).toBe('error');
     const ask = vi.spyOn(app.api.serverRequests, 'records');
     if (isReachable === false) {
-      const fault = JSON.stringify({ method: 'GET', path: 'Emails/*', status: 503 });
-      await fetch('/_servers/mails/_sample/faults', { method: 'POST', body: fault });
+      await steer({ method: 'GET', path: 'Emails/*', status: 503 });
     }
     showConfirm.mockResolvedValue(false);
     expect(await (form as EmailComposeView).askToDiscard(new AbortController().signal)).toBe(true);
@@ -231,15 +233,17 @@ async function startDevice(): Promise<TestDevice> {
   return device;
 }
 
-/** Saves a draft without a connection. With one, the server refuses it, or fails. */
-async function saveOffline(device: TestDevice, form: EditView, fault: object, status: string): Promise<void> {
+async function saveOffline(form: EditView): Promise<void> {
   const { network: connection } = app;
   Object.assign(app, { network: { type: 'none' } });
   expect(await save(form, 'Draft')).toBe('saved');
   form.discardChanges();
   Object.assign(app, { network: connection });
-  const body = JSON.stringify({ ...fault, times: 1 });
-  await fetch('/_servers/mails/_sample/faults', { method: 'POST', body });
+}
+
+/** Sends the waiting changes until the server has refused one, or has failed. */
+async function failToSend(device: TestDevice, fault: object, status: string): Promise<void> {
+  await steer({ ...fault, times: 1 });
   await expect
     .poll(async () => {
       await device.layers.syncManager.sync();
@@ -253,7 +257,8 @@ test('a mail with a file that the server refuses is only sent after the user has
   const { form: former } = await writeMail(ann);
   addFiles(former, 'film.mov', 'plan.pdf');
   const fault = { path: 'Notes/temp/file/filename', status: 413, body: { error: 'too_large' } };
-  await saveOffline(device, former, fault, '"413"');
+  await saveOffline(former);
+  await failToSend(device, fault, '"413"');
   const { id } = former.model ?? {};
 
   const { form, record } = await openForm(`Emails/${id}/edit`);
@@ -264,6 +269,25 @@ test('a mail with a file that the server refuses is only sent after the user has
   expect(await save(form, 'Ready')).toBe('saved');
   expect(await readOutbox()).toMatchObject([{ recipients: ['ann@x.example'], files: ['plan.pdf'] }]);
   expect(await device.readLog()).toBe('[[]]');
+});
+
+test('shows who has replaced the recipients of a draft, also if the phone only knows that there is a newer version', async () => {
+  const device = await startDevice();
+  const { id, form: former, record } = await openDraft();
+  former.unsaved?.begin();
+  record.set('name', 'New offer');
+  await saveOffline(former);
+  await replaceAnn(id);
+  // The phone sends the change, but can't read the mail.
+  await steer({ method: 'GET', path: 'Emails*', status: 503 });
+  await device.layers.syncManager.sync();
+  expect(await device.readLog()).toBe('[[]]');
+  const { form, record: mail } = await openForm(`Emails/${id}/edit`);
+  expect(getAddresses(mail)).toEqual(['ann@x.example']);
+  await fetch('/_servers/mails/_sample/faults', { method: 'DELETE' });
+  showConfirm.mockResolvedValue(false);
+  expect(await save(form, 'Ready')).toBe('conflict');
+  expect([getAddresses(mail), await readOutbox()]).toEqual([['bo@x.example'], []]);
 });
 
 test('a mail waits for its files when the server has failed, and tries again to send them', async () => {
@@ -277,7 +301,8 @@ test('a mail waits for its files when the server has failed, and tries again to 
   const files = mail.getRecords('attachments_collection');
   files?.remove([...files.models]);
   addFiles(changed, 'right.pdf');
-  await saveOffline(device, changed, { method: 'PUT', path: 'Emails/*', status: 500 }, '"500"');
+  await saveOffline(changed);
+  await failToSend(device, { method: 'PUT', path: 'Emails/*', status: 500 }, '"500"');
 
   const { form } = await openForm(`Emails/${id}/edit`);
   expect(await save(form, 'Ready')).toBe('cancelled');
