@@ -6,7 +6,7 @@ import type { AddressRequest } from './address-request';
 import { type CallOrigin, describeCallOrigin } from './call-origin';
 import { type Choices, choose } from './choices';
 import { chooseDocument, findLargeFile, type OpenedDocument, prepareDocument } from './documents';
-import { downloadFile, prepareTokens } from './download-file';
+import { downloadFile, prepareTokens, showDownload } from './download-file';
 import { findEnvelope } from './envelope-app';
 import { callNative } from './native-bridge';
 import type { ImportedFile, ManagedConfig, NativeParameter } from './native-calls';
@@ -129,7 +129,8 @@ export abstract class DeviceServices {
     const chosen = await chooseDocument(documents);
     const largeFile = chosen && findLargeFile(chosen);
     if (largeFile) {
-      if (app.tarvo.utils.checkConnection('multi_attach')) await downloadFile(largeFile);
+      const isPossible = app.tarvo.utils.checkConnection('multi_attach');
+      if (isPossible) await showDownload(chosen.filename, () => downloadFile(largeFile));
       return;
     }
     const isDownload =

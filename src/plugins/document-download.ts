@@ -1,6 +1,7 @@
 import { app } from '../framework/app';
 import { isServerAddress } from '../framework/utils/urls';
 import { getTokenFor, type OpenedDocument } from './documents';
+import { showDownload } from './download-file';
 import { reportViewerError } from './viewer-errors';
 
 /**
@@ -13,22 +14,19 @@ const SHOWN = /^(application\/pdf|image\/(avif|bmp|gif|jpeg|png|webp)|text\/plai
 export async function openInBrowser(opened: OpenedDocument): Promise<void> {
   const { fsEntry, url = '' } = opened;
   if (fsEntry instanceof Blob) hand(fsEntry, opened);
-  else if (isServerAddress(url)) await download(url, opened);
+  else if (isServerAddress(url))
+    await showDownload(opened.filename, () => download(url, opened), { autoClose: true });
   else app.deviceServices._browseUrl(url);
 }
 
 async function download(url: string, opened: OpenedDocument): Promise<void> {
   const token = getTokenFor(opened);
-  const messages = app.lang.get('LBL_MOBILE_DOWNLOAD_STARTED', undefined, [opened.filename]);
-  app.alert.show('download_doc', { level: 'info', messages, autoClose: true, closeable: false });
   try {
     const answer = await fetch(url, { headers: token ? { 'OAuth-Token': token } : {} });
     if (answer.ok) hand(await answer.blob(), opened);
     else reportViewerError({ errorCode: 1, httpErrorCode: answer.status });
   } catch {
     reportViewerError({ errorCode: 4 });
-  } finally {
-    app.alert.dismiss('download_doc');
   }
 }
 

@@ -65,9 +65,16 @@ test('a file that is too large for the page is downloaded without a token in its
   expect(calls.slice(1).map(([action]) => action)).toEqual(['browse', 'browse']);
 
   window.nativeBridge = undefined;
-  vi.spyOn(window, 'fetch').mockResolvedValue(new Response('film'));
+  const listNotices = () => [...app.alert.getAll().keys()];
+  let notices: string[] = [];
+  vi.spyOn(window, 'fetch').mockImplementation(async () => {
+    notices = listNotices();
+    return new Response('film');
+  });
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
   await app.deviceServices.openDoc([{ Film: { url, openExternally: true } }]);
+  // The user sees that it takes a while.
+  expect([notices, listNotices()]).toEqual([['download_doc'], []]);
   const headers = { 'OAuth-Token': 'secret' };
   expect(fetch).toHaveBeenCalledWith(address, expect.objectContaining({ headers }));
 });

@@ -5,6 +5,8 @@ import { isServerAddress } from '../framework/utils/urls';
 import { callNative, hasNativeBridge } from './native-bridge';
 import { reportViewerError } from './viewer-errors';
 
+const NOTICE = 'download_doc';
+
 /**
  * Saves a file to the device's downloads. Pass the address as a function if it contains a token. `report` shows errors
  * to the user.
@@ -24,6 +26,21 @@ export async function downloadFile(
     else openDownload(url);
   } catch (error) {
     report(error);
+  }
+}
+
+/** Names a file while it is being downloaded. With `autoClose`, the message can end before the download. */
+export async function showDownload(
+  filename: string | undefined,
+  download: () => Promise<void>,
+  { autoClose = false } = {},
+): Promise<void> {
+  const messages = app.lang.get('LBL_MOBILE_DOWNLOAD_STARTED', undefined, [filename]);
+  app.alert.show(NOTICE, { level: 'info', messages, autoClose, closeable: false });
+  try {
+    await download();
+  } finally {
+    app.alert.dismiss(NOTICE);
   }
 }
 
