@@ -27,7 +27,8 @@ export function showFileUploadAlert({ module, id, field, fileName, error }: Fail
     reason: describeReason(error),
     fieldLabel: app.lang.get(String(label ?? vname), module),
   });
-  showLastingAlert(uniqueId('tx_log_fileupload_'), {
+  // The user can send a file again and again. The same refusal is only told once.
+  showLastingAlert(`tx_log_fileupload_${id ?? uniqueId()} ${text}`, {
     messages: text,
     link: id
       ? {

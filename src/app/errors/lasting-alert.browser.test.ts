@@ -32,12 +32,12 @@ test('the message stays while the user reads it, however many screens open', () 
   expect(openScreens(9000)).toBe('');
 });
 
-test('each of several files that are lost at the same time has its own message with the reason', () => {
+test('each of several files that are lost at the same time has its own message with the reason, and only one', () => {
   startScreens();
   app.alert.init();
-  for (const status of [413, 415]) {
+  for (const status of [413, 415, 413]) {
     const error = new HttpError({ xhr: { status } });
-    showFileUploadAlert({ module: 'Notes', field: 'filename', fileName: 'plan.txt', error });
+    showFileUploadAlert({ module: 'Notes', id: 'n1', field: 'filename', fileName: 'plan.txt', error });
   }
   const alerts = Array.from(document.querySelectorAll('#alerts > *'), ({ textContent }) => textContent);
   expect(alerts).toEqual([
