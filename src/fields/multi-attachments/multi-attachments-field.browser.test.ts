@@ -50,8 +50,12 @@ test('adds valid files at the end and reports those that are too large', () => {
 
 test('takes a photo of 11 MB if it is small enough when it is sent, and does not let it grow again', async () => {
   const field = open(MultiAttachmentsField, { files: [] });
-  await field.addFiles([await makeLargePhoto()]);
-  expect(getNames()).toEqual(['shop.jpg']);
+  const photo = await makeLargePhoto();
+  const adding = field.addFiles([photo]);
+  // A link waits until the photo is in the form.
+  const namesAtLink = new Promise((resolve) => app.interruptions.admit(() => resolve(getNames())));
+  await adding;
+  expect(await namesAtLink).toEqual(['shop.jpg']);
   await page.getByText('Compression: Good quality').click();
   await page.getByText('Original size').click();
   document.querySelector<HTMLElement>('.header__btn--save')?.click();

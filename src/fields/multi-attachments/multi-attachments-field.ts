@@ -151,7 +151,10 @@ export class MultiAttachmentsField extends SelectableListField {
   /** Adds the valid files in the order in which the user picked them, and reports the errors of the others. */
   async addFiles(files: File[]): Promise<void> {
     const photos = files.filter(isLargePhoto);
-    const sizes = photos.length ? await coverWhile(measureScaled(photos)) : undefined;
+    // Nothing must take the form away before it has the photos.
+    const sizes = photos.length
+      ? await coverWhile(measureScaled(photos).finally(app.interruptions.hold()))
+      : undefined;
     const field = getCurrentField(this);
     if (field) field.#add(files, sizes);
   }
