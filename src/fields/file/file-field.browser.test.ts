@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import photoUrl from '../../../tests/files/photo.heic?url';
+import { setImageCompressionQuality } from '../../app/utils/image-quality';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { makeLargePhoto } from '../../test-photo';
@@ -70,6 +71,16 @@ test('takes a photo of 11 MB if it is small enough when it is sent, and does not
   await expect.element(page.getByText('Compression: Good quality')).toBeVisible();
   const { binary = '' } = getFileField().form?.getChosenFile('filename')?.fileData ?? {};
   expect(new Blob([binary]).size).toBeLessThan(1000);
+});
+
+test('a photo that is too large in its original size can be taken in another quality', async () => {
+  setImageCompressionQuality(1);
+  await openForm('Documents', {});
+  pick('file', await makeLargePhoto());
+  await page.getByText('Compression: Original size').click();
+  await page.getByText('Good quality').click();
+  document.querySelector<HTMLElement>('.header__btn--save')?.click();
+  await expect.poll(() => getText('.field--file .value')).toBe('shop.jpg');
 });
 
 test('stores a photo that cannot be scaled as it is, because it is a document', async () => {

@@ -159,10 +159,12 @@ export class FileField extends TarvoField {
    */
   async prepare(readFile: () => Promise<FileContent>, quality?: ImageQuality): Promise<unknown> {
     this.trigger('file:field:change', undefined, 'preparing');
+    let scaled: FileContent | undefined;
     try {
       const file = await this.latestChoice.run(async () => {
         const source = await readFile();
         const fileData = await this.compress(source, quality);
+        scaled = source;
         checkSize({ ...fileData, size: fileData.binary.byteLength });
         return { source, fileData };
       });
@@ -170,6 +172,10 @@ export class FileField extends TarvoField {
       return undefined;
     } catch (error) {
       getCurrentField(this)?.reportError(error);
+      // The form was drawn again. A photo that is too large can be small enough in another quality.
+      const field = getCurrentField(this);
+      if (field && !field.value) field.source = scaled;
+      field?.showState();
       return error;
     }
   }
@@ -224,7 +230,7 @@ export class FileField extends TarvoField {
     this.$('.value').toggleClass('hide', !isSet);
     this.$('.picture-icon, .placeholder').toggleClass('hide', isSet);
     this.$('.file-remove').toggleClass('hide', !isSet || this.isRequired());
-    const isScalable = isSet && this.source !== undefined && isPicture(this.source);
+    const isScalable = this.source !== undefined && isPicture(this.source);
     this.$('.btn--image_quality').toggleClass('hide', !isScalable).text(this.qualityLabel);
   }
 

@@ -1,6 +1,10 @@
 import { logError } from '../../app/logger';
 import { compressPicture } from '../../app/utils/compress-picture';
-import type { ImageQuality } from '../../app/utils/image-quality';
+import {
+  getImageCompressionQuality,
+  type ImageQuality,
+  setImageCompressionQuality,
+} from '../../app/utils/image-quality';
 import type { FileContent } from '../../app/utils/read-file';
 import type { FileUpload } from '../../framework/api/record-requests';
 import type { TarvoView } from '../../ui/tarvo-view';
@@ -70,8 +74,11 @@ export class ImageField extends FileField {
     if (this.view.name !== 'record-card') return super.takeFile(file);
     try {
       const source = await this.latestChoice.run(() => this.readFile(file));
+      const former = getImageCompressionQuality();
       const quality = source && (await chooseQuality(source));
-      if (quality) await getCurrentField(this)?.prepare(async () => source, quality);
+      const error = quality && (await getCurrentField(this)?.prepare(async () => source, quality));
+      // Later photos aren't refused for the same reason.
+      if (error && former) setImageCompressionQuality(former.scaleFactor);
     } catch (error) {
       getCurrentField(this)?.reportError(error);
     }

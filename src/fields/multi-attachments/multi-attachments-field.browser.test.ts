@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { setImageCompressionQuality } from '../../app/utils/image-quality';
 import type { FakeNetwork } from '../../framework/api/test-network';
 import { app } from '../../framework/app';
 import { Context } from '../../framework/records/context';
@@ -61,6 +62,20 @@ test('takes a photo of 11 MB if it is small enough when it is sent, and does not
   document.querySelector<HTMLElement>('.header__btn--save')?.click();
   await expect.element(page.getByText('Maximum allowed size is 10 MB')).toBeVisible();
   await expect.element(page.getByText('Compression: Good quality')).toBeVisible();
+});
+
+test('after a photo was too large in its original size, users can choose another quality for it', async () => {
+  setImageCompressionQuality(1);
+  const field = open(MultiAttachmentsField, { files: [] });
+  const photo = await makeLargePhoto();
+  await field.addFiles([photo]);
+  expect(getNames()).toEqual([]);
+  await page.getByText('Compression: Original size').click();
+  await page.getByText('Good quality').click();
+  document.querySelector<HTMLElement>('.header__btn--save')?.click();
+  await expect.element(page.getByText('Compression: Good quality')).toBeVisible();
+  await field.addFiles([photo]);
+  expect(getNames()).toEqual(['shop.jpg']);
 });
 
 test('says that there is no file only if the record has none of its own either', () => {

@@ -39,6 +39,8 @@ const FILE_TYPE_FIELD = 'file_mime_type';
 export class MultiAttachmentsField extends SelectableListField {
   supportedTypes = ['*/*'];
   items: AttachmentItem[] = [];
+  /** A photo was too large. In another quality, it can be small enough. */
+  #isPhotoRefused = false;
   /** Loaded when the user opens the first document. */
   #documents?: Promise<Documents>;
 
@@ -121,7 +123,8 @@ export class MultiAttachmentsField extends SelectableListField {
     if (downloadAllAction) downloadAllAction.visible = this.items.some(({ id }) => id);
     if (changeQualityAction) {
       const rate = getImageCompressionQuality()?.label;
-      changeQualityAction.visible = this.items.some((item) => isBlob(item) && isImage(item));
+      changeQualityAction.visible =
+        this.#isPhotoRefused || this.items.some((item) => isBlob(item) && isImage(item));
       changeQualityAction.label = app.lang.get('LBL_IMAGE_QUALITY_BTN', undefined, { rate });
     }
     super.updateVisibleActions();
@@ -167,6 +170,10 @@ export class MultiAttachmentsField extends SelectableListField {
       if (errors) reportErrors(errors);
       return !errors;
     });
+    if (files.some((file) => isScalable(file) && !taken.includes(file))) {
+      this.#isPhotoRefused = true;
+      this.redraw();
+    }
     if (!taken.length) return;
     const added = taken.map((file) =>
       Object.assign(renameFile(file, nameFile(file)), { isImage: isImage(file) }),
