@@ -77,6 +77,14 @@ test.each([
   expect(labels.at(-1)).toMatch(now);
 });
 
+test('loads no days for a user who may not see the calendar', async () => {
+  app.user.set({ acl: { Calendar: { list: 'no' } } });
+  await openCalendar();
+  await expect.element(page.getByText('Access not authorized')).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(network.log.join()).not.toContain('getEvents');
+});
+
 test('an activity keeps the focus when its day is refreshed', async () => {
   await openDay([event('visit', 9, 10)]);
   getBar('visit')?.querySelector('button')?.focus();

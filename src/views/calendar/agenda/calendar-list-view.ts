@@ -110,7 +110,9 @@ export class CalendarListView extends InnerListView {
   }
 
   /** Replaces the list with the month of a day, plus the next month if this one is nearly over. */
-  #loadMonths(day: number): Promise<void> {
+  async #loadMonths(day: number): Promise<void> {
+    // Without the right, no day is drawn, and the list would load one month after the other to fill the screen.
+    if (!app.acl.hasAccessToModel(this.action, this.model)) return;
     const date = dayjs(day);
     const count = date.daysInMonth() - date.date() < MIN_DISPLAY_DAYS ? 2 : 1;
     const { query } = this;
@@ -119,7 +121,7 @@ export class CalendarListView extends InnerListView {
       this.#comingDay = day;
     };
     const endpoint = loadDays({ interval: 'month', startDate: day, count, query, onLoad });
-    return super.loadData({ forceFetch: true, endpoint });
+    await super.loadData({ forceFetch: true, endpoint });
   }
 
   override onReset(): void {
