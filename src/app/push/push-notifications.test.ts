@@ -36,14 +36,28 @@ test('replaces the existing registration of a phone, also one that is still runn
   expect(push.readTokenFromCache()).toBe('new-token');
 });
 
-test('registers the phone although it has not answered an earlier call', async () => {
-  const push = new PushNotifications();
-  vi.spyOn(push, 'getUserPermission').mockReturnValueOnce(new Promise(() => {}));
-  push.registerForNotifications();
-  const registering = push.registerForNotifications();
-  await network.answer('MobileDevices', { id: 'd1' });
-  expect(await registering).toBe(PushStatus.OK);
-});
+test.each(['initialize', 'getUserPermission', 'getDeviceToken'])(
+  'registers the phone although it has not answered an earlier call of %s',
+  async (silent) => {
+    const unanswered = [silent];
+    const exec = (
+      success: (answer: unknown) => void,
+      _failure: unknown,
+      _service: string,
+      action: string,
+    ) => {
+      if (action === unanswered[0]) unanswered.pop();
+      else success(answers[action] ?? { name: action });
+    };
+    vi.stubGlobal('window', { nativeBridge: { exec } });
+    const push = new PushNotifications();
+    push.initialize();
+    await expect.poll(() => unanswered).toEqual([]);
+    const registering = push.initialize();
+    await network.answer('MobileDevices', { id: 'd1' });
+    expect(await registering).toBe(PushStatus.OK);
+  },
+);
 
 test('the server learns of a sign-out without a network before it registers the next user', async () => {
   const secrets = new Map<string, string>();

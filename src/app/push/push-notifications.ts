@@ -68,8 +68,8 @@ export class PushNotifications {
   #status: Status = PushStatus.NOT_INITIALIZED;
   readonly #settings: Omit<PushOptions, 'events'> = {};
   readonly #events: Required<PushOptions>['events'] = {};
-  /** The latest start of the phone's push service. */
-  #started?: { settings: string; whenReady: Promise<void> };
+  /** The latest start of the phone's push service. The phone may never answer it. */
+  #started?: { settings: string; isAnswered: boolean };
   #registration: Promise<void> = Promise.resolve();
 
   isSupported(): boolean {
@@ -96,24 +96,21 @@ export class PushNotifications {
   }
 
   /** Starts the phone's push service once, and again for other settings. It keeps calling back while the app runs. */
-  #start(): Promise<void> {
+  async #start(): Promise<void> {
     const { onForegroundMsg = 0, channelTitle = app.lang.get('LBL_NOTIFICATIONS_CHANNEL') } = this.#settings;
     const settings = JSON.stringify(this.#settings);
-    if (this.#started?.settings === settings) return this.#started.whenReady;
-    const start = { settings, whenReady: Promise.resolve() };
+    if (this.#started?.isAnswered && this.#started.settings === settings) return;
+    const start = { settings, isAnswered: false };
     this.#started = start;
-    start.whenReady = new Promise((resolve, reject) => {
+    await new Promise<void>((resolve, reject) => {
       const onEvent = (event: PushEvent) => {
+        start.isAnswered = true;
         // The phone may go on reporting to the listener of an earlier start.
         if (event.name !== 'initialize' && this.#started === start) this.#handle(event);
         resolve();
       };
       listenToNative('PushNotification', 'initialize', [onForegroundMsg, channelTitle], onEvent, reject);
     });
-    start.whenReady.catch(() => {
-      if (this.#started === start) this.#started = undefined;
-    });
-    return start.whenReady;
   }
 
   #handle({ name, data }: PushEvent): void {
