@@ -279,12 +279,14 @@ const lineItemForms = {
 };
 
 test.each([
-  ['Quotes', 'open'],
-  ['Quotes', 'closed'],
-  ['Opportunities', 'open'],
-  ['Opportunities', 'closed'],
+  ['Quotes', 'stays open'],
+  ['Quotes', 'is closed before'],
+  ['Quotes', 'is closed after'],
+  ['Opportunities', 'stays open'],
+  ['Opportunities', 'is closed before'],
+  ['Opportunities', 'is closed after'],
 ] as const)(
-  '%s: line items that the user changes after the answer to the first save was lost are saved as they are, form %s',
+  '%s: line items that the user changes when the answer to the first save is lost are saved as they are, form %s',
   async (module, fate) => {
     await start();
     const { items, add, remove } = lineItemForms[module];
@@ -304,14 +306,18 @@ test.each([
 
     const [theirs] = recordsOf(await read(items, { filter: [{ name: 'Theirs' }] }));
     await sendAsColleague('PUT', `${items}/${theirs?.id}`, { quantity: 5 });
-    if (fate === 'closed') app.controller.clean({ disposeAll: true });
-    const { form: same } = fate === 'closed' ? await openForm(`${module}/create`) : { form };
+    const reopen = async () => {
+      app.controller.clean({ disposeAll: true });
+      return (await openForm(`${module}/create`)).form;
+    };
+    const same = fate === 'is closed before' ? await reopen() : form;
     const find = (wanted: string) => same.parts?.records?.find((item) => item.get('name') === wanted);
     find('Changed')?.set('quantity', 7);
     const removed = find('Removed');
     if (removed) remove(same, removed);
     enter(same, { name: 'Added', quantity: 2 });
-    expect(await same.save()).toEqual({ result: 'saved' });
+    const last = fate === 'is closed after' ? await reopen() : same;
+    expect(await last.save()).toEqual({ result: 'saved' });
     const query = {
       filter: [{ name: { $in: ['Changed', 'Removed', 'Theirs', 'Added'] } }],
       order_by: 'name:desc',

@@ -42,6 +42,8 @@ interface ItemDraft {
 
 interface LineItemsDraft {
   items: ItemDraft[];
+  /** Removed line items that the server may have. Missing in drafts of earlier versions. */
+  removed?: ItemDraft[];
   /** What the user had entered in the opportunity before it got line items. */
   totals: EnteredTotals;
 }
@@ -231,7 +233,8 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
   // Keeping them when the screen is closed
 
   getDraft(): LineItemsDraft {
-    return { items: this.#copyItems(), totals: this.#totals };
+    const removed = this.#removed.map(({ id, newId }) => ({ values: {}, newId: id ?? newId }));
+    return { items: this.#copyItems(), removed, totals: this.#totals };
   }
 
   #copyItems(): ItemDraft[] {
@@ -243,11 +246,12 @@ export class RliCollectionEditView extends ContainerView implements FormParts<Li
     }));
   }
 
-  enterDraft({ items, totals }: LineItemsDraft): void {
+  enterDraft({ items, removed = [], totals }: LineItemsDraft): void {
     const { parentModel } = this.context.attributes;
     if (!parentModel) return;
     this.#totals = items.length ? totals : readEnteredTotals(parentModel, LINE_ITEMS);
     this.collection.reset(items.map((item) => makeItem(parentModel, item)));
+    this.#removed = removed.map((item) => makeItem(parentModel, item));
     this.#returnTotals();
     this.#redraw();
   }

@@ -68,6 +68,8 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   readonly #progress: SaveProgress;
   readonly #removedItems = new Set<TarvoBean>();
   readonly #removedGroups = new Set<TarvoBean>();
+  /** Ids of records that the user had removed on a former screen. The server may have them with the new quote. */
+  #removedBefore: string[] = [];
   /** New records that were entered again when the quote was loaded, by their former objects. */
   readonly #successors = new WeakMap<TarvoBean, TarvoBean>();
   /** Ids of the line items that were created, changed or moved by a save. */
@@ -269,11 +271,16 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
   }
 
   discardChanges(): void {
-    this.#removedItems.clear();
-    this.#removedGroups.clear();
+    this.#forgetRemoved();
     const stored = this.quote.getSynced(GROUPS) ?? [];
     this.quote.set({ [GROUPS]: stored }, FROM_SERVER);
     this.noteBeginning();
+  }
+
+  #forgetRemoved(): void {
+    this.#removedItems.clear();
+    this.#removedGroups.clear();
+    this.#removedBefore = [];
   }
 
   // Changes by other users
@@ -305,8 +312,7 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
     if (!stored || isEqual(readParts(stored), readParts(this.quote.getSynced(GROUPS)))) return;
     const draft = this.getDraft();
     const former = this.#present;
-    this.#removedItems.clear();
-    this.#removedGroups.clear();
+    this.#forgetRemoved();
     this.quote.set({ [GROUPS]: stored }, FROM_SERVER);
     const entered = this.#enter(draft);
     for (const [index, record] of former.entries()) {
@@ -402,13 +408,19 @@ export class QuoteLineItems implements FormParts<LineItemsDraft> {
           source: item.get('revenuelineitem_id'),
         })),
       })),
-      removed: [...this.#removedItems, ...this.#removedGroups].flatMap(({ id, newId }) => id ?? newId ?? []),
+      removed: [
+        ...this.#removedBefore,
+        ...[...this.#removedItems, ...this.#removedGroups].flatMap(({ id, newId }) => id ?? newId ?? []),
+      ],
     };
   }
 
   enterDraft(draft: LineItemsDraft): void {
     // The draft contains a new quote completely, including its initial content.
-    if (this.quote.isNew()) this.#bundles?.reset();
+    if (this.quote.isNew()) {
+      this.#bundles?.reset();
+      this.#removedBefore = draft.removed;
+    }
     this.#enter(draft);
   }
 
