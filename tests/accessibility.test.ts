@@ -139,6 +139,9 @@ journey(
     const titles = page.getByRole('article').locator('.list-item__title');
     await titles.nth(2).waitFor();
     const [first = '', second = '', third = ''] = await titles.allInnerTexts();
+    await page.getByRole('button', { name: `More: ${first}` }).press('Enter');
+    await page.getByRole('button', { name: 'Favorite' }).press('Enter');
+    await expect.poll(() => focused.getAttribute('aria-label')).toBe(`More: ${first}`);
     for (const [name, next] of [
       [first, second],
       [second, third],

@@ -673,8 +673,9 @@ export class InnerListView extends SyncView implements MenuOwner {
   }
 
   onToggleFieldValue(record: TarvoBean, mark: 'favorite' | 'follow'): void {
-    toggleMark(record, mark);
+    // The menu returns the focus to the item, which is drawn again with the mark.
     this.hideContextMenu();
+    toggleMark(record, mark);
   }
 
   // Several records at once
