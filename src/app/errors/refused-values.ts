@@ -53,6 +53,11 @@ export function findRefusedFields(
   return Object.fromEntries(findNamed(message, names).map((name) => [name, { [rule]: text }]));
 }
 
+/** Returns the first of these modules with a field that the server's message names. */
+export function findRefusedModule({ message }: Refusal, modules: string[]): string | undefined {
+  return modules.find((module) => findNamed(message, Object.keys(app.metadata.getField({ module }))).length);
+}
+
 function findNamed(message: string, names: string[]): string[] {
   return names.filter((name) => new RegExp(`\\b${escapeRegExp(name)}\\b`).test(message));
 }

@@ -1,5 +1,10 @@
-import { compact, difference, isEmpty, isString, omit, union } from 'lodash-es';
-import { explainRefusal, findRefusedFields, REFUSAL } from '../../app/errors/refused-values';
+import { compact, difference, isEmpty, isString, map, omit, union } from 'lodash-es';
+import {
+  explainRefusal,
+  findRefusedFields,
+  findRefusedModule,
+  REFUSAL,
+} from '../../app/errors/refused-values';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import type { OfflineChange } from '../../app/screens/record-events';
@@ -634,7 +639,9 @@ export class EditView extends RecordView implements ActionHandlers {
    */
   showRefusal(error: HttpError, { isOfPart = false } = {}): void {
     for (const key of ['system_error', REFUSAL]) app.alert.dismiss(key);
-    const { text, isKnown } = explainRefusal(error, isOfPart ? undefined : this.module);
+    // The server doesn't say which part it has refused.
+    const parts = map(this.parts?.records, 'module');
+    const { text, isKnown } = explainRefusal(error, isOfPart ? findRefusedModule(error, parts) : this.module);
     const names = isOfPart ? [] : [...this.fields.values()].map(({ name }) => name);
     const refused = findRefusedFields(error, names, text);
     for (const [name, broken] of Object.entries(refused)) {

@@ -5,14 +5,10 @@ import { QuoteLineItems } from '../quotes/quote-line-items';
 import { openForm, startWithServer } from './test-server-form';
 
 const INVALID = 'Record is invalid';
+const OWN_TEXT = 'Invalid recurrence settings';
 
 test.each([
-  [
-    'the text for it',
-    'Quotes/*',
-    'Recurrence rules do not result in an event',
-    'Invalid recurrence settings',
-  ],
+  ['the text for it', 'Quotes/*', 'Recurrence rules do not result in an event', OWN_TEXT],
   ["the server's text, if there is no other", 'Quotes/*', 'It is locked', 'It is locked'],
   ['a general text, if the server says nothing', 'Quotes/*', '', undefined],
   [
@@ -20,6 +16,12 @@ test.each([
     'Products/*',
     'Invalid value for name',
     'Invalid value for name',
+  ],
+  [
+    'the label of that field',
+    'Products/*',
+    'Invalid value for discount_price',
+    'Invalid value for Unit price',
   ],
 ])('the user learns once why a save was refused, with %s', async (_text, path, error_message, reason) => {
   await startWithServer('refusals', quotes);
@@ -34,7 +36,7 @@ test.each([
   expect(listAlerts()).toEqual([reason ? [INVALID, reason] : [INVALID]]);
   expect(document.querySelector('.field.error')).toBeNull();
   // The app's own text stays until the user has read it.
-  const isOwnText = reason !== undefined && reason !== error_message;
+  const isOwnText = reason === OWN_TEXT;
   expect([...app.alert.getAll().values()].map(({ options }) => options.autoClose)).toEqual([!isOwnText]);
   await form.save();
   expect(listAlerts()).toEqual([['Saved']]);
