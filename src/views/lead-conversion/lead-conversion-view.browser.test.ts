@@ -156,13 +156,17 @@ test('takes over what the user enters on the edit screen of an extension', async
   expect(document.querySelector('h1')?.textContent).toBe('Contact');
 });
 
+const DONE = 'successfully converted';
+const OTHERS = 'Somebody else has already';
+
 test.each([
-  ['another user has converted it in the meantime', undefined, undefined, false],
-  ['the connection has sent the request twice', 409, 'u1', true],
-  ['the answer was lost', 502, 'u1', true],
-  ['another user has converted it after a failure', 503, 'u2', false],
-  ['another user has chosen a contact that this one may not see', 503, undefined, false],
-])('does not convert a lead twice: %s', async (_how, failure, created_by, isDone) => {
+  ['another user has converted it in the meantime', undefined, undefined, OTHERS],
+  ['the connection has sent the request twice', 409, 'u1', DONE],
+  ['the answer was lost', 502, 'u1', DONE],
+  ['the answer was lost, and the user has changed something since', 502, 'u1', 'without your last changes'],
+  ['another user has converted it after a failure', 503, 'u2', OTHERS],
+  ['another user has chosen a contact that this one may not see', 503, undefined, OTHERS],
+])('does not convert a lead twice: %s', async (_how, failure, created_by, message) => {
   await open();
   await network.answer('Contacts/duplicateCheck', { records: [] });
   const wizard = app.controller.layoutManager.getRecordLayout()?.getMainView();
@@ -179,16 +183,15 @@ test.each([
   }
   if (Number(failure) > 500) {
     await conversion;
+    if (message.includes('changes')) wizard.getViews()[0]?.collection?.first()?.set('phone_mobile', '5');
     conversion = convert();
   }
   await network.answer('Leads/l1?', { ...LEAD, status: 'Converted', contact_id: 'c9' });
   if (created_by) await network.answer('Contacts/c9', { created_by });
   else if (failure) await network.answer('Contacts/c9', { error: 'not_authorized' }, 403);
   await conversion;
-  expect(document.body.textContent).toContain(
-    isDone ? 'successfully converted' : 'Somebody else has already',
-  );
-  expect(wizard.disposed, 'the choices are still there until it is done').toBe(isDone);
+  expect(document.body.textContent).toContain(message);
+  expect(wizard.disposed, 'the choices are still there until it is done').toBe(message === DONE);
 });
 
 test('asks the server what has become of a lead when the user leaves after a lost answer', async () => {

@@ -1,9 +1,11 @@
 import type { EventHandler } from 'backbone';
+import { isEqual } from 'lodash-es';
 import type { HeaderConfig } from '../../app/screens/header-config';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
 import { askEither } from '../../app/utils/ask-either';
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
+import { copyAttributes } from '../../framework/records/bean-changes';
 import type { BeanCollection } from '../../framework/records/bean-collection';
 import type { Attributes } from '../../framework/records/model';
 import { getRecordName } from '../../framework/records/record-names';
@@ -46,12 +48,18 @@ interface ConversionOptions extends SwitchContainerOptions {
 interface ConversionDraft {
   steps: Map<string, StepDraft | undefined>;
   activeIndex?: number;
+  sent: Attributes[];
 }
 
 const CONVERTED = 'Converted';
 
-/** Who has converted the lead. */
-type Converter = 'user' | 'colleague';
+/** Who has converted the lead. The user may have changed something since. */
+type Converter = 'user' | 'user before the last changes' | 'colleague';
+
+const WARNINGS: Partial<Record<Converter, string>> = {
+  'user before the last changes': 'LBL_MOBILE_LEAD_CONVERTED_BEFORE',
+  colleague: 'LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS',
+};
 
 /** Converts a lead to records of other modules, step by step, and sends them all in a single request. */
 export class LeadConversionView extends SwitchContainerView {
@@ -66,8 +74,8 @@ export class LeadConversionView extends SwitchContainerView {
   override lazyLoad = false;
   readonly #leaveGuard = new LeaveGuard(this);
   #isConverting = false;
-  /** A request got no response, so the server may have carried it out. */
-  #isUnanswered = false;
+  /** Requests without a response. The server may have carried out one of them. */
+  #sent: Attributes[] = [];
   /** The user has left the screen and discarded the choices. */
   #isGivenUp = false;
   /** The user that the draft belongs to. */
@@ -89,7 +97,7 @@ export class LeadConversionView extends SwitchContainerView {
   protected override _dispose(): void {
     this.#leaveGuard.end();
     if (!this.#isGivenUp) this.#keepDraft();
-    else if (this.#isUnanswered) this.options.data.refreshLead();
+    else if (this.#sent.length) this.options.data.refreshLead();
     super._dispose();
   }
 
@@ -97,15 +105,14 @@ export class LeadConversionView extends SwitchContainerView {
 
   #keepDraft(): void {
     const steps = new Map(this.#steps.map((step) => [step.options.module, step.getDraft()]));
-    const { activeIndex } = this;
-    LeadConversionView.#drafts.keep(this.#userId, String(this.#lead.id), { steps, activeIndex });
+    const draft = { steps, activeIndex: this.activeIndex, sent: this.#sent };
+    LeadConversionView.#drafts.keep(this.#userId, String(this.#lead.id), draft);
   }
 
   #takeDraft(): void {
     const draft = LeadConversionView.#drafts.take(this.#userId, String(this.#lead.id));
     if (!draft) return;
-    // A request may have been running.
-    this.#isUnanswered = true;
+    this.#sent = draft.sent;
     for (const step of this.#steps) {
       const choice = draft.steps.get(step.options.module);
       if (choice) step.enterDraft(choice);
@@ -278,9 +285,11 @@ export class LeadConversionView extends SwitchContainerView {
     this.#leaveGuard.setBusy(true);
     app.syncAlertManager.showSyncAlert('update', this.#lead);
     try {
-      const converter = (await this.#findConverter()) ?? (await this.#send(action));
+      const request = this.#describeRequest(action);
+      const converter = (await this.#findConverter(request)) ?? (await this.#send(request));
       app.syncAlertManager.hideSyncAlert();
-      if (converter === 'colleague') warnOfConvertedLead('LBL_MOBILE_LEAD_CONVERTED_BY_OTHERS');
+      const warning = WARNINGS[converter];
+      if (warning) warnOfConvertedLead(warning);
       return converter === 'user';
     } catch (error) {
       if (!(error instanceof HttpError)) throw error;
@@ -294,10 +303,12 @@ export class LeadConversionView extends SwitchContainerView {
    * A request for a converted lead would create the records twice. Another user may have converted it in the meantime,
    * or this user with a request whose response got lost. Undefined if the lead isn't converted.
    */
-  async #findConverter(): Promise<Converter | undefined> {
+  async #findConverter(request: Attributes): Promise<Converter | undefined> {
     const { status, contact_id } = await readFields(this.#lead, ['status', 'contact_id']);
     if (status !== CONVERTED) return undefined;
-    return this.#isUnanswered && (await this.#hasBecome(String(contact_id ?? ''))) ? 'user' : 'colleague';
+    const isOwn = this.#sent.length > 0 && (await this.#hasBecome(String(contact_id ?? '')));
+    if (!isOwn) return 'colleague';
+    return this.#sent.every((each) => isEqual(each, request)) ? 'user' : 'user before the last changes';
   }
 
   /** Whether the user has chosen this contact for the lead, or created it. */
@@ -315,23 +326,28 @@ export class LeadConversionView extends SwitchContainerView {
     }
   }
 
-  async #send(transfer_activities_action: string): Promise<Converter> {
-    const { module, id } = this.#lead;
+  #describeRequest(transfer_activities_action: string): Attributes {
     const chosen = this.#steps.flatMap((step) => {
       const record = step.getSelectedItem();
       return record ? [[step.options.module, describeChoice(record)]] : [];
     });
-    const body = { modules: Object.fromEntries(chosen), transfer_activities_action };
+    return copyAttributes({ modules: Object.fromEntries(chosen), transfer_activities_action });
+  }
+
+  async #send(request: Attributes): Promise<Converter> {
+    const { module, id } = this.#lead;
     const url = app.api.buildURL(module, 'convert', { id });
+    const former = this.#sent;
+    this.#sent = [...former, request];
     try {
-      await app.api.callAsync('create', url, body, { ignoresAnswer: true });
+      await app.api.callAsync('create', url, request, { ignoresAnswer: true });
       return 'user';
     } catch (error) {
       const isConflict = error instanceof HttpError && error.isConflict;
       const isRefused = error instanceof HttpError && error.isRefusal && !isConflict;
-      this.#isUnanswered ||= !isRefused;
+      if (isRefused) this.#sent = former;
       // If the connection has sent the request twice and only the second answer arrived, the records exist already.
-      const converter = isConflict ? await this.#findConverter() : undefined;
+      const converter = isConflict ? await this.#findConverter(request) : undefined;
       if (!converter) throw error;
       return converter;
     }
