@@ -2,7 +2,7 @@ import { throttle } from 'lodash-es';
 import { app } from '../../framework/app';
 import { Model } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
-import { isForSeries, type LogRow, listIds } from '../../offline/sql/log-row';
+import { isForSeries, type LogRow, listIds, SyncActions } from '../../offline/sql/log-row';
 import { logError } from '../logger';
 import { reloadLayouts } from './layout-loading';
 import type { ScreenLayout } from './screen-layout';
@@ -21,13 +21,16 @@ export function followSentChanges(): (tx: LogRow, dependents: string[]) => void 
   const load = throttle(() => void reloadLayouts(listOutdated()).catch(logError), PAUSE);
   return (tx, dependents) => {
     const { layoutManager } = app.controller;
+    const { _tx_action: action, _tx_bean_module: module, _tx_bean_id: id } = tx;
     // Hidden screens load when they are shown again.
     layoutManager.invalidateLayouts({
       detail: { modelIds: listIds(tx), loadParams: { partialLoad: true } },
     });
     // The device knew only one event of the series.
-    const modules = isForSeries(tx) ? [tx._tx_bean_module, ...dependents] : dependents;
-    const detail = { modules, relatedTo: new Model({ id: tx._tx_bean_id }) };
+    const modules = isForSeries(tx) ? [module, ...dependents] : dependents;
+    // The server completes a new record, for example with its number and the organiser of a meeting.
+    const items = action === SyncActions.CREATE ? [{ module, modelId: id }] : [];
+    const detail = { modules, items, relatedTo: new Model({ id }) };
     layoutManager.invalidateLayouts({ list: { modules }, detail });
     for (const layout of listOpen()) if (lacksTotal(layout.model)) layout.needLoadParams = true;
     if (listOutdated().length) load();
