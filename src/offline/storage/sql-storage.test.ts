@@ -44,6 +44,14 @@ test('a contact created from an account keeps its id, shows the account and wait
   ]);
 });
 
+test('a new record names the user as its owner, even if the form only sends the id', async () => {
+  const { changes, records } = device.storage;
+  await changes.create('Accounts', { id: 'a1', name: 'Sails', assigned_user_id: 'sally' });
+  expect(await records.read('Accounts', 'a1')).toMatchObject({ assigned_user_name: 'Sally' });
+  await changes.update('Accounts', { id: 'a1', assigned_user_id: 'max', assigned_user_name: 'Max' });
+  expect(await records.read('Accounts', 'a1')).toMatchObject({ assigned_user_name: 'Max' });
+});
+
 test.each([
   ['özgür', ['Özgür Café']],
   ['OZGUR CAFE', ['Özgür Café']],

@@ -15,6 +15,7 @@ import {
   SyncActions,
 } from '../../sql/log-row';
 import type { ModuleTable } from '../../sql/module-table';
+import { getOwnOwner } from '../log/new-owner';
 import type { LinkPath, UpdateOptions } from '../offline-storage';
 import { listAttachments } from '../records/attachments';
 import { findHolder, listOnlyPartners } from '../records/related-fields';
@@ -140,9 +141,12 @@ function complete(table: ModuleTable, values: Attributes, stored?: SqlRow): Attr
   const isRenamed = name === undefined && (first_name !== undefined || last_name !== undefined);
   const personName = isRenamed && formatNameModel(table.name, { ...stored, ...values });
   const nameFields = table.fields.filter(({ type }) => type === 'fullname').map((field) => field.name);
+  const isOwn = Boolean(assigned_user_id) && assigned_user_id === app.user.id;
   return {
+    // The form of a new mail only sends the id.
+    ...(isOwn && !stored && getOwnOwner()),
     ...values,
-    ...(Boolean(assigned_user_id) && assigned_user_id === app.user.id && { following: true }),
+    ...(isOwn && { following: true }),
     ...(personName && Object.fromEntries(nameFields.map((field) => [field, personName]))),
     ...(stillErased.length < erased.length && { _erased_fields: stillErased }),
   };
