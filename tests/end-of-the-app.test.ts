@@ -51,3 +51,36 @@ journey(
     expect(items).toHaveLength(1);
   },
 );
+
+journey(
+  'a change after a lost answer survives if the app ends again before the server has it',
+  async ({ app, page }) => {
+    await enter(page, 'sally');
+    await waitForAreas(page);
+    await page.goto('/#Accounts/create');
+    await page.getByLabel('Name', { exact: true }).fill('Albatross Ferries');
+    let writes = 0;
+    // The server gets the new record, but not the change that follows. The app gets no answer to either.
+    await page.route(/\/Accounts(?!\/duplicateCheck)/, async (route) => {
+      const method = route.request().method();
+      const isLost = (method === 'POST' && writes === 0) || (method === 'PUT' && writes === 1);
+      if (!isLost) return route.fallback();
+      if (method === 'POST') await route.fetch();
+      writes += 1;
+    });
+    await press(page, 'Save');
+    await expect.poll(() => writes).toBe(1);
+    await endApp(page);
+    const phone = page.getByLabel('Phone', { exact: true });
+    await phone.fill('+44 113 496 0931');
+    await press(page, 'Save');
+    await expect.poll(() => writes).toBe(2);
+    await endApp(page);
+    expect(await phone.inputValue()).toBe('+44 113 496 0931');
+    await press(page, 'Save');
+    await getTitle(page, 'Albatross Ferries').waitFor();
+    const sally = await signInAt(app.address, 'sally');
+    const { body } = await sally.send('GET Accounts', { query: { filter: [{ name: 'Albatross Ferries' }] } });
+    expect(body.records).toEqual([expect.objectContaining({ phone_office: '+44 113 496 0931' })]);
+  },
+);

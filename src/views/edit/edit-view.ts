@@ -467,7 +467,9 @@ export class EditView extends RecordView implements ActionHandlers {
   }
 
   describeDraft(): ReturnType<FormDraft['describe']> {
-    const isLeftToDevice = this.#files?.isHeld && this.model?.id && !this.parts?.hasChanges();
+    // After a lost answer, the server can have the new record without what the user has changed since.
+    const isStored = this.model?.id && isEmpty(this.unsaved?.getOwnValues());
+    const isLeftToDevice = this.#files?.isHeld && isStored && !this.parts?.hasChanges();
     return isLeftToDevice ? undefined : this.#draft?.describe();
   }
 
