@@ -349,7 +349,7 @@ export class History {
   /** A change is safe if the server or the log has it, if the user has undone it, or if its record was deleted. */
   #isSafe(write: Write, log: LogRow[]): boolean {
     const { ids, text, line, isUndone } = write;
-    if (isUndone || ids.some((id) => this.#isGone(id) || this.#isUnwanted(id))) return true;
+    if (isUndone || ids.some((id) => this.#isGone(id) || this.isUnwanted(id))) return true;
     if (text)
       return this.#hasArrived(text) || JSON.stringify(log).includes(`"${text}"`) || this.#isReplaced(write);
     // If the server has refused the new record, it doesn't need to know about the deletion.
@@ -379,7 +379,7 @@ export class History {
   }
 
   /** The user has deleted the record. What a screen that was still open has saved since doesn't matter. */
-  #isUnwanted(id: string): boolean {
+  isUnwanted(id: string): boolean {
     const isDeletion = ({ ids, line, isUndone }: Write) =>
       !isUndone && ids.length === 1 && ids[0] === id && line?.startsWith('DELETE');
     return this.writes.some(isDeletion);
@@ -848,7 +848,10 @@ const steps = {
     await history.ask(
       (callbacks) => app.api.records('update', module, { id, ...values }, {}, callbacks, options),
       () => {
-        for (const [field, text] of Object.entries(values)) history.writes.push({ ids: [id], field, text });
+        // If the deletion of the record is undone later, this doesn't come back either.
+        const isUndone = history.isUnwanted(id);
+        for (const [field, text] of Object.entries(values))
+          history.writes.push({ ids: [id], field, text, isUndone });
       },
     );
   },
