@@ -481,7 +481,11 @@ export class History {
       const isWaiting = parts
         .flat()
         .some((item) => log.some((row) => row._tx_bean_id === item.id && changesTotals(row)));
-      if (!isWaiting || this.halfSaved.has(String(id))) continue;
+      // A line item that was hidden when the phone asked for it leaves the phone, but still counts.
+      const isHidden = [...this.server.crm.records.all('Products')].some(
+        (item) => item.quote_id === id && !some(items, { id: item.id }) && !this.isUnwanted(item.id),
+      );
+      if (!isWaiting || isHidden || this.halfSaved.has(String(id))) continue;
       const totals = parts.map((some) => sumBy(some, worthOf));
       const shown = [subtotal, ...map(own, 'subtotal')];
       expect(shown, `totals of ${id} on the device ${when}`).toEqual([sum(totals), ...totals]);
