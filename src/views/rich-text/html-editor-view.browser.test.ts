@@ -97,7 +97,8 @@ test('the cursor stays in sight on new lines, and when the keyboard of a phone o
   await open('<p>Oven</p>'.repeat(40));
   const isInSight = () => {
     const { bottom = Number.NaN } = getText()?.lastElementChild?.getBoundingClientRect() ?? {};
-    return bottom <= (getFrame()?.clientHeight ?? 0);
+    // Browsers round the height in different ways.
+    return bottom <= (getFrame()?.clientHeight ?? 0) + 1;
   };
   await userEvent.keyboard('{Enter}{Enter}');
   expect(isInSight()).toBe(true);
