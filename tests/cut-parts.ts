@@ -25,9 +25,11 @@ export function findCutParts(): string[] {
       if (clipPath !== 'none') return false;
       if (/^(inline|contents)$/.test(display)) continue;
       const isPage = each === document.documentElement;
-      const { left, top } = isPage ? new DOMRect() : each.getBoundingClientRect();
+      const { left, top, width } = isPage ? new DOMRect() : each.getBoundingClientRect();
       const start = left + each.clientLeft;
-      const isWide = box.left < start - 1 || box.right > start + each.clientWidth + 1;
+      // The page's own measures are whole pixels.
+      const rounding = isPage || !(each instanceof HTMLElement) ? 0 : width - each.offsetWidth;
+      const isWide = box.left < start - 1 || box.right > start + each.clientWidth + rounding + 1;
       const isHigh =
         box.top < top + each.clientTop - spare ||
         box.bottom > top + each.clientTop + each.clientHeight + spare;
