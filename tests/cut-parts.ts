@@ -7,8 +7,9 @@ export function findCutParts(): string[] {
   /** Charts shorten their own texts. An activity in the calendar is as high as it is long, and leaves out whole lines. */
   const LEFT_OUT = 'select, textarea, script, style, svg, .timeline__place';
 
+  /** Rows that the browser lays out later don't have their size yet. */
   const isSeen = (element: Element) =>
-    element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+    element.checkVisibility({ opacityProperty: true, visibilityProperty: true, contentVisibilityAuto: true });
   const describe = (element: Element) => `${element.localName}.${[...element.classList].join('.')}`;
 
   /** Whether a part of the box can't be seen, not even by scrolling. An ellipsis may take the place of a text's end. */
