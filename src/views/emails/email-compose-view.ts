@@ -25,7 +25,7 @@ import { HeaderView } from '../../ui/header/header-view';
 import { pick } from '../../ui/pick';
 import { openForm } from '../actions/dynamic-forms';
 import type { EditViewOptions } from '../edit/edit-view';
-import { readLatest } from '../edit/read-latest';
+import { readVersion } from '../edit/read-latest';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from '../edit/save-chain';
 import { NotesEditView } from '../note-form/notes-edit-view';
 import { appendQuote, hasText, hasVariables, replaceText, setSignature, startBody } from './email-body';
@@ -544,14 +544,15 @@ export class EmailComposeView extends NotesEditView {
 
   /**
    * The device can have the date of a newer version, but not its recipients yet. The server then sees no conflict, so the form
-   * asks for them before it sends a draft. `sendMail` deals with one that has gone already.
+   * asks for them before it sends a draft, which has no unsent changes by then. Without an answer, the draft isn't sent.
+   * `sendMail` deals with one that has gone already.
    */
   override async _readVersion(): Promise<Attributes | undefined> {
     const { model, unsaved } = this;
     const isDue = this.#isSending && app.offlineEnabled && !this.isCreate && !unsaved?.isUnanswered;
     if (!model || !isDue) return super._readVersion();
-    const stored = await readLatest(model);
-    return stored?.state === 'Draft' ? stored : undefined;
+    const stored = await readVersion(model, { skipOfflineRead: true });
+    return stored.state === 'Draft' ? stored : undefined;
   }
 
   override async _syncAttachments(): Promise<SaveStop | undefined> {

@@ -284,6 +284,8 @@ test('shows who has replaced the recipients of a draft, also if the phone only k
   expect(await device.readLog()).toBe('[[]]');
   const { form, record: mail } = await openForm(`Emails/${id}/edit`);
   expect(getAddresses(mail)).toEqual(['ann@x.example']);
+  expect(await save(form, 'Ready')).toBe('error');
+  expect(await readOutbox()).toEqual([]);
   await fetch('/_servers/mails/_sample/faults', { method: 'DELETE' });
   showConfirm.mockResolvedValue(false);
   expect(await save(form, 'Ready')).toBe('conflict');
