@@ -22,15 +22,16 @@ import {
 const { files, ...fileStore } = createFileStore();
 const database = await openMemoryDatabase();
 let network: FaultyNetwork;
-/** Ends with the app. */
-let isRunning = { now: true };
+/** Ends with the app. The phone may only answer some more requests. */
+let running = { requestsLeft: Infinity };
 
 /** Lets the app keep its drafts on a phone. */
 function useDevice(): void {
-  const run = { now: true };
-  isRunning = run;
+  const run = { requestsLeft: Infinity };
+  running = run;
   const transaction: typeof database.transaction = async (statements) => {
-    if (!run.now) throw new Error('The app has ended.');
+    run.requestsLeft -= 1;
+    if (run.requestsLeft < 0) throw new Error('The app has ended.');
     return database.transaction(statements);
   };
   const open = async () => Object.assign(Object.create(database), { transaction });
@@ -40,7 +41,7 @@ function useDevice(): void {
 /** The phone closes the app, and somebody starts it again. */
 async function restart(id = 'max'): Promise<void> {
   const hasDrafts = readSetting('hasDrafts');
-  isRunning.now = false;
+  running.requestsLeft = 0;
   history.replaceState(null, '', '#');
   network = await startAgain();
   app.alert.init();
@@ -112,6 +113,15 @@ test('a form returns with its file, the text being typed and that of the screen 
   expect(files.size).toBe(0);
   await restart();
   expect(getAddress()).not.toContain('create');
+});
+
+test('the first draft on a device survives if the phone only answers once before it closes the app', async () => {
+  await openForm('Contacts/create');
+  type('last_name', 'Albatross');
+  running.requestsLeft = 1;
+  await pause();
+  await restart();
+  expect((await waitForForm()).record.get('last_name')).toBe('Albatross');
 });
 
 test('the text of a deleted record returns until the user has closed it', async () => {

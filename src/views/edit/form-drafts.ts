@@ -129,10 +129,14 @@ export class FormDrafts extends Drafts<KeptDraft> {
     app.navigation.history.resume({ url: address, data, openings });
   }
 
-  /** What is still in memory is newer. */
+  /**
+   * What is still in memory is newer. A device without drafts isn't asked: the phone may close the app before it has answered
+   * and taken the first one.
+   */
   async #read(store: DraftStore): Promise<void> {
     const [user, id] = [describeUser(), app.user.get('id')];
-    for (const [screen, draft] of await answerInTime(store.read(user))) {
+    const stored = readSetting('hasDrafts') ? await answerInTime(store.read(user)) : [];
+    for (const [screen, draft] of stored) {
       if (!this.has(id, screen)) this.keep(id, screen, draft);
     }
     this.#user = user;
