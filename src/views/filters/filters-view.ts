@@ -31,6 +31,7 @@ import {
   getDefaultFilterName,
   getTemporaryFilter,
   isTemporaryFilterId,
+  listNames,
   type SavedFilter,
 } from './saved-filter';
 import { ServerFilters } from './server-filters';
@@ -229,7 +230,13 @@ export class FiltersView extends StaticView {
     this.#previousId = undefined;
   }
 
-  /** The server no longer accepts the filter: shows all records instead. Returns false if there is no other filter. */
+  /** Whether the filter uses a field that the module no longer has, as far as the device knows. */
+  get isFilterOutdated(): boolean {
+    const fields = app.metadata.getField({ module: this.module });
+    return listNames(this.getActiveFilter()?.filter_definition).some((name) => !Object.hasOwn(fields, name));
+  }
+
+  /** The filter is outdated: shows all records instead. Returns false if there is no other filter. */
   giveUpFilter(): boolean {
     this.#outdated.add(this.getActiveFilter()?.id);
     const others = this.filters.filter(({ id }) => !this.#outdated.has(id));

@@ -1,5 +1,6 @@
 import { escapeRegExp, isEmpty, isPlainObject } from 'lodash-es';
 import type { FilterClause } from '../../framework/records/filter-clause';
+import { membersOf } from '../../framework/utils/members';
 
 /** A filter as shown in menus and stored on the device. */
 export interface SavedFilter {
@@ -36,6 +37,19 @@ export function readClauses(definition: unknown): FilterClause[] | undefined {
   if (Array.isArray(definition)) return definition;
   // The cast is safe: the server only saves clauses here.
   return isPlainObject(definition) && !isEmpty(definition) ? [definition as FilterClause] : undefined;
+}
+
+/**
+ * The fields and links that the conditions name: "contacts.last_name" only names the link. Conditions such as "$owner" name
+ * none.
+ */
+export function listNames(clauses: unknown): string[] {
+  if (!Array.isArray(clauses)) return [];
+  return clauses.flatMap((clause) =>
+    Object.entries(membersOf(clause)).flatMap(([name, argument]) =>
+      name.startsWith('$') ? listNames(argument) : name.replace(/\..*/, ''),
+    ),
+  );
 }
 
 /** The id of the filter that is applied without being saved. */

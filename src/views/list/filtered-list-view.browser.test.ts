@@ -14,6 +14,7 @@ let screen: FilteredListView;
 
 beforeEach(() => {
   setUpLists();
+  predefinedFilters = FILTERS;
   Object.assign(app, { multiSelectActions: undefined });
   Object.assign(app.config, { modules: { ...app.config.modules, readonlyModules: ['Manufacturers'] } });
   app.config.ui.searchDelay = 30;
@@ -31,6 +32,7 @@ const FILTERS: SavedFilter[] = [
   { id: 'mine', name: 'Mine', filter_definition: [{ status: 'Mine' }] },
   { id: 'near', name: 'Near', filter_definition: [NEARBY], requiresCurrentLocation: true },
 ];
+let predefinedFilters: SavedFilter[];
 
 /** Opens the list of accounts as a screen and loads its first page. */
 async function open(records = makeAccounts(3)): Promise<void> {
@@ -40,7 +42,7 @@ async function open(records = makeAccounts(3)): Promise<void> {
 
 async function openUnanswered(): Promise<void> {
   const context = new Context({ module: 'Accounts' }).prepare();
-  const initOptions = { predefinedFilters: FILTERS, isStatePersistent: false };
+  const initOptions = { predefinedFilters, isStatePersistent: false };
   screen = app.view.createView({ name: FilteredListView, module: 'Accounts', context, initOptions });
   document.body.innerHTML =
     '<div id="content" style="height: 600px; position: relative"></div><div id="actionsheet-overlay"></div>';
@@ -199,14 +201,18 @@ describe('filter and order', () => {
     answerPage(makeAccounts(3));
   });
 
-  test('give way to all records when the server no longer has one of their fields', async () => {
+  test.each([
+    ['the server', 'status', () => lastRequest().fail(422, { error: 'invalid_parameter' })],
+    ['the device, which gets no answer,', 'region', () => lastRequest().fail(0)],
+  ])('give way to all records when %s no longer has one of their fields', async (_, field, refuse) => {
+    predefinedFilters = [...FILTERS, { id: 'old', name: 'Old', filter_definition: [{ [field]: 'North' }] }];
     await open();
-    choose('Mine');
+    choose('Old');
     await waitForRequests(2);
     answerPage(makeAccounts(1));
     screen.reloadData();
     await waitForRequests(3);
-    lastRequest().fail(422, { error: 'invalid_parameter' });
+    refuse();
     await waitForRequests(4);
     expect([getActiveFilter(), getFilter()]).toEqual(['LBL_LISTVIEW_FILTER_ALL', undefined]);
     expect(app.alert.show).toHaveBeenCalledWith('outdated_filter', expect.anything());

@@ -381,7 +381,10 @@ export class FilteredListView extends ContainerView {
 
   _onFilterListFailed(method: string, options: SyncOptions, { status, isRefusal }: HttpError): void {
     const filter = this.filterBar?.getActiveFilter();
-    if (method === 'read' && status === 422 && isRefusal && filter?.filter_definition?.length) {
+    const isOutdated = isRefusal
+      ? status === 422 && filter?.filter_definition?.length
+      : this.filterBar?.isFilterOutdated;
+    if (method === 'read' && filter && isOutdated) {
       this.#giveUpFilter(filter);
       return;
     }
@@ -397,7 +400,7 @@ export class FilteredListView extends ContainerView {
     this.loadData({ forceFetch: !this.collection.dataFetched });
   }
 
-  /** The filter uses a field that the server no longer has. */
+  /** The filter uses a field that no longer exists. */
   #giveUpFilter({ name }: SavedFilter): void {
     if (!this.filterBar?.giveUpFilter()) return;
     takeFailureText();
