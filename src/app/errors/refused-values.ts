@@ -66,7 +66,7 @@ function findNamed(message: string, names: string[]): string[] {
 function explainBrokenRule({ code, message }: Refusal, module: string): string | undefined {
   const rule = RULES[code ?? ''];
   if (!rule) return undefined;
-  const fields = app.metadata.getModule(module)?.fields ?? {};
+  const fields = app.metadata.getField({ module });
   const [name] = findNamed(message, Object.keys(fields));
   if (!name) return undefined;
   return `${getFieldLabel({ name, vname: fields[name]?.vname }, module)}: ${app.error.getErrorString(rule, '')}`;

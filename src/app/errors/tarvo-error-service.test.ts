@@ -12,6 +12,7 @@ const SIGN_IN = `${API}/oauth2/token?platform=mobile`;
 const WIFI_PAGE = '<!doctype html><title>Welcome</title>';
 const SYSTEM = (code: number) => `Internal error (${code}). Please try again later.`;
 
+const FIELDS: Record<string, object | undefined> = { must_c: { vname: 'Must' } };
 const service = new TarvoErrorService();
 const log = vi.fn();
 const login = vi.fn();
@@ -39,8 +40,7 @@ beforeEach(() => {
     loginManager: { resetRestVersion: vi.fn() },
     metadata: {
       getStrings: (name: string) => strings[name] ?? {},
-      getModule: () => ({ fields: { must_c: { vname: 'Must' } } }),
-      getField: ({ name }: { name: string }) => (name === 'must_c' ? { vname: 'Must' } : undefined),
+      getField: ({ name }: { name?: string }) => (name ? FIELDS[name] : FIELDS),
     },
     network: { type: 'wifi' },
     offline: { isModuleOfflineEnabled: (module: string) => module === 'Accounts' },
