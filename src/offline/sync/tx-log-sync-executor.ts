@@ -36,7 +36,7 @@ import { UploadFiles } from './upload-files';
 /** The user may not make this change, or one of its values is invalid. */
 const OWN_FAULTS = [403, 422];
 
-const { CREATE, LINK, DELETE, UNLINK } = SyncActions;
+const { CREATE, UPDATE, DELETE, LINK, UNLINK, FAVORITE, FOLLOW } = SyncActions;
 
 function getMethod({ _tx_action: action }: LogRow): RequestMethod {
   if (action === CREATE || action === LINK) return 'create';
@@ -97,11 +97,11 @@ export class TxLogSyncExecutor extends SyncExecutor {
       const { row, record } = next;
       // This only asks for the former values.
       if (!lacksFormerValues(row)) await this.#storage.log.noteAttempt(row);
-      const { error, ...sent } = await this.#send(row, record);
-      const judged = this.#judgeSilence(row, { ...sent, error });
+      const sent = await this.#send(row, record);
+      const judged = this.#judgeSilence(row, sent);
       const outcome = await this.#judgeConflict(row, judged, record);
       await this.#settle(row, outcome);
-      if (endsRun(outcome)) throw error;
+      if (endsRun(outcome)) throw sent.error;
       const isUnsent = ['unanswered', 'resting', 'unreadable'].includes(outcome.kind);
       hasServerAnswered ||= !isUnsent;
       // The record changes on the server faster than this change can be sent.
@@ -176,7 +176,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   /** If somebody else has changed the same values, the user decides, unless they have deleted the record since. */
   async #judgeConflict(row: LogRow, outcome: PushOutcome, stored?: StoredRecord): Promise<PushOutcome> {
     const isMet = outcome.kind === 'conflict' || outcome.kind === 'compared';
-    if (!isMet || row._tx_action !== SyncActions.UPDATE) return outcome;
+    if (!isMet || row._tx_action !== UPDATE) return outcome;
     const { record } = outcome;
     const changed = await this.#storage.log.findConflicts(row, record);
     // The user's own work changes them, too: the line items of a quote its total, and an upload the picture.
@@ -201,7 +201,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   async #deliver(row: LogRow, record?: StoredRecord): Promise<PushOutcome> {
     const { _tx_action: action } = row;
-    if (action === SyncActions.FAVORITE || action === SyncActions.FOLLOW) return this.#sendMark(row);
+    if (action === FAVORITE || action === FOLLOW) return this.#sendMark(row);
     if (isLinkRow(row)) return this.#sendLink(row, record);
     const earlier = row._tx_sent && action === CREATE && (await this.#arrivals.findCreated(row));
     if (earlier) return earlier;
@@ -224,8 +224,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   ): Promise<NewerRecord | undefined> {
     const { _tx_action: action, _tx_bean_module: module } = row;
     const isFile = (name: string) => isFileType(app.metadata.getField({ module, name })?.type);
-    if (action !== SyncActions.UPDATE || !known.date_modified || !Object.keys(values).some(isFile))
-      return undefined;
+    if (action !== UPDATE || !known.date_modified || !Object.keys(values).some(isFile)) return undefined;
     const server = await this.#readWhole(row);
     return Date.parse(server.date_modified) > Date.parse(String(known.date_modified)) ? server : undefined;
   }
@@ -233,7 +232,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #sendValues(row: RecordRow, given: Attributes, record?: StoredRecord): Promise<PushOutcome> {
     const { _tx_action: action } = row;
     const { values, record: newer, refused } = await this.#files.send(row, given);
-    if (action === SyncActions.UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer, refused };
+    if (action === UPDATE && isEmpty(values)) return { kind: 'accepted', record: newer, refused };
     const options = withKnownDate(row, newer ?? record);
     const outcome = await this.#sendAllowed(row, values, options);
     if (!refused || outcome.kind !== 'accepted') return outcome;
@@ -321,7 +320,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
 
   async #sendThroughLink(row: LogRow, values: Attributes, options: RequestOptions): Promise<PushOutcome> {
     const { _tx_bean_id: relatedId, _tx_related_id: id, _tx_related_module: module, _tx_link: link } = row;
-    const isNew = row._tx_action === SyncActions.CREATE;
+    const isNew = row._tx_action === CREATE;
     const path = {
       id: id ?? '',
       link: link ?? '',
@@ -339,7 +338,7 @@ export class TxLogSyncExecutor extends SyncExecutor {
   async #sendMark(row: LogRow): Promise<PushOutcome> {
     const { _tx_bean_id: id, _tx_bean_module: module } = row;
     const { my_favorite, following } = getNewValues(row);
-    if (row._tx_action === SyncActions.FAVORITE) {
+    if (row._tx_action === FAVORITE) {
       const answer = await this.#server.ask<Attributes>((server, callbacks) =>
         server.favorite(module, id, Boolean(my_favorite), callbacks),
       );
