@@ -442,9 +442,7 @@ export class EmailComposeView extends NotesEditView {
     const { model } = this;
     if (!model || this.isCreate || !this.hasAccount || model.get('outbound_email_id')) return;
     const account = getDefaultKey('', toChoices(this.#accounts), []);
-    if (!account) return;
-    model.set('outbound_email_id', account);
-    this.unsaved?.leaveOut(['outbound_email_id']);
+    if (account) this.unsaved?.fillIn({ outbound_email_id: account });
   }
 
   // The header
