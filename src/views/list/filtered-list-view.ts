@@ -361,7 +361,8 @@ export class FilteredListView extends ContainerView {
   }
 
   /** If the list can't be loaded with a new filter, restores the previous filter. */
-  #watchFilter(isNew = this.#isFilterNew): void {
+  #watchFilter(): void {
+    const isNew = this.#isFilterNew;
     this.#stopWatchingFilter();
     this.#isFilterNew = isNew;
     this.listenTo(this.collection, 'sync', this.#onFilterLoaded);
@@ -380,21 +381,24 @@ export class FilteredListView extends ContainerView {
   }
 
   _onFilterListFailed(method: string, options: SyncOptions, { status, isRefusal }: HttpError): void {
+    if (method !== 'read') return;
     const filter = this.filterBar?.getActiveFilter();
     const isOutdated = isRefusal
       ? status === 422 && filter?.filter_definition?.length
       : this.filterBar?.isFilterOutdated;
-    if (method === 'read' && filter && isOutdated) {
+    if (filter && isOutdated) {
       this.#giveUpFilter(filter);
       return;
     }
     // The server may reject a filter that used to work.
     const isRefused = status === 400 && options.hasOwnFilter;
-    if (method !== 'read' || !(this.#isFilterNew || isRefused)) return;
+    if (!this.#isFilterNew && !isRefused) return;
     this.#stopWatchingFilter();
-    const isFromServer = Boolean(options.params?.skipOfflineRead);
-    if (app.offlineEnabled && !isFromServer && !isRefused) return;
-    if (app.offlineEnabled && !isRefused) this.#explainMissingFilter(options);
+    if (app.offlineEnabled && !isRefused) {
+      // The filter stays if the device was asked, too.
+      if (!options.params?.skipOfflineRead) return;
+      this.#explainMissingFilter(options);
+    }
     this.filterBar?.resetToPreviousFilter();
     // The list still has the records of the previous filter, unless they were never loaded.
     this.loadData({ forceFetch: !this.collection.dataFetched });
