@@ -27,7 +27,7 @@ interface RunnerOptions {
 
 /**
  * Runs the server's rules: evaluates their conditions, and carries out their actions. The state of fields goes to the
- * view's `fieldStates`. Values are only set in records that are being edited. `RecordRules` and `ListRules` decide when
+ * view's `fieldStates`. Values are only set in records that are being edited. `RecordRules` and `startListRules` decide when
  * rules run.
  */
 export class RuleRunner {
