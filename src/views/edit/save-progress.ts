@@ -64,12 +64,6 @@ export class SaveProgress {
     await this.#getPart(record).save();
   }
 
-  #getPart(record: TarvoBean): PartSaver {
-    const part = this.#parts.get(record) ?? new PartSaver(record, this.#form);
-    this.#parts.set(record, part);
-    return part;
-  }
-
   /** Does the same, but returns false if somebody else has deleted the record. */
   async saveUnlessDeleted(record: TarvoBean): Promise<boolean> {
     const isKnown = !record.isNew();
@@ -98,6 +92,12 @@ export class SaveProgress {
   /** Whether somebody else has changed the record in a way that the user has to decide about. */
   hasConflicts(record: TarvoBean, server: Attributes): boolean {
     return this.#getPart(record).hasConflicts(server);
+  }
+
+  #getPart(record: TarvoBean): PartSaver {
+    const part = this.#parts.get(record) ?? new PartSaver(record, this.#form);
+    this.#parts.set(record, part);
+    return part;
   }
 
   /** Deletes a record that the server has, or may have because it was sent. */
