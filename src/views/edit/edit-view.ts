@@ -35,6 +35,7 @@ import { type FileFieldState, RecordView, type RecordViewOptions } from '../reco
 import { describeHiddenErrors, dismissValueAlerts, revealFirstError } from './field-errors';
 import { getFieldsToValidate } from './fields-to-validate';
 import { FormDraft } from './form-draft';
+import { FormFiles } from './form-files';
 import type { FormParts } from './form-parts';
 import { FormSaver } from './form-saver';
 import { LeaveGuard } from './leave-guard';
@@ -42,7 +43,6 @@ import { copyForDuplicate, fillNewRecord } from './new-record';
 import { offerName } from './offer-name';
 import { ParentFiller } from './parent-filler';
 import { isNamedAfterParent, takeFromParent } from './parent-values';
-import { RecordFiles } from './record-files';
 import type { SaveOutcome, SaveRequest, SaveStep, SaveStop } from './save-chain';
 import { type FileOperationKind, onStart, UnsavedForm } from './unsaved-form';
 
@@ -124,7 +124,7 @@ export class EditView extends RecordView implements ActionHandlers {
   readonly #leaveGuard = new LeaveGuard(this);
   readonly #parentFiller = new ParentFiller(this);
   #draft?: FormDraft;
-  #files?: RecordFiles;
+  #files?: FormFiles;
   #saver?: FormSaver;
   #isLoading = false;
   #hasWarnedOfLocks = false;
@@ -170,7 +170,7 @@ export class EditView extends RecordView implements ActionHandlers {
     if (this.isCreate && isNamedAfterParent(this.model)) {
       offerName(this, () => !unsaved.enteredFields.includes('name'));
     }
-    this.#files = new RecordFiles(this, unsaved);
+    this.#files = new FormFiles(this, unsaved);
     this.#saver = new FormSaver(this, { unsaved, files: this.#files, leaveGuard: this.#leaveGuard });
     if (options.isPart) return;
     // A picker can open a second form of the same kind on top of this one.

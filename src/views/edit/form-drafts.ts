@@ -11,9 +11,9 @@ import { openStored } from '../actions/dynamic-forms';
 import { asIfEntered } from './as-if-entered';
 import type { DraftStore } from './draft-store';
 import { Drafts, type KeptDraft } from './drafts';
+import { releaseFiles } from './form-files';
 import type { GuardedScreen } from './leave-guard';
 import { canOpen, handOutClosedForms } from './lost-texts';
-import { releaseFiles } from './record-files';
 
 declare module '../../app/stores/settings-store' {
   interface GeneralSettings {

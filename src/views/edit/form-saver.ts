@@ -15,11 +15,11 @@ import type { EditView } from './edit-view';
 import { tidyEmailAddresses } from './email-addresses';
 import { dismissValueAlerts } from './field-errors';
 import { refillLostFields } from './fields-to-validate';
+import type { FormFiles } from './form-files';
 import type { LeaveGuard } from './leave-guard';
 import { addRequiredDates } from './new-record';
 import { PARENT_FIELDS } from './parent-values';
 import { readLatest } from './read-latest';
-import type { RecordFiles } from './record-files';
 import { RecordSaver } from './record-saver';
 import { runSaveSteps, type SaveOutcome, type SaveRequest, type SaveStep, type SaveStop } from './save-chain';
 import type { UnsavedForm } from './unsaved-form';
@@ -27,7 +27,7 @@ import type { UnsavedForm } from './unsaved-form';
 /** What the saver depends on. */
 interface Collaborators {
   unsaved: UnsavedForm;
-  files: RecordFiles;
+  files: FormFiles;
   leaveGuard: LeaveGuard;
 }
 
@@ -38,7 +38,7 @@ interface Collaborators {
 export class FormSaver {
   readonly #form: EditView;
   readonly #unsaved: UnsavedForm;
-  readonly #files: RecordFiles;
+  readonly #files: FormFiles;
   readonly #leaveGuard: LeaveGuard;
   readonly #recordSaver: RecordSaver;
   #running?: Promise<SaveOutcome>;

@@ -11,7 +11,7 @@ import type { Attributes } from '../../framework/records/model';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { membersOf } from '../../framework/utils/members';
 import { OfflineError } from '../../offline/storage/offline-error';
-import type { RecordFiles as DeviceFiles } from '../../offline/storage/offline-storage';
+import type { RecordFiles } from '../../offline/storage/offline-storage';
 import type { FileFieldState } from '../record/record-view';
 import type { EditView } from './edit-view';
 import type { FileOperation, UnsavedForm } from './unsaved-form';
@@ -27,7 +27,7 @@ type FilesForm = Pick<
 >;
 
 /** The files on the device, if it keeps records of this module. */
-function getDeviceFiles(module: string): DeviceFiles | undefined {
+function getDeviceFiles(module: string): RecordFiles | undefined {
   const { storage } = app.offline ?? {};
   return storage?.records.isKept(module) ? storage.files : undefined;
 }
@@ -42,7 +42,7 @@ export async function releaseFiles(module: string, id: string, fields: Iterable<
 }
 
 /** Handles the files that the user chooses or removes on an edit screen, and stores them with the record. */
-export class RecordFiles {
+export class FormFiles {
   readonly #form: FilesForm;
   readonly #unsaved: UnsavedForm;
   readonly #record: TarvoBean;
@@ -169,7 +169,7 @@ export class RecordFiles {
     await releaseFiles(this.#record.module, this.#unsaved.newId, this.#unsaved.files.keys());
   }
 
-  get #device(): DeviceFiles | undefined {
+  get #device(): RecordFiles | undefined {
     return getDeviceFiles(this.#record.module);
   }
 
