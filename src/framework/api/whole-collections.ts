@@ -95,7 +95,7 @@ function listOpenFields(record: OpenField['record']): OpenField[] {
 }
 
 /** Whether a page has all records of a collection field, as far as the server says. */
-export function isWhole(page: unknown): boolean {
+export function hasAllRecords(page: unknown): boolean {
   return !getRest(page);
 }
 

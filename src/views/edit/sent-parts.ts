@@ -1,6 +1,6 @@
 import { isString } from 'lodash-es';
 import { takeDeletedLinks } from '../../app/errors/deleted-links';
-import { isWhole } from '../../framework/api/whole-collections';
+import { hasAllRecords } from '../../framework/api/whole-collections';
 import { app } from '../../framework/app';
 import type { MixedBeanCollection } from '../../framework/records/mixed-bean-collection';
 import { type Attributes, FROM_SERVER } from '../../framework/records/model';
@@ -132,7 +132,7 @@ function follow(list: MixedBeanCollection, page: unknown): void {
   const entries = recordsOf(page);
   const [linked, unlinked] = [getChangedIds(list, 'add'), getChangedIds(list, 'delete')];
   const gone = list.filter(({ id }) => id !== undefined && !linked.includes(id) && !has(entries, id));
-  if (isWhole(page)) list.remove(gone, FROM_SERVER);
+  if (hasAllRecords(page)) list.remove(gone, FROM_SERVER);
   const present = entries.filter(({ id }) => !unlinked.includes(id));
   list.add(present, { ...FROM_SERVER, merge: true });
 }

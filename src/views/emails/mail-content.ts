@@ -1,4 +1,4 @@
-import { isWhole } from '../../framework/api/whole-collections';
+import { hasAllRecords } from '../../framework/api/whole-collections';
 import { app } from '../../framework/app';
 import { isolate } from '../../framework/language/isolate';
 import type { Attributes } from '../../framework/records/model';
@@ -51,7 +51,8 @@ function compareLists(...members: string[]): Compare {
     return !member || String(one[member]).toLowerCase() === String(other[member]).toLowerCase();
   };
   const isPartOf = (part: unknown, list: unknown) =>
-    !isWhole(list) || recordsOf(part).every((entry) => recordsOf(list).some((each) => isSame(entry, each)));
+    !hasAllRecords(list) ||
+    recordsOf(part).every((entry) => recordsOf(list).some((each) => isSame(entry, each)));
   return (one, other) => isPartOf(one, other) && isPartOf(other, one);
 }
 
