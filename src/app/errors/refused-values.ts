@@ -23,13 +23,16 @@ export interface Refusal {
 }
 
 /** The alert for these messages. Unlike others, it stays until the user closes it. */
-export const REFUSAL = 'meta_error';
+export const REFUSAL_ALERT = 'meta_error';
 
 /** Tells the user why the server rejected a request. A form that is open does this itself. */
 export function showRefusal(error: HttpError, record?: unknown): void {
   const { text, isKnown } = explainRefusal(error, membersOf(record).module);
   if (text)
-    app.alert.show(isKnown ? REFUSAL : 'system_error', { level: 'error', messages: nameFile(error, text) });
+    app.alert.show(isKnown ? REFUSAL_ALERT : 'system_error', {
+      level: 'error',
+      messages: nameFile(error, text),
+    });
   else showSystemError(error);
 }
 

@@ -1,10 +1,10 @@
 import { HttpError } from '../../framework/api/http-error';
 import { app } from '../../framework/app';
 import { isOnline } from '../utils/connection';
-import { REFUSAL } from './refused-values';
+import { REFUSAL_ALERT } from './refused-values';
 
 /** Alerts about a failed request. Other alerts, such as the end of the session, stay for the next screen. */
-const KEYS = ['network_error', 'system_error', 'not_found_error', REFUSAL];
+const KEYS = ['network_error', 'system_error', 'not_found_error', REFUSAL_ALERT];
 
 /**
  * Removes the alert about a failed load and returns its text, which the notice in place of the records shows instead.

@@ -3,7 +3,7 @@ import {
   explainRefusal,
   findRefusedFields,
   findRefusedModule,
-  REFUSAL,
+  REFUSAL_ALERT,
 } from '../../app/errors/refused-values';
 import { takeFailureText } from '../../app/errors/take-failure-text';
 import type { LeaveQuestion } from '../../app/screens/leave-check';
@@ -640,7 +640,7 @@ export class EditView extends RecordView implements ActionHandlers {
    * fields with the same names, which aren't in this form.
    */
   showRefusal(error: HttpError, { isOfPart = false } = {}): void {
-    for (const key of ['system_error', REFUSAL]) app.alert.dismiss(key);
+    for (const key of ['system_error', REFUSAL_ALERT]) app.alert.dismiss(key);
     // The server doesn't say which part it has refused.
     const parts = map(this.parts?.records, 'module');
     const { text, isKnown } = explainRefusal(error, isOfPart ? findRefusedModule(error, parts) : this.module);
