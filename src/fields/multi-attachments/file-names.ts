@@ -6,7 +6,7 @@ export function renameFile(file: File, name: string): File {
 }
 
 /** An iPhone gives every photo the same name, so this adds the time. */
-export function nameFile({ name }: File): string {
+export function getDistinctName({ name }: File): string {
   const isPhoto = app.platform.ios && name === 'image.jpg';
   return isPhoto ? `image ${app.date().format('YYYY-MM-DD HH-mm-ss')}.jpg` : name;
 }

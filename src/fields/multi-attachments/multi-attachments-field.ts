@@ -13,7 +13,7 @@ import { getCurrentField } from '../base/current-field';
 import { chooseQuality } from '../file/choose-quality';
 import { type ImportedFileInfo, importFile } from '../file/imported-file';
 import { SelectableListField } from '../selectable/selectable-list-field';
-import { nameFile, renameFile, splitFileName } from './file-names';
+import { getDistinctName, renameFile, splitFileName } from './file-names';
 
 declare module '../../ui/component-registry' {
   interface FieldTypes {
@@ -176,7 +176,7 @@ export class MultiAttachmentsField extends SelectableListField {
     }
     if (!taken.length) return;
     const added = taken.map((file) =>
-      Object.assign(renameFile(file, nameFile(file)), { isImage: isImage(file) }),
+      Object.assign(renameFile(file, getDistinctName(file)), { isImage: isImage(file) }),
     );
     if (!this.attachments) this.model.set(this.name, [...this.entries, ...added]);
     this.attachments?.add(
