@@ -11,7 +11,7 @@ import type { Attributes } from '../../framework/records/model';
 import { getTimestamp } from '../../framework/utils';
 import { getReferenceModules } from '../offline-modules';
 import { joinFields } from '../requests/join-fields';
-import { listShown } from '../requests/known-values';
+import { listShown } from '../requests/needed-fields';
 import type { ServerPage } from '../requests/request-wishes';
 import type { ServerCalls } from '../requests/server-calls';
 import type { OfflineStorage } from '../storage/offline-storage';

@@ -11,8 +11,8 @@ import type {
   StoredRecord,
 } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
-import { addFormFields } from './known-values';
 import type { ListAnswers } from './list-answers';
+import { addFormFields } from './needed-fields';
 import { addOwnChanges } from './own-changes';
 import {
   type RequestWishes,

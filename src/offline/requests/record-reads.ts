@@ -9,7 +9,7 @@ import { getTimestamp } from '../../framework/utils';
 import type { OfflineStorage, StoredRecord } from '../storage/offline-storage';
 import type { DeviceRequest } from './device-request';
 import { createFailure, createNotStored, reportLater, tellOfMissingConnection } from './failures';
-import { addAllShown, addFormFields, hasName, isKnownWell, listAmounts, omitUnknown } from './known-values';
+import { addAllShown, addFormFields, hasName, isKnownWell, listAmounts, omitUnknown } from './needed-fields';
 import { type RequestWishes, takeWishes } from './request-wishes';
 import type { RecordsPlace, ServerCalls } from './server-calls';
 
