@@ -352,8 +352,8 @@ async function meetConflict(
       return !SERVER_DATES.includes(name) && isDifferent(table, name, fields[name]?.after, theirs);
     };
     const open = listFields(fields).filter(isOpen);
-    const amounts = listAmounts(table, { ...record, ...mapValues(fields, 'after') });
-    const changes = keepFields(merged, [...withCompanions(open, amounts), ...open.map(fileEntryOf)]);
+    const amountFields = listAmounts(table, { ...record, ...mapValues(fields, 'after') });
+    const changes = keepFields(merged, [...withCompanions(open, amountFields), ...open.map(fileEntryOf)]);
     if (!open.length) {
       await accept(update, row, { kind: 'accepted', record });
       return;
