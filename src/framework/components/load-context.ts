@@ -1,11 +1,8 @@
 import type { RequestHandle } from '../api/record-requests';
-import type { Context } from '../records/context';
-import type { SyncSettings } from '../records/sync-options';
+import type { Context, ContextLoadOptions } from '../records/context';
 
 /** Options for loading a component's data. The callbacks run before the promise settles. */
-export interface LoadOptions extends SyncSettings {
-  /** Loads the data even if it's already loaded. */
-  forceFetch?: boolean;
+export interface LoadOptions extends ContextLoadOptions {
   /** The user has pulled down to refresh, and sees the progress there. */
   byPtr?: boolean;
   success?: (...results: unknown[]) => void;

@@ -54,7 +54,7 @@ export interface ResetOptions {
   resetCollection?: boolean;
 }
 
-export interface LoadOptions extends SyncSettings {
+export interface ContextLoadOptions extends SyncSettings {
   /** Loads the data even if it's already loaded. */
   forceFetch?: boolean;
 }
@@ -97,7 +97,7 @@ export class Context extends Model<ContextAttributes> {
   /**
    * Loads the record or the collection, once. Returns true if a request was started; the callbacks report its result.
    */
-  loadData({ forceFetch, ...options }: LoadOptions = {}): boolean {
+  loadData({ forceFetch, ...options }: ContextLoadOptions = {}): boolean {
     if (!forceFetch && !this.shouldFetch()) return false;
     const target = this.get(this.get('modelId') ? 'model' : 'collection');
     if (!(target instanceof Bean || target instanceof BeanCollection)) {
@@ -230,7 +230,7 @@ export class Context extends Model<ContextAttributes> {
 
   // For extensions
 
-  reloadData(options?: LoadOptions & ResetOptions): void {
+  reloadData(options?: ContextLoadOptions & ResetOptions): void {
     this.resetLoadFlag(options);
     this.loadData(options);
     this.trigger('reload', this, options);
