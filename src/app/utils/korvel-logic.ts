@@ -8,7 +8,7 @@ import { DorvaneExpressionContext } from '../field-rules/dorvane-expression-cont
 import type { RuledView } from '../field-rules/rule-runner';
 
 /** A view that shows the related records in its record's collection fields. */
-export interface RelatedRecordsView extends Emitter, RuledView {
+export interface CollectionFieldsView extends Emitter, RuledView {
   model?: Bean;
   /** The active rules of each related record, by the record's `cid`. */
   _korvelLogicContexts?: Map<string, DorvaneExpressionContext> | null;
@@ -17,7 +17,7 @@ export interface RelatedRecordsView extends Emitter, RuledView {
 /** Applies the server's field rules to the related records in a view. */
 export const korvelLogic = { setupForView };
 
-function setupForView(view: RelatedRecordsView): void {
+function setupForView(view: CollectionFieldsView): void {
   view._korvelLogicContexts = new Map();
   const links = view.model?.fieldsOfType('collection').flatMap((field) => getLinkNames(field.links)) ?? [];
   for (const link of links) {
@@ -29,7 +29,7 @@ function setupForView(view: RelatedRecordsView): void {
   view.once('view:dispose', () => disposeContexts(view));
 }
 
-function addContexts(view: RelatedRecordsView, collection: BeanCollection): void {
+function addContexts(view: CollectionFieldsView, collection: BeanCollection): void {
   const contexts = view._korvelLogicContexts;
   const dependencies = getRecordRules(collection.module ?? '', view);
   if (!contexts || !dependencies.length) return;
@@ -45,7 +45,7 @@ export function getRecordRules(module: string, view: RuledView): unknown[] {
   return [...getModuleRules(module, view), ...toList(app.metadata.getView(module, 'record')?.dependencies)];
 }
 
-function disposeContexts(view: RelatedRecordsView): void {
+function disposeContexts(view: CollectionFieldsView): void {
   for (const context of view._korvelLogicContexts?.values() ?? []) context.dispose();
   view._korvelLogicContexts = null;
 }

@@ -5,7 +5,7 @@ import type { FieldDefinition, ModuleMetadata } from '../../framework/metadata/m
 import { DataManager } from '../../framework/records/data-manager';
 import type { TarvoBean } from '../../framework/records/tarvo-bean';
 import { addCollectionFieldValidator } from './collection-validation';
-import { korvelLogic, type RelatedRecordsView } from './korvel-logic';
+import { type CollectionFieldsView, korvelLogic } from './korvel-logic';
 
 const copyName = { action: 'SetValue', params: { target: 'notes', value: '$name' } };
 
@@ -69,7 +69,7 @@ test('validates related records with their parent, and lets each show its own er
 });
 
 test('applies field rules to related records, including new ones, until the view closes', () => {
-  const view: RelatedRecordsView = Object.assign(new Emitter(), {
+  const view: CollectionFieldsView = Object.assign(new Emitter(), {
     name: 'edit',
     disposed: false,
     model: quote,

@@ -1,5 +1,5 @@
 import { DorvaneExpressionContext } from '../../app/field-rules/dorvane-expression-context';
-import { getRecordRules, korvelLogic, type RelatedRecordsView } from '../../app/utils/korvel-logic';
+import { type CollectionFieldsView, getRecordRules, korvelLogic } from '../../app/utils/korvel-logic';
 import { FieldStates } from '../../framework/components/field-states';
 import type { View } from '../../framework/components/view';
 import { Emitter } from '../../framework/emitter';
@@ -10,7 +10,7 @@ import type { TarvoBean } from '../../framework/records/tarvo-bean';
  * Applies the server's rules to a group of line items and to its items, whether they are shown or not. The rules also
  * calculate the totals.
  */
-export class GroupRules extends Emitter implements RelatedRecordsView {
+export class GroupRules extends Emitter implements CollectionFieldsView {
   /** The server's rules recognize an edit view by this name. */
   readonly name = 'edit';
   readonly fieldStates = new FieldStates();
