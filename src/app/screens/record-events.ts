@@ -113,20 +113,20 @@ export function listenToRecords(): void {
   const loadResults = followSentChanges();
   app.events.on('offline:tx:success', ({ tx }) => {
     invalidateDependents(tx._tx_bean_module);
-    loadResults(tx, listDependents(tx._tx_bean_module).slice(1));
+    loadResults(tx, listDependents(tx._tx_bean_module));
   });
 }
 
 /** Dashboards show the record itself, or add up records like it. The list that it is in updates by itself. */
 export function invalidateDependents(module: string): void {
   const modules = listDependents(module);
-  const dashboard = { loadParams: { partialLoad: true, modules } };
-  app.controller.layoutManager.invalidateLayouts({ list: { modules: modules.slice(1) }, dashboard });
+  const dashboard = { loadParams: { partialLoad: true, modules: [module, ...modules] } };
+  app.controller.layoutManager.invalidateLayouts({ list: { modules }, dashboard });
 }
 
-/** The module of a changed record, and the one whose records change along with it. */
+/** The modules whose records change along with a record of this one. */
 export function listDependents(module: string): string[] {
-  return compact([module, CHANGED_ALONG[module]]);
+  return compact([CHANGED_ALONG[module]]);
 }
 
 function invalidate(modules: (string | undefined)[]): void {

@@ -93,8 +93,8 @@ export class DashboardView extends SwitchContainerView {
   override globalEvents(): GlobalEvents {
     return {
       ...super.globalEvents(),
-      'offline:tx:success': ({ tx }) => {
-        for (const module of listDependents(tx._tx_bean_module)) this.#sentModules.add(module);
+      'offline:tx:success': ({ tx: { _tx_bean_module: module } }) => {
+        for (const each of [module, ...listDependents(module)]) this.#sentModules.add(each);
         this.#refreshSoon();
       },
     };
