@@ -315,7 +315,7 @@ export class FormSaver {
   #onUploadError(error: HttpError): void {
     app.error.handleHttpError(error);
     const isRejected = error.isFromCrm && error.status !== 401;
-    if (this.#form.isCreate && !app.offlineEnabled && isRejected) this.#unsaved.startAgain();
+    if (this.#form.isCreate && !app.offlineEnabled && isRejected) this.#unsaved.forgetCreation();
   }
 
   // Progress

@@ -385,7 +385,7 @@ export class UnsavedForm extends UnsavedRecord {
   }
 
   /** The server has deleted the new record that a save had created. The next save creates another one. */
-  startAgain(): void {
+  forgetCreation(): void {
     this.record.unset('id');
     this.newId = generateUUID();
     this.#stored = null;
