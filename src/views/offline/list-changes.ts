@@ -27,7 +27,7 @@ const FLAGS: Record<string, string> = {
 };
 
 /** Fields that mean nothing to users. */
-const TECHNICAL_FIELDS = ['assigned_user_id', 'deleted', 'currency_id'];
+const TECHNICAL_FIELDS = ['assigned_user_id', 'deleted', 'currency_id', 'parent_type'];
 
 /** The values of these types are files and lists. Only their names are available here. */
 const SHOWN_AS_TEXT = ['email', 'image', 'file'];
@@ -65,6 +65,8 @@ export function listChanges(row: LogEntry, view: TarvoView): ShownChange[] {
  */
 function isRemoved(row: LogEntry, name: string): boolean {
   const { _tx_bean_module: module } = row;
+  // Copied from the record that `parent_name` names. It never has a field of its own.
+  if (name === 'parent') return false;
   return app.metadata.getModule(module) ? isFailed(row) && !app.metadata.getField({ module, name }) : true;
 }
 

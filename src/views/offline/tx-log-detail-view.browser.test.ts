@@ -1,3 +1,4 @@
+import { mapValues } from 'lodash-es';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { app } from '../../framework/app';
@@ -125,6 +126,18 @@ test('a text whose field was removed is shown when the server has refused it, an
   getSelection()?.selectAllChildren(value);
   expect([getComputedStyle(value).userSelect, String(getSelection())]).toEqual(['text', 'Ovens']);
 });
+
+test.each([0, 1])(
+  'names the record that an activity is about once, refused or not (%s)',
+  async (_tx_error_count) => {
+    const account = { id: 'a1', name: 'Bakery', type: 'Accounts' };
+    const entered = { parent_type: 'Accounts', parent_id: 'a1', parent_name: 'Bakery', parent: account };
+    const _tx_updated_fields = mapValues(entered, (after) => ({ before: null, after }));
+    await open({ _tx_bean_module: 'Tasks', _tx_error: '500', _tx_error_count, _tx_updated_fields });
+    await findButton();
+    expect(readFields()).toEqual(['About: Bakery']);
+  },
+);
 
 test('undoes a change after the user confirms, and never says that it has been sent', async () => {
   const txOptions = { txId: 't1' };
