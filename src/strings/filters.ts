@@ -28,7 +28,7 @@ export const filters = {
   LBL_FILTER_LOCAL: 'Local filter',
   LBL_FILTER_TEMPORARY: 'Temporary filter',
   LBL_MOBILE_FILTER_OUTDATED:
-    'The filter “{{{filter}}}” is outdated: it uses a field that no longer exists. These are all records.',
+    'The filter “{{{filter}}}” is outdated: it uses a field that no longer exists, or that you may not see. These are all records.',
   LBL_MOBILE_FILTER_IS_NOT_AVAILABLE: 'This filter needs a connection.',
   ERR_FILTERS_FETCHING: 'Unable to fetch your filters',
 

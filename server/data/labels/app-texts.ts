@@ -115,7 +115,7 @@ export const appTexts = {
   LBL_NEW_RECORDS: 'Neu angelegt',
   LBL_ADD_FILTER: 'Bedingung hinzufügen',
   LBL_MOBILE_FILTER_OUTDATED:
-    'Der Filter „{{{filter}}}“ ist veraltet: Ein Feld darin gibt es nicht mehr. Das sind alle Datensätze.',
+    'Der Filter „{{{filter}}}“ ist veraltet: Ein Feld darin gibt es nicht mehr, oder Sie dürfen es nicht sehen. Das sind alle Datensätze.',
   LBL_MOBILE_FILTER_IS_NOT_AVAILABLE: 'Dieser Filter braucht eine Verbindung.',
   LBL_FILTER_EMAIL_TYPE_TEMPLATES: 'Vorlagen für E-Mails',
   LBL_FILTER_CAMPAIGN_TYPE_TEMPLATES: 'Vorlagen für Kampagnen',

@@ -16,7 +16,7 @@ import { type FilterEditorName, openFilterEditor, openListSettings } from './fil
 import { dropStoredFilter, getStoredFilters } from './filter-store';
 import type { FilterSettings, FiltersOptions } from './filters-options';
 import { type LeftListState, readListState, rememberListState } from './left-list-state';
-import { getListOrder, type ListOrder, type SortableField, sortByLabel } from './list-order';
+import { canRead, getListOrder, type ListOrder, type SortableField, sortByLabel } from './list-order';
 import {
   getCompatibleFilters,
   getFilterGroups,
@@ -230,10 +230,15 @@ export class FiltersView extends StaticView {
     this.#previousId = undefined;
   }
 
-  /** Whether the filter uses a field that the module no longer has, as far as the device knows. */
+  /** Whether the filter uses a field that no longer exists or is hidden from the user, as far as the device knows. */
   get isFilterOutdated(): boolean {
-    const fields = app.metadata.getField({ module: this.module });
-    return listNames(this.getActiveFilter()?.filter_definition).some((name) => !Object.hasOwn(fields, name));
+    const { module } = this;
+    // The app's own description of a module lacks some of the server's fields.
+    if (app.baseMetadata.modules?.[module]) return false;
+    const fields = app.metadata.getField({ module });
+    return listNames(this.getActiveFilter()?.filter_definition).some(
+      (name) => !Object.hasOwn(fields, name) || !canRead(module, name),
+    );
   }
 
   /** The filter is outdated: shows all records instead. Returns false if there is no other filter. */

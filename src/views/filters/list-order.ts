@@ -75,8 +75,8 @@ function getViewFields(module: string, view?: ViewMetadata): SortableField[] {
     .map((field) => toSortableField(module, field));
 }
 
-/** The server refuses a list that is sorted by a hidden field. */
-function canRead(module: string, field?: string): boolean {
+/** The server refuses a list that is sorted or filtered by a hidden field. */
+export function canRead(module: string, field?: string): boolean {
   return app.acl.hasAccess('read', module, { field });
 }
 

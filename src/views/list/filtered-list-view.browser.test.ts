@@ -202,9 +202,23 @@ describe('filter and order', () => {
   });
 
   test.each([
-    ['the server', 'status', () => lastRequest().fail(422, { error: 'invalid_parameter' })],
-    ['the device, which gets no answer,', 'region', () => lastRequest().fail(0)],
-  ])('give way to all records when %s no longer has one of their fields', async (_, field, refuse) => {
+    ['the server no longer has one of their fields', 'status', 422, 'invalid_parameter'],
+    ['the module of one of their links was removed', 'region.name', 404, 'not_found'],
+    ['one of their fields was hidden from the user', 'secret', 403, 'not_authorized'],
+    ['the device, which gets no answer, no longer has one of their fields', 'region', 0, undefined],
+  ])('give way to all records when %s', async (_, field, status, error) => {
+    vi.spyOn(app.acl, 'hasAccess').mockImplementation((_action, _module, about) => about?.field !== 'secret');
+    const { Accounts } = app.metadata.getModules();
+    Object.assign(Accounts?.fields ?? {}, { secret: { name: 'secret' } });
+    await openOutdated(field);
+    lastRequest().fail(status, error && { error });
+    await waitForRequests(4);
+    expect([getActiveFilter(), getFilter()]).toEqual(['LBL_LISTVIEW_FILTER_ALL', undefined]);
+    expect(app.alert.show).toHaveBeenCalledWith('outdated_filter', expect.anything());
+  });
+
+  /** The list had records with the filter once, and loads again. */
+  async function openOutdated(field: string): Promise<void> {
     predefinedFilters = [...FILTERS, { id: 'old', name: 'Old', filter_definition: [{ [field]: 'North' }] }];
     await open();
     choose('Old');
@@ -212,10 +226,14 @@ describe('filter and order', () => {
     answerPage(makeAccounts(1));
     screen.reloadData();
     await waitForRequests(3);
-    refuse();
-    await waitForRequests(4);
-    expect([getActiveFilter(), getFilter()]).toEqual(['LBL_LISTVIEW_FILTER_ALL', undefined]);
-    expect(app.alert.show).toHaveBeenCalledWith('outdated_filter', expect.anything());
+  }
+
+  test('stay without an answer when only the server knows all fields of the module', async () => {
+    app.baseMetadata = { modules: { Accounts: {} } };
+    await openOutdated('region');
+    lastRequest().fail(0);
+    expect(getActiveFilter()).toBe('Old');
+    expect(app.alert.show).not.toHaveBeenCalledWith('outdated_filter', expect.anything());
   });
 
   test('return to the previous filter when the device does not tell its position', async () => {

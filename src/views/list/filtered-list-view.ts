@@ -383,10 +383,8 @@ export class FilteredListView extends ContainerView {
   _onFilterListFailed(method: string, options: SyncOptions, { status, isRefusal }: HttpError): void {
     if (method !== 'read') return;
     const filter = this.filterBar?.getActiveFilter();
-    const isOutdated = isRefusal
-      ? status === 422 && filter?.filter_definition?.length
-      : this.filterBar?.isFilterOutdated;
-    if (filter && isOutdated) {
+    const isRejected = isRefusal && status === 422 && filter?.filter_definition?.length;
+    if (filter && (isRejected || this.filterBar?.isFilterOutdated)) {
       this.#giveUpFilter(filter);
       return;
     }
@@ -404,7 +402,7 @@ export class FilteredListView extends ContainerView {
     this.loadData({ forceFetch: !this.collection.dataFetched });
   }
 
-  /** The filter uses a field that no longer exists. */
+  /** The filter uses a field that no longer exists, or that the user may not see. */
   #giveUpFilter({ name }: SavedFilter): void {
     if (!this.filterBar?.giveUpFilter()) return;
     takeFailureText();

@@ -35,6 +35,7 @@ export function setUpLists(): void {
   registerFields();
   Object.assign(app, {
     activeComponents: new ActiveComponents(),
+    baseMetadata: {},
     config: {
       ...app.config,
       fetchLimit: { maxPageSize: 60, maxInfinitePageSize: 1000 },
