@@ -1,3 +1,4 @@
+import { followTaps } from './after-tap';
 import { clearInputsByButton } from './clear-inputs';
 import { dropStrayTaps } from './drop-stray-taps';
 import { sendGestures } from './gestures';
@@ -10,6 +11,7 @@ import { typeOver } from './type-over';
 /** Installs the touch and input behavior that applies to the whole page, in every view. */
 export function installTouchBehaviours(): void {
   sendGestures();
+  followTaps();
   dropStrayTaps();
   keepTaps();
   highlightTouchedRows();

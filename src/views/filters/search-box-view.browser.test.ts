@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { app } from '../../framework/app';
 import { registerTemplates } from '../../ui/template-inventory';
 import { setUpApp } from '../../ui/test-app';
+import { installTouchBehaviours } from '../../ui/touch/install-touch-behaviours';
 import { SearchBoxView } from './search-box-view';
+import '../../styles';
 
 const DELAY = 40;
 const onText = vi.fn();
@@ -14,6 +16,7 @@ beforeEach(() => {
   setUpApp();
   registerTemplates(app.template);
   app.config.ui.searchDelay = DELAY;
+  document.body.className = '';
   document.body.innerHTML = '<div id="content"></div><button>Elsewhere</button>';
   box = app.view.createView({ name: SearchBoxView });
   document.querySelector('#content')?.append(box.el);
@@ -66,6 +69,40 @@ test('hides the keyboard on a touch outside the box', () => {
   expect(isFocused()).toBe(true);
   document.querySelector('body > button')?.dispatchEvent(new Event('touchstart', { bubbles: true }));
   expect([isFocused(), document.body.className]).toEqual([false, '']);
+});
+
+test('on a tablet, a tap that ends the typing reaches the list, not the record that appears there', async () => {
+  installTouchBehaviours();
+  await page.viewport(1024, 600);
+  document.body.classList.add('tablet', 'show-content-child');
+  const onRow = vi.fn();
+  const onRecord = vi.fn();
+  const addButton = (pane: string, onclick: () => void) => {
+    const button = Object.assign(document.createElement('button'), { onclick });
+    button.style.cssText = 'position: absolute; inset: 100px 0 0';
+    document.querySelector(pane)?.append(button);
+  };
+  document.body.insertAdjacentHTML('beforeend', '<div id="content-child"></div>');
+  addButton('#content', onRow);
+  addButton('#content-child', onRecord);
+  const isWide = () => document.body.classList.contains('body--search-onfocus');
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
+    cdp().send('Input.dispatchTouchEvent', { type, touchPoints });
+
+  for (const count of [1, 2]) {
+    box.showSearch();
+    expect(isWide()).toBe(true);
+    await touch('touchStart', [{ x: 800, y: 300 }]);
+    await touch('touchEnd', []);
+    await expect.poll(() => onRow.mock.calls.length).toBe(count);
+    await expect.poll(isWide).toBe(false);
+  }
+  expect(onRecord).not.toHaveBeenCalled();
+
+  box.showSearch();
+  onToggle.mockReset();
+  await userEvent.click(box.$('.search__cancel-btn').get(0) ?? box.el);
+  expect(onToggle.mock.calls).toEqual([[false]]);
 });
 
 test.each([

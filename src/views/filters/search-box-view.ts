@@ -3,6 +3,7 @@ import type { DomEvents } from '../../framework/components/element-owner';
 import { dropDirectionMarks } from '../../framework/utils/text';
 import { StaticView } from '../../ui/static-view';
 import type { TarvoViewOptions } from '../../ui/tarvo-view';
+import { afterTap } from '../../ui/touch/after-tap';
 import type { ClearedByButton } from '../../ui/touch/clear-inputs';
 import type { ListState } from '../list/list-state';
 
@@ -30,6 +31,7 @@ export class SearchBoxView extends StaticView {
   /** The last text that was reported. */
   _searchText = '';
   #timer = 0;
+  #isFocused = false;
 
   override events(own?: DomEvents): DomEvents {
     return super.events({
@@ -166,6 +168,7 @@ export class SearchBoxView extends StaticView {
   };
 
   #watchTouches(): void {
+    this.#isFocused = true;
     document.addEventListener('touchstart', this.#onTouch);
     const isInListPane = Boolean(this.el.closest('#content'));
     document.body.classList.toggle('body--search-onfocus', isInListPane);
@@ -173,7 +176,11 @@ export class SearchBoxView extends StaticView {
 
   #ignoreTouches(): void {
     document.removeEventListener('touchstart', this.#onTouch);
-    document.body.classList.remove('body--search-onfocus');
+    this.#isFocused = false;
+    // On a tablet, the record appears beside the list again. A tap on the list must not hit it.
+    afterTap(() => {
+      if (!this.#isFocused) document.body.classList.remove('body--search-onfocus');
+    });
   }
 
   // Life on the screen
